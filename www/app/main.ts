@@ -1,4 +1,4 @@
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { databaseWakes } from '#core/device/database';
 import '#core/device/installprompt';
 import { ls } from '#core/ls';
@@ -15,12 +15,12 @@ const loadApp = () => import('./start/app');
 
 async function start(): Promise<void> {
   const known = checkMe(ls.get('me'));
-  if (known) void loadApp().catch(() => {});
+  if (known) void loadApp().catch(ignore);
   await Promise.all([tokenReady(), looks]);
   if (token) return (await loadApp()).startSignedIn(known);
   const signIn = () => {
     dropSplash();
-    after(500, () => void loadApp().catch(() => {}));
+    after(500, () => void loadApp().catch(ignore));
     return showAuth((me) => void loadApp().then(({ boot }) => boot(me), showStartFault));
   };
   await (known && databaseWakes() ? showStorageFault(signIn) : signIn());

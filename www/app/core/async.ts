@@ -13,6 +13,11 @@ export function after(ms: number, run: () => void, signal?: AbortSignal): () => 
   return cancel;
 }
 
+/** Ends a promise that may fail without harm: `load().catch(ignore)`. Only the console of whoever develops it tells why. */
+export function ignore(error: unknown): void {
+  if (import.meta.env.MODE === 'development') console.debug('Ignored:', error);
+}
+
 export const sleep = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
 
 /**

@@ -35,7 +35,7 @@ function caretToEnd(field: HTMLInputElement): void {
 /** Asks in the middle of the window. Answers what the pressed button stands for, null when dismissed. */
 export function modal<T = string>({ title, text, html: content, buttons, unasked }: DialogOptions<T>): Promise<T | null> {
   return new Promise((resolve) => {
-    let answer: T | null = null;
+    let answer: T | null | Promise<T | null> = null;
     const el = h(html`
       <div class="modal">
         ${title && html`<h2>${title}</h2>`}${text && html`<p>${text}</p>`}${content}
@@ -48,17 +48,24 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
       if (!pressed) return;
       const { label, value = label as T, collect, send } = buttons[Number(pressed.dataset.i)];
       const given = collect ? collect(el) : value;
-      const end = () => {
+      if (given === null) return close();
+      if (!send) {
         answer = given;
-        close();
-      };
-      if (!send || given === null) return end();
+        return close();
+      }
       void busy(pressed, async () => {
         $('.hint.error[role]', el)?.remove();
+        const sent = send(given);
+        // Whoever closes the dialog meanwhile takes back nothing that is done.
+        answer = sent.then(
+          () => given,
+          () => null,
+        );
         try {
-          await send(given);
-          end();
+          await sent;
+          close();
         } catch (error) {
+          answer = null;
           if (signal.aborted || !(error instanceof ApiError)) throw error;
           $('.modal-foot', el)!.before(h(html`<p class="hint error" role="alert">${error.message}</p>`));
         }

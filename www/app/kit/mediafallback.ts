@@ -1,4 +1,5 @@
 import { mediaBlobUrl } from '#core/address';
+import { ignore } from '#core/async';
 import { bus } from '#core/bus';
 
 /** Players set the mark on an element that was asked to play before its source could. */
@@ -17,7 +18,7 @@ export function attachMediaFallback(element: Media): void {
       // It may show another file by now.
       if ((element.currentSrc || element.src) !== source) return;
       element.src = copy + fragment;
-      if (element.__wantPlay && element instanceof HTMLMediaElement) element.play().catch(() => {});
+      if (element.__wantPlay && element instanceof HTMLMediaElement) element.play().catch(ignore);
     },
     () => {},
   );

@@ -146,6 +146,24 @@ test('a refused answer leaves the dialog open, with what was typed and the reaso
   expect(await answered).toBe('тот');
 });
 
+test('whoever closes a dialog while its answer is on the way hears what became of it', async () => {
+  for (const [status, answer] of [
+    [200, 'да'],
+    [403, null],
+  ] as const) {
+    let arrive = () => {};
+    const send = () =>
+      new Promise<void>((done, fail) => {
+        arrive = () => (status === 200 ? done() : fail(new ApiError('Нельзя', status)));
+      });
+    const answered = modal<string>({ title: 'Отправить?', buttons: [{ label: 'Да', value: 'да', send }] });
+    press('Да');
+    handleBack();
+    arrive();
+    expect(await answered).toBe(answer);
+  }
+});
+
 test('a button that waited for what its sheet shows has the focus again when the sheet closes', async () => {
   const opener = $('#opener')!;
   opener.focus();

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { hasNative, native } from '#core/platform';
 import { copyText } from './clipboard';
 
@@ -6,5 +7,5 @@ export async function shareOut(text: string, data: ShareData, copied = text): Pr
   if (hasNative('share')) return native('share', text);
   if (!navigator.share) return void (await copyText(copied, 'Ссылка скопирована'));
   // Whoever closes the list of applications has changed their mind.
-  await navigator.share(data).catch(() => {});
+  await navigator.share(data).catch(ignore);
 }

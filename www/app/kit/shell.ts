@@ -1,5 +1,6 @@
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
+import { untilLoaded } from '#core/net/untilanswered';
 import { saverActive } from '#core/settings';
 import { onBackGesture } from './backgesture';
 import { connectionPill } from './connection';
@@ -46,7 +47,7 @@ export function loadAhead(load: () => Promise<unknown>): void {
     if (saverActive()) return;
     ahead ??= new Promise<void>((go) => after(3000, go));
     // A part that didn't load is asked for again by a tap on its tab.
-    ahead = ahead.then(load).catch(() => {});
+    ahead = ahead.then(load).catch(ignore);
   });
 }
 
@@ -172,7 +173,7 @@ export function buildShell(root: HTMLElement): void {
   );
   liveRegion();
   // The first tab has no column whose width it could change.
-  after(1000, () => void import('./resizer').then(({ sideResizer }) => root.append(sideResizer())));
+  after(1000, () => void untilLoaded(() => import('./resizer')).then(({ sideResizer }) => root.append(sideResizer())));
   $('.navbar', root)!.onclick = (event) => {
     const button = (event.target as Element).closest<HTMLElement>('[data-tab]');
     if (button) press(button.dataset.tab as TabId);

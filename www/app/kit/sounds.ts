@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { settings } from '#core/settings';
 import { haptic } from './touch';
 
@@ -158,7 +159,7 @@ function playNotes(preset: TonePreset | undefined): void {
     };
     // Before the first touch of the page the browser holds sounds back; one that comes late would only startle.
     const late = context.state !== 'running' && context.resume().then(() => Date.now() - asked > 500);
-    Promise.all([tuneOf(preset, context.sampleRate), late]).then(play, () => {});
+    Promise.all([tuneOf(preset, context.sampleRate), late]).then(play, ignore);
   } catch {}
 }
 

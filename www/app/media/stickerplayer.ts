@@ -1,4 +1,4 @@
-import { afterFrame, atMost } from '#core/async';
+import { afterFrame, atMost, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { inBackground } from '#core/platform';
 import { onAdded } from '#kit/added';
@@ -122,7 +122,7 @@ const video = async (address: string): Promise<Build> => {
     film.addEventListener(autoplay ? 'playing' : 'loadeddata', drawn, { once: true });
     layer.append(film);
     return {
-      play: () => void film.play().catch(() => {}),
+      play: () => void film.play().catch(ignore),
       pause: () => film.pause(),
       end() {
         film.removeAttribute('src');

@@ -1,6 +1,6 @@
 import { endPage } from '#core/account/signout';
 import { type ApiError, api } from '#core/api';
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { isCurrent } from '#core/net/session';
 import { socket } from '#core/net/socket';
@@ -34,16 +34,17 @@ addEventListener('storage', ({ key }) => key?.endsWith('_session') && followSess
 followSession();
 
 // A font that arrives has every text laid out anew. This one is tiny, and now there are few texts.
-document.fonts.load('1em "Inter Variable"', '₽').catch(() => {});
+document.fonts.load('1em "Inter Variable"', '₽').catch(ignore);
 const loadSignOut = () => import('./signout');
 // The very first answer may say that the session is over.
 bus.on('logout', () => void untilLoaded(loadSignOut).then(({ signOut }) => signOut()));
+// Rows move most while the first answers come in, and nothing waits for this.
+void untilLoaded(() => import('#kit/press'));
 // Once the first tab stands there.
 after(1000, () => {
   void untilLoaded(loadSignOut);
-  void import('#kit/ripple');
-  void import('#kit/press');
-  void import('#kit/nameflow');
+  void untilLoaded(() => import('#kit/ripple'));
+  void untilLoaded(() => import('#kit/nameflow'));
 });
 bus.on('open:name', (name) => void import('./deeplinks').then(({ openNameLink }) => openNameLink(name)));
 // The pill comes with the first upload, and hears of the others by itself.
@@ -53,9 +54,9 @@ const stopWaiting = bus.on('uploads:changed', () => {
     watchUploads();
   };
   // Without a connection it may not load yet.
-  import('#kit/uploadpill').then(watch, () => {});
+  import('#kit/uploadpill').then(watch, ignore);
 });
-const reloadMe = (): void => void loadMe().catch(() => {});
+const reloadMe = (): void => void loadMe().catch(ignore);
 bus.on('ws:me:refresh', reloadMe);
 // The first connection comes with a start, which asks by itself.
 bus.on('resync', () => socket.session > 1 && reloadMe());

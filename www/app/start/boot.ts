@@ -9,6 +9,7 @@ import { restoreOutbox } from '#core/messages/outbox';
 import { firstChats } from '#core/net/resync';
 import { syncNativeAuth } from '#core/net/session';
 import { socket } from '#core/net/socket';
+import { untilLoaded } from '#core/net/untilanswered';
 import { native } from '#core/platform';
 import type { Me } from '#core/types';
 import { showError } from '#kit/actions';
@@ -72,8 +73,8 @@ export async function boot(me?: Me, offline = false): Promise<void> {
 
   socket.open();
   syncNativeAuth();
-  after(2500, () => void import('#core/people/regions').then(({ startRegionPicker }) => startRegionPicker()));
-  after(2500, () => void import('./letters').then(({ prepareLetters }) => prepareLetters()));
+  after(2500, () => void untilLoaded(() => import('#core/people/regions')).then(({ startRegionPicker }) => startRegionPicker()));
+  after(2500, () => void untilLoaded(() => import('./letters')).then(({ prepareLetters }) => prepareLetters()));
 
   if (offline) {
     goOffline();

@@ -1,7 +1,7 @@
 import { postAuth } from '#core/account/auth';
 import { endPage, leaveFor } from '#core/account/signout';
 import { type ApiError, api } from '#core/api';
-import { sleep } from '#core/async';
+import { ignore, sleep } from '#core/async';
 import { ls } from '#core/ls';
 import { storedToken, token } from '#core/net/session';
 import { state } from '#core/state';
@@ -35,7 +35,7 @@ export async function signOut(): Promise<void> {
   // Where this device is, others would go on seeing. Only the signed-in can end that.
   if (token && ls.keys('live_').length) {
     const ended = import('#core/messages/liveplaces').then(({ endPlacesFromHere }) => endPlacesFromHere());
-    await Promise.race([ended, sleep(2000)]).catch(() => {});
+    await Promise.race([ended, sleep(2000)]).catch(ignore);
   }
   endPage();
   for (const key of ls.keys('draft_')) ls.del(key);
@@ -53,7 +53,7 @@ export async function signOut(): Promise<void> {
   });
   const [next] = (await Promise.race([others, sleep(3000)]).catch(() => null)) ?? [];
   for (const key of ls.keys(next && state.me ? `outbox_${state.me.id}_` : 'outbox_')) ls.del(key);
-  const swept = import('#core/messages/heldfiles').then(({ sweepFiles }) => sweepFiles()).catch(() => {});
+  const swept = import('#core/messages/heldfiles').then(({ sweepFiles }) => sweepFiles()).catch(ignore);
   // Another account takes the notices over, if they were wanted.
   if (!next) ls.set('webpush', false);
   // Nor does anybody else find a code here that they don't know.

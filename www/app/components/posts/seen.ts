@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 
 /** So long the half of a post must be on screen to count as seen. */
 const LOOK = 1000;
@@ -19,7 +19,7 @@ function count(id: number): void {
     const msgs = untold;
     untold = [];
     // A view more or less is nobody's worry.
-    api.post('/api/feed/seen', { msgs }).catch(() => {});
+    api.post('/api/feed/seen', { msgs }).catch(ignore);
   });
 }
 

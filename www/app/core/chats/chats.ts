@@ -1,5 +1,6 @@
 import * as answers from '../answers';
 import { ApiError, api } from '../api';
+import { ignore } from '../async';
 import { bus } from '../bus';
 import { cdelMessages } from '../device/cache';
 import { dropMessages } from '../messages/loaded';
@@ -201,4 +202,4 @@ bus.on('ws:chat_removed', ({ chat_id }) => {
   leaving.delete(chat_id);
 });
 
-bus.on('contacts:changed', () => void loadChats().catch(() => {}));
+bus.on('contacts:changed', () => void loadChats().catch(ignore));

@@ -1,5 +1,5 @@
 import { api, isUnanswered } from '../api';
-import { debounce } from '../async';
+import { debounce, ignore } from '../async';
 import { bus } from '../bus';
 import { reaches } from '../messages/loaded';
 import { socket } from '../net/socket';
@@ -16,7 +16,7 @@ export function recount(id: number): void {
   recounts.add(id);
   setTimeout(() => {
     recounts.delete(id);
-    void fetchChat(id).catch(() => {});
+    void fetchChat(id).catch(ignore);
   }, 300);
 }
 

@@ -1,4 +1,5 @@
 import { clear, del, entries, get } from 'idb-keyval';
+import { ignore } from '../async';
 import { isCurrent } from '../net/session';
 import { openStore } from './database';
 
@@ -41,7 +42,7 @@ export async function csetAll(values: [key: string, value: unknown][], instead?:
     for (const [key, value] of values) records.put(value, key);
     // A page that ends takes what is not committed with it.
     records.transaction.commit();
-  }).catch(() => {});
+  }).catch(ignore);
 }
 
 export const cset = (key: string, value: unknown): Promise<void> => csetAll([[key, value]]);
@@ -54,19 +55,19 @@ export async function cedit<T>(key: string, edit: (value: T) => T): Promise<void
     kept.onsuccess = () => {
       if (kept.result !== undefined) records.put(edit(kept.result), key);
     };
-  }).catch(() => {});
+  }).catch(ignore);
 }
 
-export const cdel = (key: string): Promise<void> => del(key, store).catch(() => {});
+export const cdel = (key: string): Promise<void> => del(key, store).catch(ignore);
 
 /** Forgets the messages of a chat, with those of its topics. */
 export const cdelMessages = (chatId: number): Promise<void> =>
   store('readwrite', (records) => {
     records.delete(`m_${chatId}`);
     records.delete(startingWith(`m_${chatId}_t`));
-  }).catch(() => {});
+  }).catch(ignore);
 
-export const cclear = (): Promise<void> => clear(store).catch(() => {});
+export const cclear = (): Promise<void> => clear(store).catch(ignore);
 
 /** What the storage page lists. */
 export async function centries(): Promise<{ key: string; size: number; count: number }[]> {

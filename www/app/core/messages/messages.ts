@@ -1,3 +1,4 @@
+import { ignore } from '../async';
 import { bus } from '../bus';
 import { bringChat, changeChat, chatChanged, upsertChat } from '../chats/chats';
 import { openTopics } from '../chats/opentopics';
@@ -37,7 +38,7 @@ export function onMessage(message: Message, ownSend = false): void {
     const notify = () => {
       if (!mine) bus.emit('msg:notify', { msg: message, otherTopic: false });
     };
-    bringChat(chatId).then(notify, () => {});
+    bringChat(chatId).then(notify, ignore);
   }
 
   // Who reads an old part of the history doesn't see what comes at its end.

@@ -1,6 +1,6 @@
 import * as answers from '../answers';
 import { api } from '../api';
-import { latest } from '../async';
+import { ignore, latest } from '../async';
 import { bus } from '../bus';
 import { state } from '../state';
 import type { Friendship } from '../types';
@@ -34,7 +34,7 @@ export const unfriend = (id: number): Promise<unknown> => inTurn(`friend ${id}`,
 /** Declines a request, or takes one's own back. What was accepted a moment before is a friendship, and stays one. */
 export const dropRequest = (id: number): Promise<unknown> => inTurn(`friend ${id}`, () => api.del(`/api/friends/${id}`, { request: true }));
 
-const refresh = (): void => void loadFriends().catch(() => {});
+const refresh = (): void => void loadFriends().catch(ignore);
 
 bus.on('resync', refresh);
 bus.on('friends:changed', refresh);

@@ -1,5 +1,6 @@
 import { mediaUrl } from '#core/address';
 import type { after } from '#core/async';
+import { ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { hearAlone } from '../sound';
 import { Queue, shuffled } from './queue';
@@ -274,7 +275,7 @@ export class MusicPlayer {
         if (this.more === more) this.queue.add(tracks);
       };
       const answer = more(this.queue.list)
-        .then(add, () => {})
+        .then(add, ignore)
         .then(() => {
           if (this.asked?.answer === answer) this.asked = null;
         });

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { debounce } from '#core/async';
+import { debounce, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { token } from '#core/net/session';
 import type { MusicPlayer } from './machine';
@@ -10,7 +10,7 @@ export function reportListening(player: MusicPlayer): void {
   const heard = () => (player.playing && !player.current?.secret ? player.current : undefined);
   const tell = (path: string, body?: object, leaving = false) => {
     // Nobody waits for the answer.
-    if (token) api.post(path, body, { keepalive: leaving }).catch(() => {});
+    if (token) api.post(path, body, { keepalive: leaving }).catch(ignore);
   };
 
   /** The other windows of this browser: the user may listen in one of them. */

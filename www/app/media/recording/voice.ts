@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { type Recorded, Recorder } from './recorder';
 
 const LEVELS = 48;
@@ -53,7 +54,7 @@ export class VoiceRecorder extends Recorder {
   override cleanup(): void {
     super.cleanup();
     clearInterval(this.sampler);
-    this.ctx?.close().catch(() => {});
+    this.ctx?.close().catch(ignore);
     this.ctx = null;
   }
 

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { pickMime, plainType } from '../recording/mime';
 import { seekable } from '../recording/webm';
 
@@ -42,10 +43,10 @@ export function sizeWithin(w: number, h: number, maxSide: number): [w: number, h
 function soundOf(video: HTMLVideoElement, signal: AbortSignal): MediaStreamTrack[] {
   try {
     const context = new AudioContext();
-    signal.addEventListener('abort', () => void context.close().catch(() => {}), { once: true });
+    signal.addEventListener('abort', () => void context.close().catch(ignore), { once: true });
     const into = context.createMediaStreamDestination();
     context.createMediaElementSource(video).connect(into);
-    context.resume().catch(() => {});
+    context.resume().catch(ignore);
     return into.stream.getAudioTracks();
   } catch {
     video.muted = true;

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
@@ -168,7 +169,7 @@ export function openAdmin(wanted?: string): void {
   bus.on(
     'resync',
     () => {
-      count().catch(() => {});
+      count().catch(ignore);
       void news();
     },
     { signal },
@@ -183,11 +184,11 @@ export function openAdmin(wanted?: string): void {
       tabs = now;
       fill(nav, html`${menu(tabs)}`);
       mark();
-      count().catch(() => {});
+      count().catch(ignore);
     },
     { signal },
   );
 
-  count().catch(() => {});
+  count().catch(ignore);
   show(tabs.find((key) => key === wanted) ?? tabs[0]);
 }

@@ -2,7 +2,7 @@ import { postAuth } from '#core/account/auth';
 import { passkeySupported } from '#core/account/passkeys';
 import { pwProblem, pwStrength } from '#core/account/password';
 import { ApiError } from '#core/api';
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { ls, lsPlain } from '#core/ls';
 import { keepToken, setToken } from '#core/net/session';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
@@ -317,5 +317,5 @@ export function showAuth(complete: Complete, { closable = false, title = '' } = 
   // On a computer, the phone is mostly the shorter way.
   if (!closable && window.QuorvexNative?.isDesktop) after(50, () => showQr(screen));
   if (!closable && ls.get('code_asked')) void loadSteps().then(({ resumeStep }) => resumeStep(screen));
-  else after(2000, () => void loadSteps().catch(() => {}));
+  else after(2000, () => void loadSteps().catch(ignore));
 }

@@ -1,6 +1,7 @@
 import { levelBadge } from '#components/level';
 import { payHero } from '#components/paylook';
 import { api } from '#core/api';
+import { ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { resender } from '#core/net/resend';
 import { list, number, record, text } from '#core/records';
@@ -55,7 +56,7 @@ export function openMyBoosts(): void {
     fill(body, content(mine));
   };
   /** What doesn't come now comes with the next connection. */
-  const tryToDraw = () => void draw().catch(() => {});
+  const tryToDraw = () => void draw().catch(ignore);
 
   const pointed = ({ dataset }: HTMLElement): MyBoost => mine!.list[Number(dataset.id)];
   onActs(
@@ -70,7 +71,7 @@ export function openMyBoosts(): void {
         void busy(button, () =>
           resend([type, id, votes], (key) => api.del(`/api/boosts/${type}/${id}`, { key }, { once: true }))
             .then(draw)
-            .catch(() => {}),
+            .catch(ignore),
         );
       },
     },

@@ -1,5 +1,5 @@
 import { ApiError, api } from '#core/api';
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { isLeaving, loadMembers, upsertChat } from '#core/chats/chats';
 import type { Events } from '#core/events';
@@ -36,7 +36,7 @@ export function bind(view: ChatView): void {
     if (!partial || message.id === null) appendMsg(view, message);
     if (partial) {
       // The list ends before the newest message. Who sends goes there; to others the way tells how many came.
-      if (isMe(message.sender)) return void toEnd(view).catch(() => {});
+      if (isMe(message.sender)) return void toEnd(view).catch(ignore);
       view.place.miss();
       return renderToEnd(view);
     }

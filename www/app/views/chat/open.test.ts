@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page as browser } from 'vitest/browser';
 import { bus } from '#core/bus';
 import { loadChats, upsertChat } from '#core/chats/chats';
 import { state } from '#core/state';
@@ -175,6 +176,26 @@ test('a group gets topics while its settings are open: those stay, and the topic
   expect([stack.length, stack.at(-1)]).toEqual([2, settings]);
   settings.close();
   await until(() => stack.at(-1)?.el.matches('.forum') || document.querySelector('.side-panel.forum'));
+});
+
+test('on a computer, an opened conversation takes the focus once; what is typed in the search since stays there', async () => {
+  await browser.viewport(1280, 800);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const search = document.createElement('input');
+  const tabs = document.createElement('div');
+  tabs.className = 'tabs';
+  tabs.append(search);
+  document.querySelector('#app')!.append(tabs);
+  state.chats.set(410, record(410));
+  state.msgs.set(410, [message(410)]);
+  search.focus();
+  await openChat(410);
+  expect(document.activeElement).toBe(openPages.get(410)!.ta);
+  search.focus();
+  vi.advanceTimersByTime(500);
+  expect(document.activeElement).toBe(search);
+  vi.useRealTimers();
+  await browser.viewport(390, 844);
 });
 
 test("a bot's late record takes nothing back of what the chat has learned meanwhile", async () => {

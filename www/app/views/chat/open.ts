@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { fetchChat, loadMembers, showChat, upsertChat } from '#core/chats/chats';
 import { openTopics } from '#core/chats/opentopics';
@@ -101,7 +101,6 @@ function takeFocus(view: ChatView, from?: Element | null): void {
 /** Tells the service what was seen, and fetches what the chat's record lacks. Each answer arrives as a change of the chat. */
 function complete(view: ChatView): void {
   const { id, chat, topic } = view;
-  const ignore = () => {};
   if (chat.mentions) api.post('/api/mentions/seen', { chat_id: id }).then(() => upsertChat({ id, mentions: 0 }), ignore);
   if (topic && (!topic.title || topic.title === 'Тема')) void fetchTopic(view);
   if (chat.type === 'group') void loadMembers(id);

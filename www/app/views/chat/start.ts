@@ -1,4 +1,4 @@
-import { lazy } from '#core/async';
+import { ignore, lazy } from '#core/async';
 import { bus } from '#core/bus';
 import { endFiles } from '#core/messages/outbox';
 import { loadAhead } from '#kit/shell';
@@ -30,5 +30,5 @@ bus.on('outbox:files', (waiting) => {
 });
 // Should this part not load, the next start tries it once more.
 bus.on('outbox:held', ({ waiting, error }) => {
-  import('./sending/refused').then(({ letDecide }) => letDecide(waiting, error)).catch(() => {});
+  import('./sending/refused').then(({ letDecide }) => letDecide(waiting, error)).catch(ignore);
 });

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -76,7 +77,7 @@ export function editVideo(file: File): Promise<File | null> {
         if (!video.videoWidth) return refuse();
         if (!Number.isFinite(video.duration)) return;
         selection.begin(video.duration);
-        drawFrames($('.frames', layer)!, file, signal).catch(() => {});
+        drawFrames($('.frames', layer)!, file, signal).catch(ignore);
       },
       { signal },
     );
@@ -96,7 +97,7 @@ export function editVideo(file: File): Promise<File | null> {
       if (!video.paused) return video.pause();
       const { currentTime } = video;
       if (currentTime < selection.from || currentTime >= selection.to - 0.05) goTo(selection.from);
-      video.play().catch(() => {});
+      video.play().catch(ignore);
     };
     const showState = () => {
       const button = $('.m-play', layer)!;

@@ -1,7 +1,7 @@
 import { checkTopics } from '#components/topics';
 import { messages } from '#core/answers';
 import { ApiError, api } from '#core/api';
-import { debounce, latest } from '#core/async';
+import { debounce, ignore, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { fetchChat, isLeaving } from '#core/chats/chats';
 import { openTopics } from '#core/chats/opentopics';
@@ -135,7 +135,7 @@ export class ForumView {
     } catch (error) {
       const status = error instanceof ApiError && error.status;
       // It has no topics any more: its new record says what it is.
-      if (status === 400) await fetchChat(id).catch(() => {});
+      if (status === 400) await fetchChat(id).catch(ignore);
       if (status === 403 || status === 404) this.gone();
       throw error;
     }

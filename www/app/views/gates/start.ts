@@ -1,4 +1,5 @@
 import { bus } from '#core/bus';
+import { untilLoaded } from '#core/net/untilanswered';
 import { state } from '#core/state';
 import { showBotcheck } from './screens';
 
@@ -9,7 +10,7 @@ function look(): void {
   const { me } = state;
   if (!online || !(me?.mail_required || me?.earn_asked === false)) return;
   online = false;
-  void import('./checks').then(({ afterBoot }) => afterBoot());
+  void untilLoaded(() => import('./checks')).then(({ afterBoot }) => afterBoot());
 }
 
 bus.on('start:online', () => {

@@ -1,3 +1,4 @@
+import { untilLoaded } from '#core/net/untilanswered';
 // what the desktop program draws over a game: messages, who speaks
 
 import { bus } from '#core/bus';
@@ -6,6 +7,6 @@ import { hasNative } from '#core/platform';
 // Only the desktop wrapper can draw over a game.
 if (hasNative('overlay'))
   bus.on('start:user', () => {
-    void import('./messages').then(({ feedMessages }) => feedMessages());
-    void import('./voice').then(({ feedVoice }) => feedVoice());
+    void untilLoaded(() => import('./messages')).then(({ feedMessages }) => feedMessages());
+    void untilLoaded(() => import('./voice')).then(({ feedVoice }) => feedVoice());
   });

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { sleep } from '#core/async';
+import { ignore, sleep } from '#core/async';
 import { fromBase64Url, toBase64Url } from '#core/codes/base64';
 import { ls } from '#core/ls';
 import { isIOS, isStandalone, pushCapable } from './device';
@@ -31,7 +31,7 @@ export async function subscribe(ask = true): Promise<boolean> {
   let subscription = await manager.getSubscription();
   const known = subscription?.options.applicationServerKey;
   if (subscription && (!known || toBase64Url(known) !== key.replace(/=+$/, ''))) {
-    await subscription.unsubscribe().catch(() => {});
+    await subscription.unsubscribe().catch(ignore);
     subscription = null;
   }
   subscription ??= await manager.subscribe({ userVisibleOnly: true, applicationServerKey: fromBase64Url(key) });
@@ -42,7 +42,7 @@ export async function subscribe(ask = true): Promise<boolean> {
 
 /** Tells the service anew where this browser is: its key may have changed, or the account. */
 export async function renew(): Promise<void> {
-  if (pushCapable() && ls.get(WISH) !== false) await subscribe(false).catch(() => {});
+  if (pushCapable() && ls.get(WISH) !== false) await subscribe(false).catch(ignore);
 }
 
 export async function unsubscribe(): Promise<void> {
@@ -50,7 +50,7 @@ export async function unsubscribe(): Promise<void> {
   try {
     const subscription = await (await pushManager()).getSubscription();
     if (!subscription) return;
-    await api.post('/api/push/unsubscribe', { endpoint: subscription.endpoint }).catch(() => {});
+    await api.post('/api/push/unsubscribe', { endpoint: subscription.endpoint }).catch(ignore);
     await subscription.unsubscribe();
   } catch {}
 }

@@ -1,5 +1,6 @@
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
+import { untilLoaded } from '#core/net/untilanswered';
 import { inApp } from '#core/platform';
 import { toast } from '#kit/toast';
 
@@ -11,6 +12,7 @@ addEventListener('appinstalled', () => {
 bus.on('start:online', () => {
   if (inApp || !isSecureContext) return;
   // Signing out turns the notices off; until then every start tells the service anew where to send them.
-  if ('Notification' in window && Notification.permission === 'granted') void import('./push').then(({ renew }) => renew());
-  if (!ls.get('pwa_offer_done')) void import('./offer').then(({ maybeOfferInstall }) => maybeOfferInstall());
+  if ('Notification' in window && Notification.permission === 'granted')
+    void untilLoaded(() => import('./push')).then(({ renew }) => renew());
+  if (!ls.get('pwa_offer_done')) void untilLoaded(() => import('./offer')).then(({ maybeOfferInstall }) => maybeOfferInstall());
 });

@@ -4,6 +4,7 @@ import { pickUsers } from '#components/pickers';
 import { rankTag } from '#components/ranks';
 import { roleChip } from '#components/rolechip';
 import { api } from '#core/api';
+import { ignore } from '#core/async';
 import { fetchChat } from '#core/chats/chats';
 import { kindName } from '#core/chats/kindname';
 import { fmt, quoted } from '#core/format';
@@ -80,7 +81,7 @@ function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boole
     { label: 'Открыть профиль', icon: 'user', value: () => openUser(member.id) },
     ...risingChoices(chat, member, async () => {
       // The record of the chat holds its roles: one may have been made on the way.
-      await fetchChat(id).catch(() => {});
+      await fetchChat(id).catch(ignore);
       changed(true);
     }),
     !!server &&

@@ -12,7 +12,9 @@ const person = (more: Partial<UserProfile> = {}): UserProfile => ({ id: 5, name:
 const texts = (selector: string) => $$(selector).map(({ textContent }) => textContent?.trim().replace(/\s+/g, ' '));
 const press = (label: string) =>
   vi.waitFor(() => {
-    const button = $$('.action, .btn, .qa').findLast((one) => one.checkVisibility() && one.textContent?.trim() === label);
+    const button = $$('.action, .btn, .qa').findLast(
+      (one) => one.checkVisibility() && !one.matches(':disabled, [inert] *') && one.textContent?.trim() === label,
+    );
     expect(button, label).toBeTruthy();
     button!.click();
   });

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { ignore } from '#core/async';
 import { hm } from '#core/format';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
@@ -23,7 +24,7 @@ export async function confirmCode(code: string): Promise<void> {
         { label: 'Войти', value: true, cls: 'primary' },
       ],
     });
-    if (!agreed) return void api.post('/api/qr-login/cancel', { code }).catch(() => {});
+    if (!agreed) return void api.post('/api/qr-login/cancel', { code }).catch(ignore);
     const done = await api.post<QrLoginDevice>('/api/qr-login/confirm', { code });
     haptic(20);
     toast(`Вход выполнен: ${done.device ?? ''}`);

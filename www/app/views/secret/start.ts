@@ -1,11 +1,12 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
+import { untilLoaded } from '#core/net/untilanswered';
 import { state } from '#core/state';
 
 // Others can only begin a secret chat with somebody who has published a key.
 bus.on('start:online', () => {
-  after(2500, () => void import('#core/secret/devicekey').then(({ keepE2E }) => keepE2E(state.me)));
+  after(2500, () => void untilLoaded(() => import('#core/secret/devicekey')).then(({ keepE2E }) => keepE2E(state.me)));
 });
 
 const vanishing = () => import('#core/secret/vanishing');

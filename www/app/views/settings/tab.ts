@@ -1,6 +1,6 @@
 import { balance, refreshBalance } from '#core/account/wallet';
 import { api } from '#core/api';
-import { afterFrame, latest } from '#core/async';
+import { afterFrame, ignore, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { APP_VER } from '#core/device/version';
 import type { Events } from '#core/events';
@@ -127,7 +127,7 @@ export function drawTab(tab: HTMLElement): void {
     draw();
   });
   // Without an answer, the last count stays.
-  const count = () => countRequests().catch(() => {});
+  const count = () => countRequests().catch(ignore);
   bus.on('tab:show', (shown) => shown === 'settings' && void count());
   void count();
   void drawAll();

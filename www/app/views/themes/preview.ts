@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { ignore } from '#core/async';
 import { plural, quoted } from '#core/format';
 import { checkUser, number, object, record, text } from '#core/records';
 import { showError } from '#kit/actions';
@@ -56,7 +57,7 @@ function show(theme: ThemeRecord, onEdit?: () => void): void {
     haptic(20);
     toast(`Тема ${quoted(name)} включена`);
     // The request only counts how many have the theme.
-    api.post(`/api/themes/${encodeURIComponent(slug)}/install`).catch(() => {});
+    api.post(`/api/themes/${encodeURIComponent(slug)}/install`).catch(ignore);
     close();
   };
 }

@@ -1,6 +1,6 @@
 import { mdiFastForward10, mdiFullscreen, mdiFullscreenExit, mdiRewind10, mdiVolumeOff } from '@mdi/js?media';
 import { mediaBlobUrl, mediaUrl } from '#core/address';
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { dur } from '#core/format';
 import { onActs } from '#kit/actions';
 import { toggleFullScreen } from '#kit/fullscreen';
@@ -114,7 +114,7 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
   const end = () => {
     life.abort();
     pause();
-    if (document.fullscreenElement) void document.exitFullscreen().catch(() => {});
+    if (document.fullscreenElement) void document.exitFullscreen().catch(ignore);
   };
   const toggle = () => {
     if (el.matches('.lost')) return;

@@ -1,5 +1,6 @@
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
+import { untilLoaded } from '#core/net/untilanswered';
 
 // Money that comes from elsewhere is told at any time; what tells it loads then.
 bus.on('ws:notify', (notice) => {
@@ -8,5 +9,5 @@ bus.on('ws:notify', (notice) => {
 
 // An earlier page has paid, and was closed before it had an answer.
 bus.on('start:online', () => {
-  if (ls.keys('order_').length) void import('#components/pay').then(({ settleLeft }) => settleLeft());
+  if (ls.keys('order_').length) void untilLoaded(() => import('#components/pay')).then(({ settleLeft }) => settleLeft());
 });

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { after, latest } from '#core/async';
+import { after, ignore, latest } from '#core/async';
 import { fmt, rublesOf } from '#core/format';
 import { own } from '#core/own';
 import { inTurn } from '#core/wishes';
@@ -187,7 +187,7 @@ export default async function hosting(box: HTMLElement, { signal, onNews }: Tab)
       return answer;
     } catch (error) {
       // It may have been done all the same, or somebody else was faster.
-      look().catch(() => {});
+      look().catch(ignore);
       throw error;
     }
   };

@@ -1,6 +1,6 @@
 import { sticker } from '#core/answers';
 import { api } from '#core/api';
-import { latest } from '#core/async';
+import { ignore, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { coins, quoted, rublesOf } from '#core/format';
 import { resender } from '#core/net/resend';
@@ -143,7 +143,7 @@ export default async function stickersAdmin(box: HTMLElement, { signal, onNews }
     const seen = { title, price, sort, premium, active };
     /** Somebody else may have deleted it. */
     const failed = (error: unknown) => {
-      load().catch(() => {});
+      load().catch(ignore);
       throw error;
     };
     const answer = await askPack(pack, (changes) => api.post(path, { ...changes, seen }).catch(failed));

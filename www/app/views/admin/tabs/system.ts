@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { ignore } from '#core/async';
 import { ago, fmt, rublesOf } from '#core/format';
 import { fetchBytes } from '#core/net/rawfile';
 import { all, number, record, text, time } from '#core/records';
@@ -153,7 +154,7 @@ export default async function system(box: HTMLElement, { signal, onNews }: Tab):
             await inTurn('media server', () => api.post('/api/admin/livekit', { enabled }));
           } catch (error) {
             // Without an answer, it may have been done all the same.
-            load().catch(() => {});
+            load().catch(ignore);
             throw error;
           }
           toast(`Сохранено. Новые звонки пойдут через ${enabled ? 'медиасервер' : 'прямые соединения'}`);

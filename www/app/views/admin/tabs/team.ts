@@ -1,5 +1,5 @@
 import { api, isUnanswered } from '#core/api';
-import { latest } from '#core/async';
+import { ignore, latest } from '#core/async';
 import { own } from '#core/own';
 import { all, type Fields, object, PERSON, record, text, word } from '#core/records';
 import { busy, onActs } from '#kit/actions';
@@ -61,7 +61,7 @@ export default async function teamAdmin(box: HTMLElement, { signal, onNews }: Ta
     busy(button, async () => {
       await api.post('/api/admin/staff', body).catch((error) => {
         // Somebody else may have changed the team.
-        if (!isUnanswered(error)) load().catch(() => {});
+        if (!isUnanswered(error)) load().catch(ignore);
         throw error;
       });
       toast(done);

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import type { User } from '#core/types';
@@ -66,7 +67,7 @@ export class Mesh implements Transport {
   }
 
   private async give(connection: Connection, slot: Slot, track: MediaStreamTrack | null): Promise<void> {
-    await connection.set(slot, track).catch(() => {});
+    await connection.set(slot, track).catch(ignore);
     if (slot === 'picture' && this.call.sharing) await limit(connection.senderOf(slot));
   }
 

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import type { Slot } from '../media/connection';
 import { applySink } from '../voice/prefs';
 import type { GroupCall } from './call';
@@ -23,7 +24,7 @@ export class Players {
     this.all.set(key, { player, slot, userId });
     player.srcObject = new MediaStream([track]);
     this.apply();
-    player.play().catch(() => {});
+    player.play().catch(ignore);
   }
 
   /** What comes from somebody, or only one thing of it, comes no longer. */

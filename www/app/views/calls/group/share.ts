@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { toast } from '#kit/toast';
 import { stopAll } from '../media/devices';
 import type { GroupCall } from './call';
@@ -52,5 +53,5 @@ export async function limit(sender: RTCRtpSender | undefined): Promise<void> {
   if (!wanted?.encodings?.length) return;
   wanted.encodings[0].maxBitrate = MOST_BITS;
   wanted.degradationPreference = 'maintain-framerate';
-  await sender?.setParameters(wanted).catch(() => {});
+  await sender?.setParameters(wanted).catch(ignore);
 }

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import type { GroupSignal } from '../types';
 
 /** Why this browser takes part in no calls; false when it can. */
@@ -155,7 +156,7 @@ export class Connection {
     if (this.ignoring || (!offered && pc.signalingState !== 'have-local-offer')) return;
     await pc.setRemoteDescription(description);
     if (offered) await this.describe(pc);
-    for (const candidate of this.early.splice(0)) await pc.addIceCandidate(candidate).catch(() => {});
+    for (const candidate of this.early.splice(0)) await pc.addIceCandidate(candidate).catch(ignore);
   }
 
   private async reach(candidate: RTCIceCandidateInit): Promise<void> {

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { toast } from '#kit/toast';
 import { audioConstraints } from '../voice/prefs';
 import type { Slot } from './connection';
@@ -69,7 +70,7 @@ export class Devices {
     const { signal } = owner;
     signal.addEventListener('abort', () => stopAll(Object.values(this.tracks)));
     // It may be plugged in again.
-    const find = () => this.micGone && void this.switchMic().catch(() => {});
+    const find = () => this.micGone && void this.switchMic().catch(ignore);
     navigator.mediaDevices?.addEventListener('devicechange', find, { signal });
   }
 
@@ -108,7 +109,7 @@ export class Devices {
       this.owner.signal.throwIfAborted();
       return work();
     });
-    this.steps = done.catch(() => {});
+    this.steps = done.catch(ignore);
     return done;
   }
 

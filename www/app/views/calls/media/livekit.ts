@@ -1,5 +1,6 @@
 import { LocalAudioTrack, type LocalTrackPublication, type Participant, Room, RoomEvent, setLogLevel, Track } from 'livekit-client';
 import { parseJson } from '#core/api';
+import { ignore } from '#core/async';
 import type { User } from '#core/types';
 import type { Slot } from './connection';
 import type { MediaRoom, RoomEvents } from './mediaroom';
@@ -56,7 +57,7 @@ export function openRoom(events: RoomEvents): MediaRoom {
   };
   const next = (step: () => Promise<void>): Promise<void> => {
     const done = steps.then(step);
-    steps = done.catch(() => {});
+    steps = done.catch(ignore);
     return done;
   };
 
@@ -82,7 +83,7 @@ export function openRoom(events: RoomEvents): MediaRoom {
       }),
     setMic(open) {
       on = open;
-      next(mute).catch(() => {});
+      next(mute).catch(ignore);
     },
     close() {
       room.removeAllListeners();

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { openDevices, stopAll } from '../media/devices';
 import { levelOf } from './level';
 import { applySink, audioConstraints } from './prefs';
@@ -12,7 +13,7 @@ export async function testMic(show: (level: number) => void, signal: AbortSignal
   player.muted = true;
   player.srcObject = stream;
   applySink(player);
-  player.play().catch(() => {});
+  player.play().catch(ignore);
   signal.addEventListener('abort', () => {
     stopAll(stream.getTracks());
     player.srcObject = null;

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { ls } from '#core/ls';
 
 /** How this device takes part in calls. */
@@ -48,7 +49,7 @@ export function applySink(element: HTMLMediaElement | null | undefined): void {
   if (!element) return;
   const { out, vol } = prefs();
   // Nothing chosen is the system's choice, also after another one.
-  if (canChooseOutput() && element.sinkId !== out) element.setSinkId(out).catch(() => {});
+  if (canChooseOutput() && element.sinkId !== out) element.setSinkId(out).catch(ignore);
   const volume = Number(vol) / 100;
   if (Number.isFinite(volume)) element.volume = Math.min(1, Math.max(0, volume));
 }

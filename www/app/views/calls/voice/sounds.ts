@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { prefs } from './prefs';
 
 /** Frequency in Hz, length in seconds, and the frequency to which it glides. */
@@ -23,7 +24,7 @@ let graph: AudioContext | undefined;
 /** Where the sounds of calls are made, and microphones are tested. Browsers let it run once the page was touched. */
 export function soundGraph(): AudioContext {
   graph ??= new AudioContext();
-  if (graph.state === 'suspended') graph.resume().catch(() => {});
+  if (graph.state === 'suspended') graph.resume().catch(ignore);
   return graph;
 }
 

@@ -1,4 +1,4 @@
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import type { ChatView } from '../view';
@@ -55,7 +55,7 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
     if (!canRecord) return;
     button.setPointerCapture(pointerId);
     // It comes while the button is only held: whoever speaks then loses no word to a slow line.
-    void loadRecording().catch(() => {});
+    void loadRecording().catch(ignore);
     wait(HOLD_MS, () => {
       void record(mine);
       return true;

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { ignore } from '#core/async';
 import { fetchChat, upsertChat } from '#core/chats/chats';
 import { kindName } from '#core/chats/kindname';
 import { toggleSound } from '#core/chats/muting';
@@ -80,5 +81,5 @@ async function join({ id, chat, isChannel }: ChatView): Promise<void> {
 async function unblock({ id, peer }: ChatView): Promise<void> {
   if (!peer || (await toggleBlock(peer, true)) !== false) return;
   upsertChat({ id, i_blocked: false });
-  await fetchChat(id).catch(() => {});
+  await fetchChat(id).catch(ignore);
 }

@@ -1,5 +1,5 @@
 import { api, isUnanswered } from '#core/api';
-import { type Debounced, debounce } from '#core/async';
+import { type Debounced, debounce, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { dropMark, isNews, isNothing, isSame, keptIn, knownOf, markNews, newsChats, type Unsent } from '#core/chats/drafts';
 import type { Events } from '#core/events';
@@ -78,7 +78,7 @@ export function dropNews(chatId: number): void {
 function tellAtOnce(): void {
   for (const [chatId, draft] of news) {
     draft.soon.cancel();
-    if (!isKnown(draft)) put(chatId, draft).catch(() => {});
+    if (!isKnown(draft)) put(chatId, draft).catch(ignore);
   }
 }
 // The device goes over to another account, which takes the local copies with it.

@@ -1,4 +1,5 @@
 import { mayOpen } from '#components/files';
+import { ignore } from '#core/async';
 import { parseName } from '#core/trackname';
 import { pickFiles, videoMeta } from '#kit/files';
 import { audio } from '../bubbles/audio';
@@ -15,7 +16,7 @@ async function sendMusic(view: ChatView, files: readonly File[]): Promise<void> 
   for (const file of files.slice(0, MOST)) {
     const { duration } = await videoMeta(file);
     // Whoever sent it has been told of a failure by then, and the others go on.
-    sendMedia(view, 'audio', file, file.name, { duration: Math.round(duration), ...parseName(file) }).catch(() => {});
+    sendMedia(view, 'audio', file, file.name, { duration: Math.round(duration), ...parseName(file) }).catch(ignore);
   }
 }
 

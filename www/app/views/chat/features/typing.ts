@@ -1,4 +1,4 @@
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { html } from '#kit/html';
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
@@ -27,7 +27,7 @@ function followSelection({ signal }: ChatView, field: HTMLTextAreaElement, bar: 
     }
     bar.hidden = !isSelected();
   };
-  const update = () => void follow().catch(() => {});
+  const update = () => void follow().catch(ignore);
   document.addEventListener('selectionchange', update, { signal });
   field.addEventListener('blur', () => after(150, update, signal));
 }

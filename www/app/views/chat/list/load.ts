@@ -1,5 +1,5 @@
 import { offlineError } from '#core/api';
-import { after, afterFrame, latest, sleep } from '#core/async';
+import { after, afterFrame, ignore, latest, sleep } from '#core/async';
 import { loadCachedMessages } from '#core/messages/cache';
 import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/messages/history';
 import { findMessage, isLoaded } from '#core/messages/loaded';
@@ -45,7 +45,7 @@ const firstPage = ({ id, jumpToId: target }: ChatView, stay?: () => boolean) =>
 export async function beginList(view: ChatView): Promise<void> {
   await loadCachedMessages(view.id);
   view.loading.first = firstPage(view);
-  const there = view.loading.first.catch(() => {});
+  const there = view.loading.first.catch(ignore);
   if (isDesk() && (view.jumpToId || !isLoaded(view.id))) await Promise.race([there, sleep(250)]);
 }
 

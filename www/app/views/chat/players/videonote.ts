@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { dur } from '#core/format';
 import type { Message } from '#core/types';
 import { $, $$ } from '#kit/html';
@@ -38,6 +39,6 @@ export function toggleNote(view: ChatView, message: Message<'videonote'>, note: 
   };
   video.muted = false;
   note.classList.add('playing');
-  video.play().catch(() => {});
+  video.play().catch(ignore);
   note.scrollIntoView({ block: 'nearest' });
 }

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { dur } from '#core/format';
 import { onActs } from '#kit/actions';
 import { $, fill, h, html } from '#kit/html';
@@ -95,7 +96,7 @@ export class Panel {
     const video = $<HTMLVideoElement>('video', round)!;
     video.muted = true;
     video.srcObject = recorder.stream;
-    video.play().catch(() => {});
+    video.play().catch(ignore);
     const foot = view.$('.way-down')!;
     foot.before(round);
     round.style.setProperty('--foot', `${view.el.clientHeight - foot.offsetTop}px`);

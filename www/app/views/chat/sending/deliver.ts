@@ -1,5 +1,5 @@
 import { ApiError, isUnanswered } from '#core/api';
-import { atMost } from '#core/async';
+import { atMost, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { savedFolders } from '#core/chats/opentopics';
 import { holdFiles, sweepFiles } from '#core/messages/heldfiles';
@@ -104,7 +104,7 @@ export async function seeThrough(
     const { url, items } = filesOf({ media });
     row.sent_url = url ?? items?.[0]?.url;
     const outcome = postUploaded(waiting, media, row.sent_url);
-    outcome.catch(() => {});
+    outcome.catch(ignore);
     return { outcome };
   };
   try {

@@ -1,5 +1,5 @@
 import { ApiError, api } from '#core/api';
-import { after, lazy } from '#core/async';
+import { after, ignore, lazy } from '#core/async';
 import { postToChat } from '#core/chats/opentopics';
 import { mergedText } from '#core/merged';
 import { editMessage } from '#core/messages/loaded';
@@ -38,7 +38,7 @@ function submitTray(view: ChatView, caption: string): void {
   const { asFile, price, spoiler, once } = view.writing.options;
   clearTray(view);
   setText(view, '');
-  sendFiles(view, files, asFile, price, { spoiler, once }, caption).catch(() => {});
+  sendFiles(view, files, asFile, price, { spoiler, once }, caption).catch(ignore);
 }
 
 /** Sends the text that stands in the field. One that isn't taken comes back. */

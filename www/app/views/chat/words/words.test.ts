@@ -82,6 +82,7 @@ test('what somebody else had written down shows at the first tap', async () => {
 });
 
 test('a quote is what is left of the beginning of a text, or nothing, and no other words', async () => {
+  document.documentElement.classList.add('no-anim');
   const ask = async (change: (field: HTMLTextAreaElement) => void) => {
     const quote = pickQuote({ ...text, text: `Вот часть ${'а'.repeat(700)}` });
     const field = await vi.waitUntil(() => $<HTMLTextAreaElement>('.modal textarea'));

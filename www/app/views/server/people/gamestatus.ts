@@ -1,5 +1,6 @@
 import { keepMe } from '#core/account/me';
 import { api } from '#core/api';
+import { ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { lsPlain } from '#core/ls';
 import { hasNative, native } from '#core/platform';
@@ -22,7 +23,7 @@ const REMIND_MS = 120_000;
 let game = '';
 let timer: ReturnType<typeof setInterval> | undefined;
 
-const tell = (name: string): void => void inTurn('game', () => api.post('/api/me/activity/auto', { name })).catch(() => {});
+const tell = (name: string): void => void inTurn('game', () => api.post('/api/me/activity/auto', { name })).catch(ignore);
 
 window.__vqGame = (name) => {
   const now = String(name ?? '');
