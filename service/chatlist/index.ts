@@ -36,7 +36,7 @@ function start(service: Service): void {
   places(service);
   peers(service);
 
-  events.on('back', ({ chat, users }) => {
+  events.on('chat back', ({ chat, users }) => {
     for (const id of users) if (realtime.online(id)) realtime.send([id], 'chat', chatFor(service, chat, id));
   });
 

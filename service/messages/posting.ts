@@ -15,7 +15,7 @@ declare module '../base/service' {
     /** A message was posted, whoever wrote it. */
     posted: { chat: ChatRow; message: MessageRow };
     /** These people have a chat in their list again, as something is being posted there. */
-    back: { chat: ChatRow; users: number[] };
+    'chat back': { chat: ChatRow; users: number[] };
     /** The words of a message are new, or others than before. */
     worded: MessageRow;
   }
@@ -29,7 +29,7 @@ export function post(service: Service, draft: Draft): MessageRow {
   const chat = db.get('chats', draft.chat_id) as ChatRow;
   const message = db.add('messages', { ...draft, created_at: Date.now() });
   // Ahead of the message: the list then has the chat that it belongs to.
-  events.tell('back', { chat, users: bringBack(service, message) });
+  events.tell('chat back', { chat, users: bringBack(service, message) });
   tellReaders(service, message, 'message', messageForEach(service, message));
   if (chat.type === 'group') tellMentioned(service, chat, message);
   events.tell('worded', message);
