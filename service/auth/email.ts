@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { CODE_LIVES } from '../../www/app/core/limits';
+import { CODE_LIVES, LENGTHS } from '../../www/app/core/limits';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -26,7 +26,7 @@ export function ownAddress(service: Service): void {
   };
 
   routes.async('POST /api/me/email', async ({ me, body }) => {
-    const email = check.text(body.email, 'Почта', 254);
+    const email = check.text(body.email, 'Почта', LENGTHS.email);
     if (!MAIL.test(email)) refuse(400, 'Проверьте адрес почты');
     // Who changes the address can have a new password sent there.
     if (me.email) await prove(me, body.password);

@@ -1,4 +1,5 @@
 import { pwProblem } from '../../www/app/core/account/password';
+import { LENGTHS } from '../../www/app/core/limits';
 import type { SignInResult, TwoFactor } from '../../www/app/core/types';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
@@ -45,7 +46,7 @@ export function signingIn(service: Service, codes: Codes): void {
   };
 
   routes.openAsync('POST /api/auth/login', async (call) => {
-    const login = check.text(call.body.username, 'Логин', 254);
+    const login = check.text(call.body.username, 'Логин', LENGTHS.email);
     const password = check.password(call.body.password);
     const user = findUser(login);
     const who = `${login.toLowerCase()} ${call.request.socket.remoteAddress}`;
@@ -61,7 +62,7 @@ export function signingIn(service: Service, codes: Codes): void {
   routes.open('POST /api/auth/2fa/resend', (call) => codes.resend(call, '2fa'));
 
   routes.open('POST /api/auth/reset', (call) => {
-    const user = findUser(check.text(call.body.login, 'Логин', 254, 1));
+    const user = findUser(check.text(call.body.login, 'Логин', LENGTHS.email, 1));
     if (!user?.email) refuse(404, 'Аккаунта с таким логином или почтой нет');
     return { ticket: codes.send({ kind: 'reset', email: user.email, user_id: user.id }, call), email: masked(user.email) };
   });

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { pwProblem } from '../../www/app/core/account/password';
+import { LENGTHS } from '../../www/app/core/limits';
 import type { EmailCode } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -45,7 +46,7 @@ export function signingUp(service: Service, codes: Codes): void {
 
   routes.openAsync('POST /api/auth/register', async (call): Promise<EmailCode> => {
     mayJoin(call);
-    const email = check.text(call.body.email, 'Почта', 254);
+    const email = check.text(call.body.email, 'Почта', LENGTHS.email);
     const username = checkAccount(call.body.username, email);
     const password = check.password(call.body.password);
     const problem = pwProblem(password, username);

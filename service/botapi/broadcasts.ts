@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { LENGTHS } from '../../www/app/core/limits';
 import type { BotBroadcast } from '../../www/app/views/bots/types';
 import * as check from '../base/check';
 import { Refusal, refuse } from '../base/refusal';
@@ -41,11 +42,10 @@ CREATE INDEX bot_broadcasts_by_bot ON bot_broadcasts (bot_id, id);`;
 /** So many at a time, and then everybody else has their turn. */
 const PORTION = 20;
 const REST = 100;
-const MOST_TEXT = 4000;
 
 /** What a request wants sent. */
 function messageFrom(service: Service, body: Body): Pick<BroadcastRow, 'text' | 'params'> {
-  const text = check.text(body.text, 'Текст рассылки', MOST_TEXT);
+  const text = check.text(body.text, 'Текст рассылки', LENGTHS.broadcast);
   if (!text && !body.photo) refuse(400, 'Напишите текст рассылки');
   const params: Body = { ...(body.buttons ? { reply_markup: keyboardFrom({ buttons: body.buttons }) } : {}) };
   if (body.photo) {

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join as pathOf } from 'node:path';
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -34,7 +35,7 @@ function start(service: Service): void {
 
   routes.keyed('POST /api/admin/broadcast', ({ me, body }) => {
     onDuty(me, 'service');
-    const text = check.text(body.text, 'Текст рассылки', 4000);
+    const text = check.text(body.text, 'Текст рассылки', LENGTHS.broadcast);
     const image = body.image ? uploaded(service, body.image) : null;
     if (image && !/^image\//.test(image.file.mime)) refuse(400, 'Рассылка: нужна картинка');
     if (!text && !image) refuse(400, 'Введите текст');

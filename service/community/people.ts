@@ -1,4 +1,5 @@
 import { kindName } from '../../www/app/core/chats/kindname';
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -60,7 +61,7 @@ export function people(service: Service): void {
   routes.on('DELETE /api/chats/:id/members/:user_id', ({ me, id, user_id }) => remove(me, id, user_id, 'kick_members'));
 
   routes.on('POST /api/chats/:id/ban/:user_id', ({ me, id, user_id, body }) => {
-    const reason = check.text(body.reason, 'Причина', 200) || undefined;
+    const reason = check.text(body.reason, 'Причина', LENGTHS.reason) || undefined;
     remove(me, id, user_id, 'ban_members', reason);
     db.put('bans', { chat_id: id, user_id, by_id: me.id, reason });
   });

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import type { Person } from '../base/guests';
 import { refuse } from '../base/refusal';
@@ -63,7 +64,7 @@ const readTerms = (value: unknown): PlanTerms => {
   return {
     price: PLAN_PRICE.read(price),
     old_price: old_price ? PLAN_PRICE.read(old_price) : null,
-    badge: check.text(badge, 'Плашка', 30),
+    badge: check.text(badge, 'Плашка', LENGTHS.badge),
     enabled: check.flag(enabled, 'Продажа'),
   };
 };

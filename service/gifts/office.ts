@@ -1,4 +1,4 @@
-import { LARGEST_FILE } from '../../www/app/core/limits';
+import { LARGEST_FILE, LENGTHS } from '../../www/app/core/limits';
 import type { AdminGift, GiftOffice } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -81,7 +81,7 @@ export function office(service: Service): void {
     if (size && size < given) refuse(400, `Тираж: уже выдано ${given}`);
     if (size && before && !before.size) notPromised(before.key);
     return {
-      name: check.text(body.name, 'Название', 40, 1),
+      name: check.text(body.name, 'Название', LENGTHS.gift, 1),
       emoji: check.text(body.emoji, 'Эмодзи', 8, 1),
       price: kopecks(body.price, 'Цена') / 100,
       size: size || undefined,
@@ -139,7 +139,7 @@ export function office(service: Service): void {
     const kind = known(check.text(body.gift, 'Подарок', 40, 1));
     const count = check.id(body.count, 'Количество') || 1;
     if (count > MOST_AT_ONCE) refuse(400, `Количество: от 1 до ${MOST_AT_ONCE}`);
-    const message = check.text(body.message, 'Подпись', 200) || undefined;
+    const message = check.text(body.message, 'Подпись', LENGTHS.caption) || undefined;
     const sender_id = supportOf(service).id;
     for (let copy = 0; copy < count; copy++) {
       const given = grantGift(service, user.id, kind.key, 'admin', { message });

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { MailProbe } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -32,7 +33,7 @@ function start(service: Service): void {
 
   routes.async('POST /api/admin/mail/test', async ({ me, body }) => {
     onDuty(me, 'service');
-    const to = check.text(body.to, 'Почта', 254);
+    const to = check.text(body.to, 'Почта', LENGTHS.email);
     if (!MAIL.test(to)) refuse(400, 'Проверьте адрес почты');
     const failed = (error: Error) => refuse(502, `Письмо не отправлено: ${error.message}`);
     await sendMail(mailbox(), to, 'Vantiro: проверка почты', 'Если вы читаете это письмо, почта настроена.').catch(failed);

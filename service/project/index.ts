@@ -58,7 +58,7 @@ function start(service: Service): void {
 
   routes.keyed('POST /api/support', ({ me, body }) => {
     const amount = kopecks(body.amount, 'Сумма');
-    const comment = check.text(body.comment, 'Пожелание', 200) || undefined;
+    const comment = check.text(body.comment, 'Пожелание', LENGTHS.payment) || undefined;
     give(service, { user_id: me.id, amount, comment, anonymous: body.anonymous === true, created_at: Date.now() });
     return summaryFor(service, me);
   });

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { LENGTHS } from '../../www/app/core/limits';
 import type { AppRelease, DesktopRelease } from '../../www/app/views/releases/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -56,7 +57,7 @@ export function publishing(service: Service): void {
     return {
       url,
       size: file.size,
-      changelog: check.text(body.changelog, 'Что нового', 3000),
+      changelog: check.text(body.changelog, 'Что нового', LENGTHS.changelog),
       mandatory: check.flag(body.mandatory, 'Обязательное'),
     };
   };
@@ -67,7 +68,7 @@ export function publishing(service: Service): void {
   });
   routes.on('POST /api/admin/app-release', ({ me, body }) => {
     onDuty(me, 'service');
-    const version_name = check.text(body.version_name, 'Версия', 40, 1);
+    const version_name = check.text(body.version_name, 'Версия', LENGTHS.version, 1);
     const version_code = check.id(body.version_code, 'versionCode');
     if (!version_code) refuse(400, 'versionCode: нужно число больше нуля');
     publish(service, { version_name, version_code, ...about(body) });
@@ -75,7 +76,7 @@ export function publishing(service: Service): void {
   });
   routes.on('POST /api/admin/desktop-release', ({ me, body }) => {
     onDuty(me, 'service');
-    const version = check.text(body.version, 'Версия', 40, 1);
+    const version = check.text(body.version, 'Версия', LENGTHS.version, 1);
     if (!NUMBERS.test(version)) refuse(400, 'Версия в формате 1.9.0');
     publish(service, { version, ...about(body) });
     logForStaff(db, 'release', { by: me, details: [named({ version })] });

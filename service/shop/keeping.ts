@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
+import { LENGTHS } from '../../www/app/core/limits';
 import type { OfficialPack } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { onlyOnce } from '../base/keyed';
@@ -103,7 +104,7 @@ export function keeping(service: Service): void {
     const { title, sort = 0, premium, hidden } = pack;
     const wanted = merged(body, { title, price: pack.price, sort, premium: !!premium, active: !hidden });
     db.change('packs', pack, {
-      title: check.text(wanted.title, 'Название', 64, 1),
+      title: check.text(wanted.title, 'Название', LENGTHS.pack, 1),
       price: price(wanted.price),
       sort: Number.isSafeInteger(wanted.sort) ? (wanted.sort as number) : refuse(400, 'Порядок: нужно целое число'),
       premium: check.flag(wanted.premium, 'Бесплатно для Premium'),

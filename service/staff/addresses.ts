@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { UserAddresses } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -42,7 +43,7 @@ export function addresses(service: Service): void {
   routes.keyed('POST /api/admin/ipbans', ({ me, body }) => {
     onDuty(me, 'service');
     const user = personAt(service, check.id(body.user_id, 'Пользователь'));
-    const reason = check.text(body.reason, 'Причина', 200);
+    const reason = check.text(body.reason, 'Причина', LENGTHS.reason);
     needAbove(me, user);
     const ips = addressesOf(user.id).filter((ip) => !isLocal(ip));
     if (!ips.length) refuse(400, 'У этого пользователя нет адресов, которые можно заблокировать');

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { VerificationRequest, WithdrawalRequest } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
@@ -27,7 +28,7 @@ export function requests(service: Service): void {
   routes.on('POST /api/admin/withdrawals/:id', ({ me, id, body }) => {
     onDuty(me, 'service');
     const paid = check.oneOf(body.action, ['paid', 'reject'], 'Решение') === 'paid';
-    const comment = paid ? '' : check.text(body.comment, 'Причина', 200);
+    const comment = paid ? '' : check.text(body.comment, 'Причина', LENGTHS.reason);
     decideWithdrawal(service, id, paid ? 'paid' : 'rejected', { comment, by: me });
   });
 
@@ -40,6 +41,6 @@ export function requests(service: Service): void {
   routes.on('POST /api/admin/verifications/:id', ({ me, id, body }) => {
     onDuty(me, 'service');
     const approved = check.oneOf(body.action, ['approve', 'reject'], 'Решение') === 'approve';
-    decideBadge(service, id, approved, { reason: approved ? '' : check.text(body.reason, 'Причина', 200, 1), by: me });
+    decideBadge(service, id, approved, { reason: approved ? '' : check.text(body.reason, 'Причина', LENGTHS.reason, 1), by: me });
   });
 }

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { AdminUserCard, AdminUserRow } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -100,7 +101,7 @@ export function users(service: Service): void {
     const amount = Math.round(rubles * 100);
     if (!amount) refuse(400, 'Сумма: нужно число, не ноль');
     if (Math.abs(rubles) > MOST_RUBLES) refuse(400, `Сумма: не больше ${MOST_RUBLES.toLocaleString('ru-RU')} ₽`);
-    adjust(service, personAt(service, id).id, amount, check.text(body.comment, 'Комментарий', 200), me);
+    adjust(service, personAt(service, id).id, amount, check.text(body.comment, 'Комментарий', LENGTHS.payment), me);
   });
 
   routes.keyed('POST /api/admin/users/:id/premium', ({ me, id, body }) => {
@@ -132,7 +133,7 @@ export function users(service: Service): void {
     onDuty(me, 'service');
     const user = personAt(service, id);
     if (!check.flag(body.banned, 'Блокировка')) return unban(service, me, user);
-    ban(service, me, user, check.text(body.reason, 'Причина', 200));
+    ban(service, me, user, check.text(body.reason, 'Причина', LENGTHS.reason));
     const { balance } = accountOf(service, id);
     if (body.reset_balance === true && balance) adjust(service, id, -balance, 'Обнуление при блокировке', me);
   });

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { VerificationState } from '../../www/app/views/verify/types';
 import * as check from '../base/check';
 import type { Command } from '../base/commands';
@@ -30,8 +31,8 @@ function start(service: Service): void {
     const { url, file } = uploaded(service, body.photo);
     if (file.user_id !== me.id || !file.mime.startsWith('image/')) refuse(400, 'Сделайте фото с кодом');
     db.change('verifications', request, {
-      first_name: check.text(body.first_name, 'Имя', 40, 1),
-      last_name: check.text(body.last_name, 'Фамилия', 40, 1),
+      first_name: check.text(body.first_name, 'Имя', LENGTHS.realName, 1),
+      last_name: check.text(body.last_name, 'Фамилия', LENGTHS.realName, 1),
       birth_date: birthDate(body.birth_date) ?? refuse(400, 'Укажите дату рождения'),
       photo: url,
       status: 'pending',

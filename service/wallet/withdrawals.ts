@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { WithdrawalRequest, WithdrawMethod } from '../../www/app/views/wallet/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -105,9 +106,9 @@ export function withdrawals(service: Service): void {
     if (amount < least * 100) refuse(400, `Минимальная сумма — ${least.toLocaleString('ru-RU')} ₽`);
     if (setting(service, 'withdraw_verified') && !me.verified) refuse(403, 'Выводить рубли могут только подтверждённые аккаунты');
     const method = check.oneOf(body.method, ['card', 'phone', 'game'], 'Способ вывода');
-    const card = check.text(body.card, 'Куда вывести', 32, 1);
+    const card = check.text(body.card, 'Куда вывести', LENGTHS.card, 1);
     if (!WAYS[method].fits(card)) refuse(400, WAYS[method].wrong);
-    const holder = method === 'card' ? check.text(body.holder, 'Имя владельца', 80) || undefined : undefined;
+    const holder = method === 'card' ? check.text(body.holder, 'Имя владельца', LENGTHS.holder) || undefined : undefined;
     const request = hold(service, { user_id: me.id, amount, method, card, holder, created_at: Date.now() });
     db.afterwards(() => print(`${me.username} wants ${amount / 100} ₽ paid out: "paid ${request.id}" or "reject ${request.id} why"`));
     tellStaff(service, 'withdraw');

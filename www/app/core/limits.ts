@@ -30,6 +30,8 @@ export const PER_PAGE = { found: 50, people: 60, shared: 100, audit: 60, request
 
 /** How many characters a text may have. */
 export const LENGTHS = {
+  // A public name, of whomever or whatever, without the at sign.
+  name: 32,
   // Groups, channels, servers and bots.
   title: 80,
   about: 500,
@@ -49,6 +51,8 @@ export const LENGTHS = {
   command: 256,
   menu: 24,
   // What people write about themselves and others.
+  email: 254,
+  realName: 40,
   bio: 300,
   city: 60,
   label: 64,
@@ -72,12 +76,20 @@ export const LENGTHS = {
   giveaway: 100,
   // With money, gifts and packs of stickers.
   payment: 200,
+  card: 32,
+  holder: 80,
+  gift: 40,
   caption: 200,
   offer: 300,
   goal: 120,
   goalAbout: 1000,
   pack: 64,
   packAbout: 300,
+  // What the staff tells everybody.
+  broadcast: 4000,
+  changelog: 3000,
+  version: 40,
+  badge: 30,
 } as const;
 
 const MB = 1024 * 1024;

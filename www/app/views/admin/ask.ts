@@ -1,3 +1,4 @@
+import { LENGTHS } from '#core/limits';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
@@ -20,7 +21,7 @@ export const askReason = ({ title, text, button, before, after, label = 'При�
   modal({
     title,
     text,
-    html: html`${before}${field('reason', label, { max: 200, value })}${after}`,
+    html: html`${before}${field('reason', label, { max: LENGTHS.reason, value })}${after}`,
     buttons: [
       { label: 'Отмена', value: null },
       { label: button, cls: 'danger', collect: (dialog) => $<HTMLInputElement>('[name="reason"]', dialog)!.value.trim() },

@@ -1,7 +1,7 @@
 import { giftCard } from '#components/gift';
 import { ApiError, api } from '#core/api';
 import { fmt, rublesOf } from '#core/format';
-import { LARGEST_FILE } from '#core/limits';
+import { LARGEST_FILE, LENGTHS } from '#core/limits';
 import type { GiftTier } from '#core/types';
 import { choices } from '#kit/choices';
 import { isPicture } from '#kit/files';
@@ -32,7 +32,7 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
       <form class="form">
         <div class="adm-preview"></div>
         ${!!media && html`<button type="button" class="btn small">Убрать файл, использовать эмодзи</button>`}
-        ${field('name', 'Название', { value: gift?.name, max: 40 })}
+        ${field('name', 'Название', { value: gift?.name, max: LENGTHS.gift })}
         ${field('emoji', 'Эмодзи', { value: gift?.emoji || '🎁', max: 8 })}
         <div class="adm-pair">
           ${field('price', 'Цена, ₽', { value: fmt(gift?.price || 50), inputmode: 'decimal' })}

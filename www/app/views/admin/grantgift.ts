@@ -1,5 +1,6 @@
 import { giftCard } from '#components/gift';
 import { pay } from '#components/pay';
+import { LENGTHS } from '#core/limits';
 import type { GiftTier } from '#core/types';
 import { choices } from '#kit/choices';
 import { bindForm, field } from '#kit/form';
@@ -28,7 +29,7 @@ export function grantGift(gifts: readonly AdminGift[], chosen = gifts[0]?.key): 
             </button>`,
         )}</div>
         ${field('count', 'Количество', { value: 1, inputmode: 'numeric', max: 3 })}
-        ${field('message', 'Подпись', { max: 200 })}
+        ${field('message', 'Подпись', { max: LENGTHS.caption })}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Выдать подарок</button>`,
   });

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { state } from '#core/state';
 import { busy, onActs } from '#kit/actions';
 import { field } from '#kit/form';
@@ -28,7 +29,7 @@ const content = ({ enabled, from_env, last_error, host, port, user, from, has_pa
   <div class="wide adm-long">${field('from', `Отправитель, например Vantiro <${SUPPORT}>`, { value: from, max: 200, plain: true })}</div>
   <button type="button" class="btn primary" data-act="save">Сохранить почту</button>
   <div class="wide adm-line">
-    ${field('to', 'Куда отправить тест', { value: state.me?.email, type: 'email', max: 254, plain: true })}
+    ${field('to', 'Куда отправить тест', { value: state.me?.email, type: 'email', max: LENGTHS.email, plain: true })}
     <button type="button" class="btn" data-act="test">Тестовое письмо</button>
   </div>
   <button type="button" class="btn" data-act="diagnose">${icon('refresh', 20)}Проверить подключение</button>

@@ -3,6 +3,7 @@ import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { ago, coins, fmt, quoted, rublesOf } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { own } from '#core/own';
 import { isMe } from '#core/state';
@@ -130,7 +131,7 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
       const done = await modal<{ amount: number; comment: string }>({
         title: `Баланс: ${coins(user.balance)}`,
         // Keyboards for numbers have no minus on some phones.
-        html: html`${field('amount', 'Сумма (минус — списать)')}${field('comment', 'Комментарий', { max: 200 })}`,
+        html: html`${field('amount', 'Сумма (минус — списать)')}${field('comment', 'Комментарий', { max: LENGTHS.payment })}`,
         buttons: [
           { label: 'Отмена', value: null },
           {
@@ -209,7 +210,7 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
     async ban(button) {
       const order = await modal<{ reason: string; reset_balance: boolean }>({
         title: `Заблокировать ${quoted(user.name)}?`,
-        html: html`${field('reason', 'Причина', { max: 200 })}${switchRow('reset', 'Обнулить баланс', false)}`,
+        html: html`${field('reason', 'Причина', { max: LENGTHS.reason })}${switchRow('reset', 'Обнулить баланс', false)}`,
         buttons: [
           { label: 'Отмена', value: null },
           {

@@ -3,6 +3,7 @@ import { passkeySupported } from '#core/account/passkeys';
 import { pwProblem, pwStrength } from '#core/account/password';
 import { ApiError } from '#core/api';
 import { after, ignore } from '#core/async';
+import { LENGTHS } from '#core/limits';
 import { ls, lsPlain } from '#core/ls';
 import { keepToken, setToken } from '#core/net/session';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
@@ -126,11 +127,11 @@ export class AuthScreen {
         <form class="auth-form" novalidate>
           <h2>${this.title || text.heading}</h2>
           <p class="auth-lead">${text.sub}</p>
-          <label class="field"><input name="username" placeholder=" " maxlength="32" autocomplete="username" autocapitalize="none" spellcheck="false"><span class="field-name">Логин</span></label>
+          <label class="field"><input name="username" placeholder=" " maxlength="${LENGTHS.name}" autocomplete="username" autocapitalize="none" spellcheck="false"><span class="field-name">Логин</span></label>
           <label class="field"><input name="password" type="password" placeholder=" " autocomplete="${text.autocomplete}"><span class="field-name">Пароль</span></label>
           <div class="auth-new" data-only="register" hidden>
             <div class="auth-meter" aria-live="polite"><i></i><span></span></div>
-            <label class="field"><input name="email" type="email" placeholder=" " maxlength="254" autocomplete="email" autocapitalize="none" spellcheck="false"><span class="field-name">Электронная почта</span></label>
+            <label class="field"><input name="email" type="email" placeholder=" " maxlength="${LENGTHS.email}" autocomplete="email" autocapitalize="none" spellcheck="false"><span class="field-name">Электронная почта</span></label>
             ${this.ref && html`<p class="auth-ref">${icon('gift', 18)}Вас пригласил @${this.ref}</p>`}
           </div>
           <p class="hint error" role="alert"></p>

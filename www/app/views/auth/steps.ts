@@ -2,7 +2,7 @@ import { codeField } from '#components/codefield';
 import { postAuth } from '#core/account/auth';
 import { pwProblem } from '#core/account/password';
 import { api } from '#core/api';
-import { CODE_LIVES } from '#core/limits';
+import { CODE_LIVES, LENGTHS } from '#core/limits';
 import { ls } from '#core/ls';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy, showError } from '#kit/actions';
@@ -192,8 +192,8 @@ export function profileStep(screen: AuthScreen, token: string): void {
   const step = h<HTMLFormElement>(html`
     <form class="auth-form auth-step" novalidate>
       ${stepHead('user', 'Расскажите о себе', 'Так друзья смогут вас узнать. Фамилию и дату рождения можно не указывать.')}
-      <label class="field"><input name="first" maxlength="40" autocomplete="given-name" placeholder=" "><span class="field-name">Имя</span></label>
-      <label class="field"><input name="last" maxlength="40" autocomplete="family-name" placeholder=" "><span class="field-name">Фамилия (необязательно)</span></label>
+      <label class="field"><input name="first" maxlength="${LENGTHS.realName}" autocomplete="given-name" placeholder=" "><span class="field-name">Имя</span></label>
+      <label class="field"><input name="last" maxlength="${LENGTHS.realName}" autocomplete="family-name" placeholder=" "><span class="field-name">Фамилия (необязательно)</span></label>
       <div class="auth-gender"><span aria-hidden="true">Пол</span>${segmented('Пол', GENDERS)}</div>
       <p class="hint error" role="alert"></p>
       <button class="btn primary wide">Подтвердить</button>

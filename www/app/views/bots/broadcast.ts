@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { dayMonth, fmt, hm } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { own } from '#core/own';
@@ -74,7 +75,7 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
   const body = h(html`
     <div class="page-body"><div class="bot-cast">
       ${reach(stats)}
-      ${field('text', 'Текст рассылки (**жирный**, __курсив__, ссылки)', { lines: true, max: 4000 })}
+      ${field('text', 'Текст рассылки (**жирный**, __курсив__, ссылки)', { lines: true, max: LENGTHS.broadcast })}
       <div data-part="photo">${photoSlot(null)}</div>
       <div class="section">Кнопка (необязательно)</div>
       ${field('label', 'Текст кнопки, например «Открыть»', { max: 64 })}

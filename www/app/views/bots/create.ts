@@ -68,7 +68,7 @@ export function createBot(onDone: () => void): void {
       <form class="form">
         ${facePick(face)}
         ${field('name', 'Имя бота', { max: LENGTHS.bot })}
-        <div class="bot-login">${field('username', 'Логин (заканчивается на bot)', { max: 32, plain: true, hint: HINT })}</div>
+        <div class="bot-login">${field('username', 'Логин (заканчивается на bot)', { max: LENGTHS.name, plain: true, hint: HINT })}</div>
         ${field('description', 'Что умеет бот (видно при первом открытии)', { max: LENGTHS.about, lines: true })}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Создать бота</button>`,

@@ -51,7 +51,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
         <div class="actions about-media">${mediaRows()}</div>
         ${field('title', 'Название', { value: chat.title, max: LENGTHS.title })}
         ${field('description', 'Описание', { value: chat.description, max: LENGTHS.about, lines: true })}
-        ${field('username', 'Публичная ссылка @', { value: chat.username, max: 32, plain: true })}
+        ${field('username', 'Публичная ссылка @', { value: chat.username, max: LENGTHS.name, plain: true })}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
   });

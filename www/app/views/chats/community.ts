@@ -91,7 +91,7 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
           ${choiceRow('open', text.open, false, { icon: 'globe', sub: text.find })}
         </div>
         <div class="community-link" hidden>
-          ${field('username', 'Публичная ссылка @', { max: 32, plain: true, hint: 'Латиница, цифры и _, от 4 символов' })}
+          ${field('username', 'Публичная ссылка @', { max: LENGTHS.name, plain: true, hint: 'Латиница, цифры и _, от 4 символов' })}
         </div>
         ${type === 'group' && html`<div class="section">Участники: ${members.length}</div>`}
         <button class="btn primary wide">${text.create}</button>

@@ -3,6 +3,7 @@ import { keepMe } from '#core/account/me';
 import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { LENGTHS } from '#core/limits';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -40,7 +41,7 @@ const ask = (closable: boolean): Promise<boolean> =>
       <section aria-label="${words.title}">
         ${logoSvg(78)}<h1>${words.title}</h1><p class="mail-text">${words.text}</p>
         <form class="mail-step" novalidate>
-          ${field('email', 'Электронная почта', { type: 'email', max: 254, value: state.me?.email, autocomplete: 'email', plain: true })}
+          ${field('email', 'Электронная почта', { type: 'email', max: LENGTHS.email, value: state.me?.email, autocomplete: 'email', plain: true })}
           ${state.me?.email && field('password', 'Пароль от аккаунта', { type: 'password', autocomplete: 'current-password' })}
           <p class="hint error" role="alert"></p>
           <button class="btn primary wide">Получить код</button>

@@ -35,7 +35,7 @@ export function editProfile(): void {
     body: html`
       <form class="form">
         ${field('name', 'Имя', { value: me.name, max: 64 })}
-        ${field('username', 'Логин', { value: me.username, max: 32, plain: true, hint: 'По логину вас смогут найти. Латиница, цифры и _' })}
+        ${field('username', 'Логин', { value: me.username, max: LENGTHS.name, plain: true, hint: 'По логину вас смогут найти. Латиница, цифры и _' })}
         ${field('bio', 'О себе', { value: me.bio, max: LENGTHS.bio, lines: true })}
         ${field('city', 'Город', { value: me.city, max: LENGTHS.city })}
         <div class="p-born"></div>

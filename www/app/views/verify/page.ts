@@ -1,6 +1,7 @@
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { LENGTHS } from '#core/limits';
 import { upload } from '#core/net/upload';
 import { state } from '#core/state';
 import { busy, onActs } from '#kit/actions';
@@ -54,8 +55,8 @@ function request({ status, code, reason }: VerificationState): Html {
     <button type="button" class="verify-photo" data-act="photo">${SELFIE}</button>
     <div class="section">Шаг 3. Данные</div>
     <div class="verify-fields">
-      ${field('last_name', 'Фамилия', { value: last.join(' '), max: 40, autocomplete: 'family-name' })}
-      ${field('first_name', 'Имя', { value: first, max: 40, autocomplete: 'given-name' })}
+      ${field('last_name', 'Фамилия', { value: last.join(' '), max: LENGTHS.realName, autocomplete: 'family-name' })}
+      ${field('first_name', 'Имя', { value: first, max: LENGTHS.realName, autocomplete: 'given-name' })}
     </div>
     <p class="note">Имя и фамилия должны совпадать с именем в вашем профиле: <b>${name}</b>. Фото видит только администратор.</p>
     <button type="button" class="btn primary wide" data-act="send">Отправить на проверку</button>`;

@@ -2,6 +2,7 @@ import { isShort, pay } from '#components/pay';
 import { refreshBalance } from '#core/account/wallet';
 import { bus } from '#core/bus';
 import { coins, rublesOf } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import type { WalletInfo } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
@@ -83,8 +84,8 @@ export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise
       )}</div>
       <p class="hint wallet-hint"></p>
       <div class="wallet-fields">
-        ${field('card', WAYS.card.target, { max: 32, plain: true })}
-        ${field('holder', 'Имя и фамилия владельца (необязательно)', { max: 80, autocomplete: 'cc-name' })}
+        ${field('card', WAYS.card.target, { max: LENGTHS.card, plain: true })}
+        ${field('holder', 'Имя и фамилия владельца (необязательно)', { max: LENGTHS.holder, autocomplete: 'cc-name' })}
       </div>
       <p class="note">Заявку проверяет администратор, обычно в течение 1–3 дней. Рубли списываются сразу, а если заявку отклонят — вернутся на баланс.</p>`,
     foot: html`<button type="button" class="btn primary wide">Создать заявку на вывод</button>`,

@@ -1,6 +1,7 @@
 import { pay } from '#components/pay';
 import { api } from '#core/api';
 import { fmt, rublesOf } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { compressImage } from '#kit/files';
@@ -93,7 +94,7 @@ function rules(loaded: EarningSettings): HTMLElement {
 function announcement(signal: AbortSignal): HTMLElement {
   const el = h(html`
     <div class="card adm-form">
-      <div class="wide">${field('text', 'Текст рассылки для всех пользователей…', { lines: true, max: 4000 })}</div>
+      <div class="wide">${field('text', 'Текст рассылки для всех пользователей…', { lines: true, max: LENGTHS.broadcast })}</div>
       ${switchRow('flip', 'Также в общий чат', false, { id: 'community' })}
       <button type="button" class="btn primary" data-act="send">${icon('megaphone', 20)}Отправить всем</button>
       <p class="note">Сообщение придёт в официальный канал «Vantiro» (подписаны все пользователи), а у тех, кто онлайн, появится уведомление.</p>

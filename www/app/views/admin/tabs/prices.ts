@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { fmt, rublesOf } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { all, type Check, flag, number, object, record, text } from '#core/records';
 import { busy, onActs } from '#kit/actions';
 import { field } from '#kit/form';
@@ -38,7 +39,7 @@ const planCard = ({ key, title, price, old_price, badge, enabled }: PlanPrice): 
     <header>${title}<label>продаётся<input type="checkbox" class="check" name="enabled" ${enabled && html`checked`}></label></header>
     ${field('price', 'Цена, ₽', { value: fmt(price), inputmode: 'decimal' })}
     ${field('old_price', 'Старая цена (зачёркнутая), ₽', { value: old_price ? fmt(old_price) : '', inputmode: 'decimal' })}
-    <div class="adm-long">${field('badge', 'Плашка, например «Хит» или «−40%»', { value: badge, max: 30 })}</div>
+    <div class="adm-long">${field('badge', 'Плашка, например «Хит» или «−40%»', { value: badge, max: LENGTHS.badge })}</div>
     <p></p>
   </section>`;
 

@@ -3,6 +3,7 @@ import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { installedCode, installedName } from '#core/device/version';
 import { ago } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { field } from '#kit/form';
@@ -42,7 +43,7 @@ const published = (release: Release, sign: IconName, version: Html | string, mor
   </div>`;
 
 const notes = (mandatory: string): Html => html`
-  <div class="wide">${field('changelog', 'Что нового', { lines: true, max: 3000 })}</div>
+  <div class="wide">${field('changelog', 'Что нового', { lines: true, max: LENGTHS.changelog })}</div>
   ${switchRow('mandatory', 'Обязательное обновление', false, { sub: mandatory })}`;
 
 interface Half {
@@ -161,7 +162,7 @@ const PHONES: Half = {
       }
       <div class="section">Выпустить обновление</div>
       <div class="card adm-form" data-keep="form">
-        ${field('version', 'Версия (например 1.8.1)', { value: release ? bump(release.version_name) : '1.8.0', max: 40, plain: true })}
+        ${field('version', 'Версия (например 1.8.1)', { value: release ? bump(release.version_name) : '1.8.0', max: LENGTHS.version, plain: true })}
         ${field('code', 'versionCode', { value: code, inputmode: 'numeric', max: 12 })}
         ${notes('Без обновления приложением нельзя будет пользоваться')}
         <p class="note">Версия и versionCode считываются из APK автоматически. versionCode должен быть больше, чем в установленном приложении${installed}. Его меняют в android/app/build.gradle.kts перед сборкой.</p>
@@ -229,7 +230,7 @@ const COMPUTERS: Half = {
         : html`<p class="note">Версия для компьютера ещё не выпущена — кнопка «Скачать для Windows» на сайте появится после публикации.</p>`
     }
     <div class="card adm-form" data-keep="form">
-      ${field('version', 'Версия (например 1.9.0)', { value: release ? bump(release.version) : '1.9.0', max: 40, plain: true })}
+      ${field('version', 'Версия (например 1.9.0)', { value: release ? bump(release.version) : '1.9.0', max: LENGTHS.version, plain: true })}
       ${notes('Программа будет настойчиво предлагать обновиться')}
       ${publishButton('Выпустить для компьютера')}
     </div>`,

@@ -3,6 +3,7 @@ import { api } from '#core/api';
 import { ignore, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { coins, quoted, rublesOf } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { all, flag, number, record, text } from '#core/records';
@@ -78,7 +79,7 @@ const askPack = (pack: OfficialPack, save: (changes: object) => Promise<unknown>
   modal<object | 'delete'>({
     title: pack.title,
     html: html`
-      ${field('title', 'Название', { value: pack.title, max: 64 })}
+      ${field('title', 'Название', { value: pack.title, max: LENGTHS.pack })}
       ${field('price', PRICE, { value: pack.price, inputmode: 'decimal' })}
       ${field('sort', 'Порядок', { value: pack.sort ?? 0, inputmode: 'numeric' })}
       ${switchRow('premium', 'Бесплатно для Premium', pack.premium)}

@@ -1,4 +1,5 @@
 import { mediaUrl } from '#core/address';
+import { LENGTHS } from '#core/limits';
 import { all, checkUser, number, record, text, word } from '#core/records';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
@@ -57,7 +58,7 @@ function askWhy(value?: string): Promise<string | null> {
     title: 'Причина отказа',
     html: html`
       <div class="actions adm-reasons">${REASONS.map((reason) => html`<button type="button" class="action">${reason}</button>`)}</div>
-      ${field('reason', 'Своя причина', { max: 200, value })}`,
+      ${field('reason', 'Своя причина', { max: LENGTHS.reason, value })}`,
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'Отклонить', cls: 'danger', collect: (dialog) => input(dialog).value.trim() || 'Данные не прошли проверку' },

@@ -54,7 +54,7 @@ export function createServer(): void {
         ${field('title', 'Название сервера', { max: LENGTHS.title })}
         ${field('description', 'Описание (необязательно)', { max: LENGTHS.about, lines: true })}
         <div class="list">${switchRow('public', 'Публичный сервер', false, { sub: 'Сервер можно найти в поиске по ссылке @' })}</div>
-        <div class="srv-link" hidden>${field('username', 'Ссылка @', { max: 32, plain: true, hint: 'Латиница, цифры и _, от 4 символов' })}</div>
+        <div class="srv-link" hidden>${field('username', 'Ссылка @', { max: LENGTHS.name, plain: true, hint: 'Латиница, цифры и _, от 4 символов' })}</div>
         <button class="btn primary wide">Создать сервер</button>
       </form>
     </div>`);

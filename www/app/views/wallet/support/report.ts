@@ -1,5 +1,6 @@
 import { payHero, paySection } from '#components/paylook';
 import { ago, coins, fullDate, pluralForm, quoted } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { avatar } from '#kit/avatar';
 import { field } from '#kit/form';
 import { each, type Html, html } from '#kit/html';
@@ -35,7 +36,7 @@ const giveHtml = (balance: number | null): Html => html`
         html`<button type="button" class="shop-good" data-act="preset" data-value="${amount}">${coins(amount)}<small>${label}</small></button>`,
     )}</div>
     ${field('amount', 'Своя сумма, ₽', { inputmode: 'numeric' })}
-    ${field('comment', 'Пожелание проекту (необязательно)', { max: 200 })}
+    ${field('comment', 'Пожелание проекту (необязательно)', { max: LENGTHS.payment })}
     <div class="list">${switchRow('anonymous', 'Анонимно', false, { sub: 'Ваше имя не появится в списках' })}</div>
     <button type="button" class="btn primary wide" data-act="give">${icon('heartFill', 20)}Поддержать</button>
     <p class="note">Списывается с баланса кошелька: ${balance === null ? '…' : coins(balance)}</p>
