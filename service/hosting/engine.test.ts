@@ -40,6 +40,7 @@ function start(files: Record<string, string>, env: Record<string, string> = {}):
   });
   const bot = new BotProcess(
     { folder, entry: 'main.js', env, storage: { visits: '2' }, siteUrl: 'https://vantiro.example/b/test_bot/', ...LIMITS },
+    1,
     {
       started: () => {},
       log: (more) => {
@@ -53,7 +54,6 @@ function start(files: Record<string, string>, env: Record<string, string> = {}):
         return ask.params;
       },
       heard: () => {},
-      pace: () => 0,
       ended: (error, how) => end({ error, ...how }),
     },
   );
@@ -264,7 +264,9 @@ test('whoever can not be interrupted is ended', async () => {
 });
 
 test('whoever can not be interrupted ends with a service that was killed', async () => {
-  const { ended } = start({ 'main.js': '[].indexOf.call({ length: 2 ** 53 - 1 }, 1);' });
+  const hang = `console.log('begun'); setTimeout(() => [].indexOf.call({ length: 2 ** 53 - 1 }, 1), 1);`;
+  const { ended, reads } = start({ 'main.js': hang });
+  await reads(/begun/);
   // What the system does to all that a killed process has held.
   guardLine().end();
   expect((await ended).error).toContain('SIGKILL');

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import type { Socket } from 'node:net';
 import program from './engine/guard.ts?program';
 
@@ -17,7 +17,7 @@ export function guardLine(): Socket {
 }
 
 /** Has a bot's process end with the service, even when that is killed while the script hangs in a built-in function. */
-export function guarded(bot: ChildProcess): void {
-  guardLine().write(`${bot.pid}\n`);
-  bot.on('exit', () => guardLine().write(`-${bot.pid}\n`));
+export function guarded(pid: number): () => void {
+  guardLine().write(`${pid}\n`);
+  return () => guardLine().write(`-${pid}\n`);
 }

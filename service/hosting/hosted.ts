@@ -30,8 +30,6 @@ export interface House {
   countHang: (owner?: number) => void;
   /** Starts a process when its turn comes. */
   inLine: (owner: number | undefined, start: () => Promise<void>) => void;
-  /** Counts what somebody's bots tell the service. Gives the seconds until it hears more. */
-  pace: (owner: number | undefined, bytes: number) => number;
 }
 
 /** A bot whose script runs here, or could. */
@@ -200,6 +198,7 @@ export class Hosted {
     const { folder, env, storage, siteUrl } = this;
     this.process = new BotProcess(
       { folder, entry: this.row.entry, env, storage, siteUrl, memory: limitsOf(service).mem_mb * MB, ...this.limits },
+      this.bot.owner_id ?? 0,
       {
         started: () => {
           this.log([{ level: 'info', text: 'Бот запущен' }]);
@@ -214,7 +213,6 @@ export class Hosted {
           this.hear();
         },
         asked: (ask) => this.answer(ask),
-        pace: (bytes) => this.house.pace(this.bot.owner_id, bytes),
         ended: (error, how) => this.broke(error, how),
       },
     );

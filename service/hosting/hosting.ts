@@ -32,8 +32,6 @@ export class Hosting implements House {
   private beginning = atMost(2);
   /** Of each owner: twenty starts one after another, and then one every three seconds. */
   private starts = new Allowance<number | undefined>(20, 1 / 3);
-  /** Of each owner: bytes that their bots tell the service. */
-  private said = new Allowance<number | undefined>(16 << 20, 4 << 20);
 
   constructor(private service: Service) {
     // Files that a process was still writing when it was killed.
@@ -81,11 +79,6 @@ export class Hosting implements House {
   }
 
   countHang = (owner?: number): void => this.starts.take(owner, HANG);
-
-  pace(owner: number | undefined, bytes: number): number {
-    this.said.take(owner, bytes);
-    return this.said.wait(owner, 0);
-  }
 
   find(id: number): Hosted {
     let found = this.bots.get(id);

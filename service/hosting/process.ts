@@ -1,17 +1,15 @@
-import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { constants, setPriority } from 'node:os';
 import { dirname, join } from 'node:path';
-import type { Duplex } from 'node:stream';
+import type { MessagePort } from 'node:worker_threads';
 import { Refusal, refuse } from '../base/refusal';
 import type { BotUpdate } from '../bots/updates';
 import { comingFor } from './disk';
-import { hearLines, sayLine } from './engine/lines';
 import engine from './engine/main.ts?program';
-import { LONGEST_LINE, saidBy } from './engine/said';
-import type { Answer, Ask, Call, FromBot, Limits, LogLine, Start, ToBot } from './engine/talk';
+import type { Answer, Ask, Call, Limits, LogLine, Start, ToBot } from './engine/talk';
 import { guarded } from './guard';
+import { startProcess } from './porter';
+import type { News } from './porter/news';
 
 /**
  * For what hands things on between the script and the service: so many megabytes, a stack that outlasts the script's, and
@@ -51,8 +49,6 @@ export interface Ears {
   heard: (id: number) => void;
   /** The script wants something of the service. */
   asked: (ask: Ask) => Promise<unknown>;
-  /** So many bytes came. Gives the seconds until more may come. */
-  pace: (bytes: number) => number;
   /** The process is gone by itself. `final` when another start would end the same way, `hung` when it had to be ended. */
   ended: (error: string, how: { final: boolean; hung: boolean }) => void;
 }
@@ -76,8 +72,9 @@ export class BotProcess {
   readonly ready: Promise<void>;
   private isReady = () => {};
 
-  private child: ChildProcess;
-  private line: Duplex;
+  private line: MessagePort;
+  private pid?: number;
+  private release = () => {};
   private calls = new Map<number, { size: number; settle: (answer: Answer) => void }>();
   /** Updates that the script hasn't been told of yet, with their size. */
   private told = new Map<number, number>();
@@ -92,6 +89,7 @@ export class BotProcess {
 
   constructor(
     start: Omit<Start, 't'>,
+    owner: number,
     private ears: Ears,
   ) {
     this.ready = new Promise((done) => {
@@ -99,56 +97,43 @@ export class BotProcess {
     });
     const coming = dirname(comingFor(start.folder, ''));
     if (!existsSync(coming)) mkdirSync(coming);
-    this.child = spawn(process.execPath, [...OPTIONS, ...reachOf(start.folder), '-'], {
+    this.line = startProcess({
+      args: [...OPTIONS, ...reachOf(start.folder), '-'],
       // The engine's packages are found from here.
       cwd: import.meta.dirname,
-      env: {},
-      stdio: ['pipe', 'ignore', 'pipe', 'pipe'],
+      program: engine,
+      owner,
     });
-    try {
-      // Where many compute, people come first.
-      if (this.child.pid) setPriority(this.child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
-    } catch {
-      // It has ended already, or the system doesn't allow it.
-    }
-    guarded(this.child);
-    let complaint = '';
-    this.child.stderr?.on('data', (part) => {
-      complaint = `${complaint}${part}`.slice(-2000);
-    });
-    this.child.stdin?.on('error', () => {}).end(engine);
-    this.child.on('error', (error) => this.end(error.message));
-    this.child.on('close', (_code, signal) =>
-      this.end(
-        /heap out of memory/.test(complaint) ? 'Скрипту не хватило памяти' : `Процесс бота прервался${signal ? ` (${signal})` : ''}`,
-      ),
-    );
-    this.line = this.child.stdio[3] as Duplex;
-    // Whoever says what can't be said has left its machine.
-    this.line.on('error', () => this.child.kill('SIGKILL'));
-    hearLines(this.line, (text) => this.hear(saidBy(JSON.parse(text))), LONGEST_LINE);
-    this.line.on('data', ({ length }: Buffer) => {
-      const wait = this.over ? 0 : this.ears.pace(length);
-      if (!wait) return;
-      this.line.pause();
-      setTimeout(() => this.line.resume(), wait * 1000);
-    });
+    this.line.on('message', (news: News) => this.hear(news));
+    this.line.on('close', () => this.end('Процесс бота прервался'));
     this.beat = setInterval(() => this.check(), BEAT);
     this.send({ t: 'start', ...start });
   }
 
   private send(message: ToBot): void {
-    sayLine(this.line, message);
+    this.line.postMessage(`${JSON.stringify(message)}\n`);
   }
 
-  private hear(message?: FromBot): void {
-    if (this.over || !message) return;
+  private hear(message: News): void {
+    if (message.t === 'began') {
+      this.pid = message.pid;
+      this.release = guarded(message.pid);
+      return;
+    }
+    if (message.t === 'over') this.release();
+    if (this.over) return;
     if (this.silent) this.silent = { beats: 0 };
     if (message.t === 'started') this.begin();
     else if (message.t === 'log') this.ears.log(message.lines);
     else if (message.t === 'kept') this.ears.kept(message.changes);
     else if (message.t === 'failed') this.error = { ...message, hung: false };
     else if (message.t === 'heard') this.takeOff(message.id);
+    else if (message.t === 'over')
+      this.end(
+        /heap out of memory/.test(message.complaint)
+          ? 'Скрипту не хватило памяти'
+          : `Процесс бота прервался${message.signal ? ` (${message.signal})` : ''}`,
+      );
     else if (message.t === 'pong') {
       this.silent = { beats: 0 };
       this.memory = message.memory;
@@ -157,7 +142,7 @@ export class BotProcess {
   }
 
   private begin(): void {
-    for (const call of this.held ?? []) this.line.write(call);
+    for (const call of this.held ?? []) this.line.postMessage(call);
     this.held = undefined;
     this.isReady();
     this.ears.started();
@@ -191,16 +176,16 @@ export class BotProcess {
   private check(): void {
     if (!this.silent) return;
     if (!this.silent.beats) {
-      this.silent = { beats: 1, worked: workedBy(this.child.pid) };
+      this.silent = { beats: 1, worked: workedBy(this.pid) };
       return this.send({ t: 'ping' });
     }
     const { worked } = this.silent;
-    const now = worked === undefined ? undefined : workedBy(this.child.pid);
+    const now = worked === undefined ? undefined : workedBy(this.pid);
     const hangs = now === undefined ? this.silent.beats > MISSED_BEATS : now - Number(worked) > LONGEST_SILENCE;
     this.silent.beats++;
     if (!hangs) return;
     this.error = { error: 'Бот перестал отвечать: скрипт надолго занял процессор', final: false, hung: true };
-    this.child.kill('SIGKILL');
+    this.line.postMessage(null);
   }
 
   limit(limits: Limits): void {
@@ -223,7 +208,7 @@ export class BotProcess {
   private say(call: Call): number {
     const text = `${JSON.stringify(call)}\n`;
     if (this.held) this.held.push(text);
-    else this.line.write(text);
+    else this.line.postMessage(text);
     this.onTable += text.length;
     return text.length;
   }
@@ -262,6 +247,6 @@ export class BotProcess {
     this.isReady();
     clearInterval(this.beat);
     for (const id of this.calls.keys()) this.settle({ t: 'answer', id, error: 'Бот остановлен' });
-    this.child.kill('SIGKILL');
+    this.line.postMessage(null);
   }
 }

@@ -9,7 +9,7 @@ const memories = () =>
   execFileSync('ps', ['-A', '-o', 'ppid=,rss=,args='], { encoding: 'utf8' })
     .split('\n')
     .map((row) => row.trim().split(/\s+/))
-    .filter(([parent, , ...args]) => Number(parent) === process.pid && args.join(' ').endsWith('--input-type=module -'))
+    .filter(([parent, , ...args]) => Number(parent) === process.pid && /--input-type=module .* -$/.test(args.join(' ')))
     .map(([, size]) => Number(size));
 
 /** Twenty bots of people run at once: what each of them takes, and how soon it answers. */

@@ -1,0 +1,22 @@
+import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
+import program from './main.ts?program';
+import type { Errand } from './news';
+
+let thread: Worker | undefined;
+
+/** Has a process started, and gives the line to it. */
+export function startProcess(errand: Omit<Errand, 'port'>): MessagePort {
+  if (!thread) {
+    const begun = new Worker(new URL(`data:text/javascript,${encodeURIComponent(program)}`), { env: {}, execArgv: [] });
+    thread = begun;
+    // It doesn't keep the service from ending. Should it end itself, all lines close, and the next start makes another.
+    begun.unref();
+    begun.on('error', () => {});
+    begun.on('exit', () => {
+      if (thread === begun) thread = undefined;
+    });
+  }
+  const { port1, port2 } = new MessageChannel();
+  thread.postMessage({ ...errand, port: port2 } satisfies Errand, [port2]);
+  return port1;
+}
