@@ -38,9 +38,8 @@ test('with one price changed, all else goes back as it came', async () => {
     'xl/worksheets/sheet2.xml',
   ];
   const bare = (text: string) => text.replace(/^<\?xml.*\?>\n/, '');
-  // It hangs on the price: nobody here can tell its new result.
   const rates = 'xl/worksheets/sheet2.xml';
-  expect(bare(parts[rates])).toBe(PARTS[rates].replace('<v>240</v>', ''));
+  expect(bare(parts[rates])).toBe(PARTS[rates].replace('<v>240</v>', '<v>260</v>').replace('(Чаи[Цена])</f><v>5</v>', '(Чаи[Цена])</f>'));
   for (const [path, before] of Object.entries(PARTS)) if (!changed.includes(path)) expect(bare(parts[path]), path).toBe(before);
   const expected = PARTS[SHEET]
     .replace('<v>10</v>', '<v>15</v>')
@@ -60,7 +59,7 @@ test.each<[string, Parameters<typeof after>[0], Record<string, string[]>]>([
     (changes) => changes.insertRow(3),
     {
       [SHEET]: [
-        ...['<f>SUM(D3:D6)</f><v>240</v>', 'VLOOKUP(A3,Ставки!A1:B2,2,0)</f><v>7</v>', '<row r="7" hidden="1">', 'ref="A8:C8"'],
+        ...['<f>SUM(D3:D6)</f><v>240</v>', 'VLOOKUP(A3,Ставки!A3:B4,2,0)</f><v>7</v>', '<row r="7" hidden="1">', 'ref="A8:C8"'],
         ...['sqref="C3:C6"', 'sqref="B5 B6"', '<formula>C3&gt;$F$1</formula>', '<row r="5" ht="18"', 'ySplit="2"'],
       ],
       'xl/workbook.xml': ['>Смета!$C$3:$C$6<', '>Ставки!$A$1:$B$9<'],

@@ -248,6 +248,23 @@ test('after any changes the values are those that a new engine finds', () => {
   }
 });
 
+test('formulas reckon with other sheets, there and back', () => {
+  const { sheet, put } = sheetOf({ A1: 2, A2: "='Мой склад'!B1*2", A3: '=СУММ(Лист3!A:A)', A4: '=Нет!A1' });
+  const [store, third] = [newSheet('Мой склад'), newSheet('Лист3')];
+  store.cells.set('B1', { f: 'Лист1!A1+1' });
+  third.cells.set('A1', { f: 'Лист1!A2' });
+  third.cells.set('A2', { f: "Лист1!A3+'мой склад'!B1" });
+  const engine = makeEngine(sheet, [sheet, store, third]);
+  const values = () => ['A2', 'A3', 'A4'].map((address) => engine.value(address));
+  expect(values()).toEqual([6, 6, '#ИМЯ?']);
+  third.cells.set('A2', { v: 1 });
+  expect(values()).toEqual([6, 7, '#ИМЯ?']);
+  put('A1', 3);
+  expect(values()).toEqual([8, 9, '#ИМЯ?']);
+  store.cells.moveLine({ axis: 'c', at: 0, by: -1 });
+  expect(values()).toEqual([0, 1, '#ИМЯ?']);
+});
+
 test('long chains and running totals', () => {
   const rows = 50_000;
   const { engine, put, sheet } = sheetOf({ A1: 1, B1: 1 });

@@ -1,8 +1,8 @@
 import { type BookSheet, type Cell, type CellPlace, type Cells, parseAddr } from '../book';
 import { ERRORS, Failure, fail, isUnknown } from './errors';
 import { evaluate, type Inputs } from './evaluate';
-import { namesOthers, simplified } from './foreign';
-import { AS_IN_FILE, CHANGED, type Difference, type Formula, TIMELY } from './formula';
+import { simplified } from './foreign';
+import { AS_IN_FILE, CHANGED, type Difference, type Formula, OPEN, TIMELY } from './formula';
 import { first } from './lists';
 import { type Node, type Parsed, parse } from './parser';
 import { PerCell } from './percell';
@@ -20,16 +20,60 @@ export interface SheetEngine {
   atBy(deadline: number, c: number, r: number): Scalar | undefined;
   /** Whether the value is what another program has found, by means that we don't have. */
   isFromFile(c: number, r: number): boolean;
+  /** Whether the value hangs on something that only other programs can compute, and have to compute anew. */
+  isOpen(c: number, r: number): boolean;
   /** Forgets everything computed so far. */
   reset(): void;
 }
 
-/** `sheets` are those of the whole book. Once one of the others changes, the engine is no longer right. */
-export const makeEngine = (sheet: BookSheet, sheets: readonly BookSheet[] = []): SheetEngine =>
-  new Engine(
-    sheet.cells,
-    sheets.some(({ cells }) => cells !== sheet.cells && cells.edits?.any()),
-  );
+/** `sheets` are those of the whole book, where formulas may name others. */
+export const makeEngine = (sheet: BookSheet, sheets: readonly BookSheet[] = [sheet]): SheetEngine => new Engines(sheets).of(sheet);
+
+/** Computes the sheets of a book, each when it is first asked for. Sheets that come, go or get another name need new ones. */
+export class Engines {
+  /** The formulas that come before the one that is evaluated. */
+  wanted: Formula[] = [];
+  /** Whether any cell has another content than in the file. */
+  hasEdits = false;
+  private readonly engines = new Map<BookSheet, Engine>();
+  private seen = -1;
+
+  constructor(private readonly sheets: readonly BookSheet[]) {}
+
+  of(sheet: BookSheet): Engine {
+    let engine = this.engines.get(sheet);
+    if (!engine) this.engines.set(sheet, (engine = new Engine(sheet.cells, this)));
+    return engine;
+  }
+
+  named(name: string): Engine | undefined {
+    const sheet = this.sheets.find((sheet) => sheet.name.toLowerCase() === name.toLowerCase());
+    return sheet && this.of(sheet);
+  }
+
+  get isTimely(): boolean {
+    for (const { timely } of this.engines.values()) if (timely.size) return true;
+    return false;
+  }
+
+  /** Has all sheets take notice of their changes. */
+  catchUp(): void {
+    let versions = 0;
+    for (const { cells } of this.sheets) versions += cells.version;
+    if (versions === this.seen) return;
+    this.seen = versions;
+    this.hasEdits = this.sheets.some(({ cells }) => cells.edits?.any());
+    for (const engine of this.engines.values()) engine.catchUp();
+  }
+
+  reset(): void {
+    for (const engine of this.engines.values()) engine.clear();
+  }
+
+  forgetResults(): void {
+    for (const engine of this.engines.values()) engine.forgetResults();
+  }
+}
 
 const UNKNOWN: Node = { kind: 'fail', error: ERRORS.name };
 
@@ -59,20 +103,19 @@ function resume(asked: Formula): Formula[] {
   return waiting;
 }
 
-class Engine implements SheetEngine, Inputs, RangeSource {
+export class Engine implements SheetEngine, Inputs, RangeSource {
   private formulas = new PerCell<Formula>();
   /** The formulas that name a cell. Those that name a range are with the range. */
   private users = new PerCell<Formula[]>();
   private ranges = new Map<string, Range>();
   private index = new RangeIndex();
   /** The formulas whose results change by themselves. */
-  private timely = new Set<Formula>();
-  private wanted: Formula[] = [];
+  readonly timely = new Set<Formula>();
   private seen: number;
 
   constructor(
     readonly cells: Cells,
-    private readonly othersChanged: boolean,
+    private readonly book: Engines,
   ) {
     this.seen = cells.version;
   }
@@ -87,7 +130,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   }
 
   atBy(deadline: number, c: number, r: number): Scalar | undefined {
-    if (this.seen !== this.cells.version) this.catchUp();
+    this.book.catchUp();
     const cell = this.cells.at(c, r);
     if (!cell?.f) return cell?.v ?? '';
     const formula = this.formulaAt(c, r, cell.f);
@@ -98,7 +141,15 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     return !!this.formulas.get(c, r)?.isFromFile;
   }
 
+  isOpen(c: number, r: number): boolean {
+    return !!((this.formulas.get(c, r)?.differs ?? AS_IN_FILE) & OPEN);
+  }
+
   reset(): void {
+    this.book.reset();
+  }
+
+  clear(): void {
     this.formulas = new PerCell();
     this.users = new PerCell();
     this.ranges.clear();
@@ -109,7 +160,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   private formulaAt(c: number, r: number, text: string): Formula {
     let formula = this.formulas.get(c, r);
     if (formula?.text !== text) {
-      formula = { c, r, text, result: undefined, running: false };
+      formula = { home: this, c, r, text, result: undefined, running: false };
       this.formulas.set(c, r, formula);
     }
     return formula;
@@ -118,14 +169,15 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   /** Formulas that wait for others stand in a list of their own: a chain of any length needs no deep stack. */
   private compute(asked: Formula, deadline: number): Scalar | undefined {
     const waiting = resume(asked);
+    const { wanted } = this.book;
     for (let steps = 1; waiting.length; steps++) {
       if (steps % STEPS_BETWEEN_LOOKS === 0 && performance.now() > deadline) return pause(asked, waiting);
       const formula = waiting[waiting.length - 1];
       if (formula.result === undefined) {
         formula.running = true;
-        formula.result = this.attempt(formula);
+        formula.result = formula.home.attempt(formula);
         if (formula.result === undefined) {
-          while (this.wanted.length) waiting.push(this.wanted.pop()!);
+          while (wanted.length) waiting.push(wanted.pop()!);
           continue;
         }
         formula.running = false;
@@ -137,7 +189,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
 
   /** The result of a formula, or undefined when it has to wait for those in `wanted`. */
   private attempt(formula: Formula): Scalar | undefined {
-    this.wanted = [];
+    this.book.wanted.length = 0;
     formula.isFromFile = false;
     try {
       const parsed = formula.parsed === undefined ? this.read(formula) : formula.parsed;
@@ -145,7 +197,10 @@ class Engine implements SheetEngine, Inputs, RangeSource {
       if (kept !== undefined && !formula.differs) return kept;
       const result = this.evaluate(parsed);
       formula.isFromFile = kept !== undefined && isUnknown(result);
-      return formula.isFromFile ? kept : result;
+      if (formula.isFromFile) return kept;
+      formula.differs =
+        this.difference(parsed) | (isUnknown(result) && this.cells.at(formula.c, formula.r)?.fileF !== undefined ? OPEN : AS_IN_FILE);
+      return result;
     } catch (reason) {
       if (reason === WAIT) return undefined;
       throw reason;
@@ -167,7 +222,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     const cell = this.cells.at(formula.c, formula.r);
     if (cell?.fileF === undefined) return undefined;
     if (parsed) this.await(parsed);
-    formula.differs = this.difference(formula, parsed);
+    formula.differs = this.difference(parsed);
     if (formula.differs & CHANGED || cell.v === undefined) return undefined;
     formula.isFromFile = formula.differs === AS_IN_FILE;
     return cell.v === 'TRUE' || cell.v === 'FALSE' ? cell.v === 'TRUE' : cell.v;
@@ -176,8 +231,8 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   /** Has all that a formula names computed: only then does the formula hear of changes. */
   private await({ cells, ranges }: Parsed): void {
     try {
-      for (const { c, r } of cells) this.cell(c, r);
-      for (const range of ranges) this.prepare(range);
+      for (const { c, r, of } of cells) (of ?? this).cell(c, r);
+      for (const range of ranges) range.source.prepare(range);
     } catch (reason) {
       // A formula may well name its own cell, to ask for its row.
       if (reason === WAIT) throw reason;
@@ -185,19 +240,21 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   }
 
   /** What has changed since the file was written of all that a formula hangs on. What it names has been computed. */
-  private difference({ text }: Formula, parsed: Parsed | null): Difference {
-    const { edits } = this.cells;
-    if (!edits?.any() && !this.othersChanged && !this.timely.size) return AS_IN_FILE;
-    if (!parsed) return edits?.any() ? CHANGED : AS_IN_FILE;
+  private difference(parsed: Parsed | null): Difference {
+    const { hasEdits, isTimely } = this.book;
+    if (!hasEdits && !isTimely) return AS_IN_FILE;
+    if (!parsed || parsed.isPart) return hasEdits ? CHANGED : AS_IN_FILE;
     let difference = parsed.timely ? TIMELY : AS_IN_FILE;
-    if (this.othersChanged && namesOthers(text)) difference |= CHANGED;
-    for (const place of parsed.cells)
-      difference |= edits?.at(place) ? CHANGED : (this.formulas.get(place.c, place.r)?.differs ?? AS_IN_FILE);
-    for (const range of parsed.ranges) difference |= this.differenceIn(range);
+    for (const place of parsed.cells) difference |= (place.of ?? this).differenceAt(place);
+    for (const range of parsed.ranges) difference |= range.source.differenceIn(range);
     return difference;
   }
 
-  private differenceIn(range: Range): Difference {
+  private differenceAt(place: CellPlace): Difference {
+    return this.cells.edits?.at(place) ? CHANGED : (this.formulas.get(place.c, place.r)?.differs ?? AS_IN_FILE);
+  }
+
+  differenceIn(range: Range): Difference {
     if (range.differs !== undefined) return range.differs;
     const { from, to } = range;
     // In a column of running totals, the range one row shorter is known.
@@ -206,7 +263,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     range.findCell(
       (cell, c, r) => {
         if (cell.f) difference |= this.formulas.get(c, r)?.differs ?? AS_IN_FILE;
-        return difference === (CHANGED | TIMELY);
+        return difference === (CHANGED | TIMELY | OPEN);
       },
       shorter === undefined ? from.r : to.r,
     );
@@ -218,8 +275,11 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   private parse({ text }: Formula): Parsed | null {
     const readable = simplified(text);
     try {
-      const parsed = parse(readable, (a, b) => this.rangeBetween(a, b));
-      return readable === text ? parsed : { ...parsed, tree: UNKNOWN };
+      const parsed = parse(readable.text, {
+        range: (a, b, of) => (of ?? this).rangeBetween(a, b),
+        sheet: (name) => this.book.named(name),
+      });
+      return readable.whole ? parsed : { ...parsed, tree: UNKNOWN, isPart: true };
     } catch {
       return null;
     }
@@ -234,10 +294,11 @@ class Engine implements SheetEngine, Inputs, RangeSource {
       return null;
     }
     const { cells, ranges, timely } = parsed;
-    for (const { c, r } of cells) {
-      const users = this.users.get(c, r);
+    for (const { c, r, of } of cells) {
+      const all = (of ?? this).users;
+      const users = all.get(c, r);
       if (users) users.push(formula);
-      else this.users.set(c, r, [formula]);
+      else all.set(c, r, [formula]);
     }
     for (const range of ranges) range.users.push(formula);
     if (timely) this.timely.add(formula);
@@ -252,7 +313,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     const formula = this.formulaAt(c, r, cell.f);
     if (formula.result !== undefined) return formula.result;
     if (formula.running) return fail('cycle');
-    this.wanted = [formula];
+    this.book.wanted.push(formula);
     throw WAIT;
   }
 
@@ -263,14 +324,15 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   prepare(range: Range): void {
     if (!range.used) range.use();
     if (range.readyTo > range.to.r) return;
+    const { wanted } = this.book;
     range.findCell((cell, c, r) => {
       const formula = cell.f ? this.formulaAt(c, r, cell.f) : null;
       if (!formula || formula.result !== undefined) return false;
       if (formula.running) fail('cycle');
-      if (!this.wanted.length) range.readyTo = r;
-      return this.wanted.push(formula) === MAX_WANTED;
+      if (!wanted.length) range.readyTo = r;
+      return wanted.push(formula) === MAX_WANTED;
     }, range.readyTo);
-    if (this.wanted.length) throw WAIT;
+    if (wanted.length) throw WAIT;
     range.readyTo = range.to.r + 1;
   }
 
@@ -295,7 +357,8 @@ class Engine implements SheetEngine, Inputs, RangeSource {
 
   // What happens after the sheet has changed
 
-  private catchUp(): void {
+  catchUp(): void {
+    if (this.seen === this.cells.version) return;
     const changed = this.cells.changedSince(this.seen);
     this.seen = this.cells.version;
     if (!changed) return this.reset();
@@ -317,17 +380,18 @@ class Engine implements SheetEngine, Inputs, RangeSource {
         for (const formula of range.users) this.outdate(formula, touched);
       }
       steps += ranges.length + 1;
-      if (Math.max(steps, touched.length) > MAX_TOUCHED) return this.forgetResults();
+      if (Math.max(steps, touched.length) > MAX_TOUCHED) return this.book.forgetResults();
     }
   }
 
   private outdate(formula: Formula, touched: number[]): void {
     if (formula.result === undefined) return;
     formula.result = undefined;
-    touched.push(formula.c, formula.r);
+    if (formula.home === this) touched.push(formula.c, formula.r);
+    else formula.home.spread([formula.c, formula.r]);
   }
 
-  private forgetResults(): void {
+  forgetResults(): void {
     this.formulas.forEach((formula) => {
       formula.result = undefined;
     });

@@ -10,8 +10,6 @@ export interface Inputs {
   cell(c: number, r: number): Scalar;
   /** Whether there is nothing in a cell, not even a formula that gives nothing. */
   isEmpty(c: number, r: number): boolean;
-  /** Called before the values of a range are used. */
-  prepare(range: Range): void;
 }
 
 export function evaluate(node: Node, inputs: Inputs): Value {
@@ -19,9 +17,9 @@ export function evaluate(node: Node, inputs: Inputs): Value {
     case 'value':
       return node.value;
     case 'cell':
-      return inputs.cell(node.c, node.r);
+      return (node.of ?? inputs).cell(node.c, node.r);
     case 'range':
-      inputs.prepare(node.range);
+      node.range.source.prepare(node.range);
       return node.range;
     case 'binary':
       return binary(node.sign, node.left, node.right, inputs);
@@ -67,7 +65,7 @@ function binary(sign: string, leftNode: Node, rightNode: Node, inputs: Inputs): 
     default: {
       // An empty cell equals 0 as well as the empty text.
       const zero = (node: Node, value: Value, other: Value) =>
-        value === '' && typeof other !== 'string' && node.kind === 'cell' && inputs.isEmpty(node.c, node.r) ? 0 : value;
+        value === '' && typeof other !== 'string' && node.kind === 'cell' && (node.of ?? inputs).isEmpty(node.c, node.r) ? 0 : value;
       return compareValues(zero(leftNode, left, right), sign, zero(rightNode, right, left));
     }
   }

@@ -4,21 +4,30 @@ const SHEET = String.raw`(?:'(?:[^']|'')+'|[\p{L}\d_.]+(?::[\p{L}\d_.]+)?)!`;
 const NAME = String.raw`[\p{L}\d_.$]+`;
 const whole = (part: string) => String.raw`(?<![\p{L}\d_.$])(\$?${part}):(\$?${part})(?![\p{L}\d_.(])`;
 
-/** Quoted texts, which stay as they are, cells of other sheets, whole columns and whole rows. */
-const FOREIGN = new RegExp(`"[^"]*"|(${SHEET}${NAME}(?::${NAME})?)|${whole('[a-z]{1,3}')}|${whole(String.raw`\d+`)}`, 'giu');
+/** Quoted texts, which stay as they are, whole columns and whole rows, and what belongs to other sheets. */
+const FOREIGN = new RegExp(
+  `"[^"]*"|(${SHEET})?(?:${whole('[a-z]{1,3}')}|${whole(String.raw`\d+`)})|(${SHEET})(${NAME}(?::${NAME})?)`,
+  'giu',
+);
+const CELLS = /^\$?[a-z]{1,3}\$?\d+(?::\$?[a-z]{1,3}\$?\d+)?$/i;
+
+/** Other files, and several sheets at once. */
+const isFar = (sheet: string): boolean => /[[\]]|:/.test(sheet);
 
 /**
- * A formula of another program, without what we can't read in it but with all that it names in its own sheet: its result may
- * have come with the file, and holds until something of that changes.
+ * A formula of another program, as we can read it: whole columns and rows as the cells that they have. What we can't read is left
+ * out, so that the rest tells what the formula hangs on; then it isn't `whole`.
  */
-export function simplified(formula: string): string {
-  if (!/[!:]/.test(formula)) return formula;
-  return formula.replace(FOREIGN, (found, elsewhere, column, lastColumn, row, lastRow) => {
-    if (elsewhere) return '0';
-    if (column) return `${column}1:${lastColumn}${MOST_ROWS}`;
-    return row ? `A${row}:${colName(MOST_COLUMNS - 1)}${lastRow}` : found;
+export function simplified(formula: string): { text: string; whole: boolean } {
+  let whole = true;
+  if (!/[!:]/.test(formula)) return { text: formula, whole };
+  const text = formula.replace(FOREIGN, (found, of = '', column, lastColumn, row, lastRow, sheet, name) => {
+    if ((sheet && !CELLS.test(name)) || isFar(sheet ?? of)) {
+      whole = false;
+      return '0';
+    }
+    if (column) return `${of}${column}1:${lastColumn}${MOST_ROWS}`;
+    return row ? `${of}A${row}:${colName(MOST_COLUMNS - 1)}${lastRow}` : found;
   });
+  return { text, whole };
 }
-
-export const namesOthers = (formula: string): boolean =>
-  formula.includes('!') && [...formula.matchAll(FOREIGN)].some(([, elsewhere]) => elsewhere);

@@ -5,7 +5,7 @@ import { Range } from './range';
 
 /** The format that the result of a typed formula takes from what it names: a day and 30 more are a day, but between two days lies a number. */
 export function formatOf(formula: string, cells: Cells): string | undefined {
-  const source = { cells, valueOf: () => '', knownRange: () => undefined };
+  const source = { cells, valueOf: () => '', knownRange: () => undefined, prepare: () => {}, differenceIn: () => 0 };
   const at = ({ c, r }: CellPlace) => cells.at(c, r)?.format;
   const of = (node: Node | undefined): string | undefined => {
     if (node?.kind === 'cell') return at(node);
@@ -18,7 +18,7 @@ export function formatOf(formula: string, cells: Cells): string | undefined {
     return node.sign === '-' && isOfDays(left) && isOfDays(right) ? undefined : (left ?? right);
   };
   try {
-    return of(parse(formula, (a, b) => new Range(a, b, source)).tree);
+    return of(parse(formula, { range: (a, b) => new Range(a, b, source), sheet: () => undefined }).tree);
   } catch {
     return undefined;
   }

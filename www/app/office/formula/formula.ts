@@ -1,14 +1,21 @@
+import type { Engine } from './engine';
 import type { Parsed } from './parser';
 import type { Scalar } from './values';
 
-/** What has changed since a file was written: something that a formula hangs on, the time of day, or both. */
+/** What has changed since a file was written of all that a formula hangs on: nothing, or several of these. */
 export const AS_IN_FILE = 0;
+/** Some content. */
 export const CHANGED = 1;
+/** The time of day. */
 export const TIMELY = 2;
+/** The result of a formula that only other programs can compute. */
+export const OPEN = 4;
 export type Difference = number;
 
 /** A formula in its cell. */
 export interface Formula {
+  /** Computes the sheet that the cell is in. */
+  home: Engine;
   c: number;
   r: number;
   text: string;

@@ -1,4 +1,4 @@
-export { makeEngine, type SheetEngine } from './engine';
+export { Engines, makeEngine, type SheetEngine } from './engine';
 export { isUnknown } from './errors';
 export { fromFileFormula, toFileFormula } from './fileform';
 export { formatOf } from './formats';

@@ -6,7 +6,7 @@ const LAST_ROW = 2 ** 30;
 
 export type Token =
   | { kind: 'value'; value: number | string | boolean }
-  | { kind: 'reference'; from: CellPlace; to: CellPlace | null }
+  | { kind: 'reference'; sheet: string | undefined; from: CellPlace; to: CellPlace | null }
   | { kind: 'name'; name: string }
   | { kind: 'operator'; sign: string };
 
@@ -14,13 +14,13 @@ export type Token =
 const FORMS = [
   String.raw`(\d+(?:[.,]\d+)?(?:e[+-]?\d+)?)`,
   '"([^"]*(?:""[^"]*)*)"',
-  String.raw`\$?([a-z]{1,3})\$?(\d+)(?::\$?([a-z]{1,3})\$?(\d+))?`,
+  String.raw`(?:(?:'((?:[^']|'')+)'|([\p{L}\d_.]+))!)?\$?([a-z]{1,3})\$?(\d+)(?::\$?([a-z]{1,3})\$?(\d+))?`,
   String.raw`([a-zа-яё][a-zа-яё\d.]*)(?=\s*\()`,
   '(true|истина)',
   '(false|ложь)',
   '(<=|>=|<>|[-+*/^&=<>(),;:%])',
 ];
-const TOKEN = new RegExp(String.raw`\s*(?:${FORMS.join('|')})`, 'iy');
+const TOKEN = new RegExp(String.raw`\s*(?:${FORMS.join('|')})`, 'iuy');
 
 /** Reads a whole formula; a word or character that has no meaning fails with "#ИМЯ?". */
 export function readTokens(formula: string): Token[] {
@@ -35,8 +35,22 @@ export function readTokens(formula: string): Token[] {
   return tokens;
 }
 
-function toToken([, number, text, col, row, col2, row2, name, , no, sign]: RegExpExecArray): Token {
-  if (col !== undefined) return { kind: 'reference', from: place(col, row), to: col2 === undefined ? null : place(col2, row2) };
+function toToken([
+  ,
+  number,
+  text,
+  quoted,
+  sheet = quoted?.replaceAll("''", "'"),
+  col,
+  row,
+  col2,
+  row2,
+  name,
+  ,
+  no,
+  sign,
+]: RegExpExecArray): Token {
+  if (col !== undefined) return { kind: 'reference', sheet, from: place(col, row), to: col2 === undefined ? null : place(col2, row2) };
   if (number !== undefined) return { kind: 'value', value: Number(number.replace(',', '.')) };
   if (text !== undefined) return { kind: 'value', value: text.replaceAll('""', '"') };
   if (name !== undefined) return { kind: 'name', name };

@@ -1,4 +1,5 @@
 import type { CellPlace } from '../book';
+import type { Engine } from './engine';
 import { ERRORS } from './errors';
 import { FUNCTIONS, functionName } from './functions';
 import { readTokens, type Token } from './lexer';
@@ -9,7 +10,7 @@ import type { Scalar } from './values';
 /** A formula as a tree, evaluated from left to right. */
 export type Node =
   | { kind: 'value'; value: Scalar }
-  | { kind: 'cell'; c: number; r: number }
+  | { kind: 'cell'; c: number; r: number; of: Engine | null }
   | { kind: 'range'; range: Range }
   | { kind: 'binary'; sign: string; left: Node; right: Node }
   | { kind: 'unary'; sign: '+' | '-' | '%'; of: Node }
@@ -20,11 +21,13 @@ export type Node =
 
 export interface Parsed {
   tree: Node;
-  /** The single cells that the formula names. */
-  cells: CellPlace[];
+  /** The single cells that the formula names, those of other sheets with what computes these. */
+  cells: (CellPlace & { of: Engine | null })[];
   ranges: Range[];
   /** The result changes by itself as time goes by. */
   timely: boolean;
+  /** Whether the formula names more than this, which can't be read here. */
+  isPart?: boolean;
 }
 
 /** How tightly the operators hold their operands. Signs and "%" hold tighter still. */
@@ -46,9 +49,16 @@ const LEVELS: Record<string, number> = {
 /** More than people nest and less than the stack holds. */
 const MAX_DEPTH = 200;
 
-/** `toRange` makes the range between two corners. */
-export const parse = (formula: string, toRange: (a: CellPlace, b: CellPlace) => Range): Parsed =>
-  new Parser(readTokens(formula.startsWith('=') ? formula.slice(1) : formula), toRange).parse();
+/** Where a formula finds what it names. */
+export interface Scope {
+  /** Makes the range between two corners. */
+  range(a: CellPlace, b: CellPlace, of: Engine | null): Range;
+  /** What computes a sheet; undefined when there is none of that name. */
+  sheet(name: string): Engine | undefined;
+}
+
+export const parse = (formula: string, scope: Scope): Parsed =>
+  new Parser(readTokens(formula.startsWith('=') ? formula.slice(1) : formula), scope).parse();
 
 /** Something is missing here or left over. */
 const broken = (after?: Node): Node => ({ kind: 'fail', error: ERRORS.syntax, after });
@@ -60,14 +70,14 @@ class Parser {
 
   constructor(
     private tokens: Token[],
-    private toRange: (a: CellPlace, b: CellPlace) => Range,
+    private scope: Scope,
   ) {}
 
   parse(): Parsed {
     const tree = this.expression(1);
     const left = this.tokens.slice(this.at);
     // Other programs may understand the rest, and what it names counts for the result that they have found.
-    for (const token of left) if (token.kind === 'reference') this.reference(token.from, token.to);
+    for (const token of left) if (token.kind === 'reference') this.reference(token);
     return { tree: left.length ? broken(tree) : tree, ...this.result };
   }
 
@@ -98,7 +108,7 @@ class Parser {
     if (!token || (token.kind === 'operator' && token.sign !== '(')) return broken();
     this.at++;
     if (token.kind === 'value') return token;
-    if (token.kind === 'reference') return this.reference(token.from, token.to);
+    if (token.kind === 'reference') return this.reference(token);
     if (this.depth >= MAX_DEPTH) return broken();
     this.depth++;
     const node = token.kind === 'name' ? this.call(functionName(token.name)) : this.brackets();
@@ -106,12 +116,14 @@ class Parser {
     return node;
   }
 
-  private reference(from: CellPlace, to: CellPlace | null): Node {
+  private reference({ sheet, from, to }: Extract<Token, { kind: 'reference' }>): Node {
+    const of = sheet === undefined ? null : this.scope.sheet(sheet);
+    if (of === undefined) return { kind: 'fail', error: ERRORS.name };
     if (!to) {
-      this.result.cells.push(from);
-      return { kind: 'cell', c: from.c, r: from.r };
+      this.result.cells.push({ ...from, of });
+      return { kind: 'cell', ...from, of };
     }
-    const range = this.toRange(from, to);
+    const range = this.scope.range(from, to, of);
     this.result.ranges.push(range);
     return { kind: 'range', range };
   }

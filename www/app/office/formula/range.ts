@@ -10,6 +10,9 @@ export interface RangeSource {
   valueOf(cell: Cell | undefined, c: number, r: number): Scalar;
   /** The range between two corners, if some formula has named it. */
   knownRange(from: CellPlace, to: CellPlace): Range | undefined;
+  /** Has the formulas of a range computed. */
+  prepare(range: Range): void;
+  differenceIn(range: Range): Difference;
 }
 
 /**
@@ -35,7 +38,7 @@ export class Range {
   constructor(
     readonly from: CellPlace,
     readonly to: CellPlace,
-    private source: RangeSource,
+    readonly source: RangeSource,
   ) {
     this.width = to.c - from.c + 1;
     this.size = this.width * (to.r - from.r + 1);

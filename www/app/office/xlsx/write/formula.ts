@@ -10,7 +10,7 @@ export function fileFormula({ f = '', fileF, at }: Cell, sheets: readonly string
   return isWellFormed(f, sheets) ? toFileFormula(f) : null;
 }
 
-const SHEET = /(?<![#\]])(?:'((?:[^']|'')+)'|([\p{L}\d_.]+(?::[\p{L}\d_.]+)?))!/gu;
+const SHEET = /(?<![#\]\p{L}\d_.])(?:'((?:[^']|'')+)'|([\p{L}\d_.]+(?::[\p{L}\d_.]+)?))!/gu;
 
 /** Whether all that a file's own formula refers to is still there: sheets may have gone, and only within its file it has tables and other files. */
 function isWhole(formula: string, sheets: readonly string[], inFile: boolean): boolean {

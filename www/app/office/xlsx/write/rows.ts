@@ -1,5 +1,5 @@
 import { addr, type BookSheet, type Cell, isOfDays } from '../../book';
-import { isUnknown, makeEngine, type Scalar, type SheetEngine } from '../../formula';
+import type { Engines, Scalar } from '../../formula';
 import { xmlEsc } from '../../xml';
 import { fileFormula } from './formula';
 import type { Styles } from './styles';
@@ -9,7 +9,7 @@ export interface Shared {
   styles: Styles;
   /** The sheets' names in the file. */
   names: readonly string[];
-  sheets: readonly BookSheet[];
+  engines: Engines;
   /** What days lack to the usual numbers. */
   days: number;
   /** Collects the numbers of the shared texts that are still in use. */
@@ -34,8 +34,7 @@ function pieceAt(source: string, at: number): { attributes: string; content: str
 
 /** The rows of a sheet. `source` is its part of the file: what nobody has touched comes from there. `styleOf` tells the looks of columns. */
 export function* writeRows(sheet: BookSheet, source: string, styleOf: (c: number) => number, shared: Shared): Generator<void, string[]> {
-  const engine = makeEngine(sheet, shared.sheets);
-  const isOpen = yield* hangsOnOthers(sheet, engine);
+  const engine = shared.engines.of(sheet);
   const parts: string[] = [];
   for (const { r, at, cols, cells } of sheet.cells.rows()) {
     if (!cells.length && at === undefined) continue;
@@ -63,7 +62,7 @@ export function* writeRows(sheet: BookSheet, source: string, styleOf: (c: number
       parts.push(
         start,
         cell.f ? rest.replace(TYPE, '') : '',
-        cell.f ? computed(cell, isOpen && !isFromFile ? undefined : result, shared.names, days) : constant(cell.v, days),
+        cell.f ? computed(cell, engine.isOpen(c, r) ? undefined : result, shared.names, days) : constant(cell.v, days),
       );
     }
     parts.push('</row>');
@@ -77,18 +76,6 @@ function rowAttributes(source: string, at: number): string {
   return TAG.exec(source)?.[1] ?? '';
 }
 
-/**
- * Whether there is something that only other programs can compute, and that they have to compute anew. Some believe every result
- * that stands in a file, so then it has none but theirs: all others may hang on what is missing.
- */
-function* hangsOnOthers(sheet: BookSheet, engine: SheetEngine): Generator<void, boolean> {
-  for (const { r, cols, cells } of sheet.cells.rows()) {
-    for (const [i, { fileF }] of cells.entries()) if (fileF !== undefined && isUnknown(engine.at(cols[i], r))) return true;
-    yield;
-  }
-  return false;
-}
-
 /** The rest of a cell after its address and look. */
 function constant(value: Cell['v'], days: number): string {
   if (value === undefined) return '/>';
@@ -99,7 +86,7 @@ function constant(value: Cell['v'], days: number): string {
 const formulaTag = ({ fileArray }: Cell, formula: string): string =>
   `<f${fileArray ? ` t="array" ref="${xmlEsc(fileArray)}"` : ''}>${xmlEsc(formula)}</f>`;
 
-/** The same for a cell with a formula, which stands beside its result if that is known. */
+/** The same for a cell with a formula, which stands beside its result if that is known. Some programs believe every result in a file. */
 function computed(cell: Cell, result: Scalar | undefined, names: readonly string[], days: number): string {
   const formula = fileFormula(cell, names);
   // What can't be a formula in a file stays a text if somebody has typed it here, else the result that came with it.

@@ -2,7 +2,7 @@ import { perFrame } from '#core/async';
 import { toast } from '#kit/toast';
 import { type Book, type BookSheet, MOST_COLUMNS, MOST_ROWS } from '#office/book';
 import { Changes, editText, withText } from '#office/editing';
-import { makeEngine, type Scalar, type SheetEngine } from '#office/formula';
+import { Engines, type Scalar, type SheetEngine } from '#office/formula';
 import type { EditorHost } from '../types';
 import { Columns } from './columns';
 import { drawHeads, lookOf } from './drawing';
@@ -30,7 +30,9 @@ export class OpenBook {
   /** The formula bar follows what is written into the cell. */
   onDraft = (_text: string): void => {};
   private deadline = 0;
-  private readonly engines = new WeakMap<BookSheet, SheetEngine>();
+  private engines: Engines;
+  /** The names of the sheets that these know. */
+  private names = '';
   private readonly regions: (() => void)[] = [];
 
   constructor(
@@ -39,6 +41,7 @@ export class OpenBook {
   ) {
     this.sheet = this.visible[0];
     this.changes = new Changes(book.sheets);
+    this.engines = new Engines(book.sheets);
     this.grid = new Grid(
       {
         begin: () => {
@@ -60,9 +63,7 @@ export class OpenBook {
 
   /** Computes the sheet that is shown. */
   get engine(): SheetEngine {
-    let engine = this.engines.get(this.sheet);
-    if (!engine) this.engines.set(this.sheet, (engine = makeEngine(this.sheet, this.book.sheets)));
-    return engine;
+    return this.engines.of(this.sheet);
   }
 
   /** What a cell shows. What takes longer to compute, a whole column of formulas for instance, is there some frames later. */
@@ -87,8 +88,9 @@ export class OpenBook {
   /** To be called after a change of the book. */
   changed(): void {
     this.host.setDirty(true);
-    // Formulas of other sheets that take values from this one are evaluated anew.
-    for (const sheet of this.book.sheets) if (sheet !== this.sheet) this.engines.delete(sheet);
+    const names = this.book.sheets.map(({ name }) => name).join('\n');
+    if (names !== this.names) this.engines = new Engines(this.book.sheets);
+    this.names = names;
     this.measure();
     this.draw();
   }
