@@ -31,6 +31,7 @@ declare module '../base/service' {
   }
 }
 
+/** The chats as each person has them: made, opened, joined and left, and where they stand in the list. */
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
   places(service);

@@ -8,7 +8,7 @@ import { numberNow } from './moving';
 import type { MessageRow } from './tables';
 import { isVisible } from './visible';
 
-/** A message that somebody may see, with the rows that the caller needs next, or a refusal. */
+/** A message that somebody may see, with the rows that callers need next, or a refusal. */
 export function seenMessage(service: Service, id: number, me: UserRow): { message: MessageRow; chat: ChatRow; member?: MemberRow } {
   const message = service.db.get('messages', numberNow(service, id)) ?? refuse(404, 'Сообщение не найдено');
   const { chat, member } = seenChat(service, message.chat_id, me);
