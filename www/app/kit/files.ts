@@ -103,7 +103,8 @@ export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<P
   try {
     const image = await loadPicture(address);
     const { naturalWidth, naturalHeight } = image;
-    if (!file.type.startsWith('image/') || (await isMoving(file))) return { blob: file, w: naturalWidth, h: naturalHeight };
+    const isStill = file.type.startsWith('image/') && file.type !== 'image/gif' && !(await isMoving(file));
+    if (!isStill) return { blob: file, w: naturalWidth, h: naturalHeight };
     const [w, h] = smallSize(naturalWidth, naturalHeight, max);
     // From the file itself, the browser decodes and shrinks beside the page; drawings and damaged pictures it takes from the element alone.
     const small = await createImageBitmap(file, { resizeWidth: w, resizeHeight: h, resizeQuality: 'high' }).catch(() => null);

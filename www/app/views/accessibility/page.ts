@@ -58,7 +58,7 @@ const content = (uiScale: number): Html => html`
   )}</div>
   <div class="list access-next">
     ${toggle('saverUpload', 'Отправлять фото в меньшем размере', { sub: 'Меньше трафика при отправке' })}
-    ${toggle('autoplayGif', 'Автовоспроизведение GIF и видео')}
+    ${toggle('autoplayGif', 'Автовоспроиз\u00ADведение GIF и видео')}
   </div>
   <p class="note">${savingNow()}</p>`;
 

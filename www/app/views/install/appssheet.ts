@@ -20,7 +20,7 @@ export function appsSheet(): void {
     title: 'Приложения Vantiro',
     body: html`<div class="actions">
       ${(canInstall() || isIOS) && choice('install', 'orange', 'download', title, text)}
-      ${choice('android', 'green', 'phone', 'Android', 'Скачать APK')}
+      ${choice('android', 'green', 'appUpdate', 'Android', 'Скачать APK')}
       ${choice('windows', 'blue', 'devices', 'Windows', 'Программа для компьютера')}
     </div>`,
   });

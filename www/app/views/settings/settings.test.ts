@@ -54,7 +54,7 @@ test('the tab shows what there is for this user, and keeps the focus when someth
   expect(rowOf('О приложении', tab).textContent).toContain('Обновление');
 
   const marked = () => $$('[aria-current]', tab).map(({ dataset }) => dataset.act);
-  rowOf('Конфиденциальность', tab).click();
+  rowOf('Конфиден', tab).click();
   await until(() => expect(marked(), 'the page that is open').toEqual(['privacy']));
   bus.emit('me:changed');
   expect(marked()).toEqual(['privacy']);

@@ -51,9 +51,12 @@ const own = (me: Me): Html => html`
   ${!me.verified && listOf(lead('verify', 'Верификация', { icon: 'verified', tint: 'blue' }))}
   <div class="set-accounts" data-keep></div>`;
 
+/** With the largest letters, the longest word takes two lines. */
+const PRIVACY = 'Конфиден\u00ADциальность';
+
 const ways = (me: Me): Html => html`
   ${listOf(
-    lead('privacy', 'Конфиденциальность', { icon: 'lock', tint: 'blue' }),
+    lead('privacy', PRIVACY, { icon: 'lock', tint: 'blue' }),
     lead('security', 'Безопасность', { icon: 'shield', tint: 'green', sub: !me.email_verified && 'Привяжите почту' }),
     lead('notify', 'Уведомления и звуки', { icon: 'bell', tint: 'red' }),
     lead('chatset', 'Настройка чатов', { icon: 'chatSettings', tint: 'cyan' }),
@@ -67,7 +70,7 @@ const others = (): Html => html`
   ${listOf(
     !inApp &&
       !window.QuorvexNative &&
-      lead('apps', 'Установить приложение', { icon: 'download', tint: 'orange', sub: 'iPhone, Android, Windows' }),
+      lead('apps', 'Установить приложение', { icon: 'download', tint: 'orange', sub: 'На телефон и компьютер' }),
     lead('invite', 'Пригласить друзей', { icon: 'addUser', tint: 'green', sub: 'QR-код и ссылка на Vantiro' }),
     lead('import', 'Импорт чатов', { icon: 'import', tint: 'blue', sub: 'Из Telegram и WhatsApp' }),
     lead('support', 'Поддержка', { icon: 'chat', tint: 'violet', sub: 'Задайте вопрос команде Vantiro' }),

@@ -4,7 +4,7 @@ import { type Settings, saveSettings, settings } from '#core/settings';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';
-import { $, fill, type Html, html } from '#kit/html';
+import { $, colour, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { type Look, look } from '#kit/theme';
@@ -41,13 +41,13 @@ const USUAL = {
 
 const START = { accent: '#7c5cff', from: '#5e5ce6', to: '#ff2d92', angle: 160 };
 
-/** The application with these settings. A theme in force lends its colours, all but the accent. */
-function lookWith(changes: Partial<Settings>): Look {
-  const wanted = { ...settings, ...changes };
-  const usual = look(wanted, matchMedia('(prefers-color-scheme: light)').matches);
-  if (!settings.customTheme) return usual;
-  const { customAccent: accent, bubbleRadius: radius } = wanted;
-  return themeLook({ ...settings.customTheme, accent: accent ?? usual.vars['--accent'], accent2: undefined, radius });
+/** The application as it is, with what was chosen here. Over a theme in force that shows nowhere else. */
+function lookWith(chosen: Partial<Settings>): Look {
+  const usual = look({ ...settings, ...chosen }, matchMedia('(prefers-color-scheme: light)').matches);
+  const { customTheme, contrast } = settings;
+  if (!colour(customTheme?.accent)) return usual;
+  const { customAccent: accent, bubbleRadius: radius } = chosen;
+  return themeLook({ ...customTheme, ...(accent && { accent, accent2: undefined }), ...(radius && { radius }) }, contrast);
 }
 
 const sample = (worn: Look, wallpaper: string): Html => html`
@@ -67,8 +67,9 @@ const colourField = (name: string, label: string, value: string): Html => html`
 
 /** The quick way to a look of one's own. What is chosen holds at once, but for the gradient, which has a button. */
 export function themeBuilder(): void {
-  let accent: string | undefined = settings.customAccent || START.accent;
-  let radius = settings.bubbleRadius ?? USUAL.bubbleRadius;
+  const accent = settings.customAccent || START.accent;
+  const radius = settings.bubbleRadius ?? USUAL.bubbleRadius;
+  let chosen: Partial<Settings> = {};
   let { wallpaper } = settings;
   const gradient = { from: START.from, to: START.to, angle: START.angle };
   const theme = settings.customTheme;
@@ -95,15 +96,15 @@ export function themeBuilder(): void {
         <button type="button" class="btn wide th-after" data-act="reset">${icon('refresh', 20)}Сбросить к стандартной теме</button>
       </div>`,
   });
-  const draw = () => {
-    const chosen = accent ? { accent: 'custom', customAccent: accent } : {};
-    fill($('.th-builder', el)!, sample(lookWith({ ...chosen, bubbleRadius: radius }), wallpaper));
+  const draw = () => fill($('.th-builder', el)!, sample(lookWith(chosen), wallpaper));
+  const take = (changes: Partial<Settings>) => {
+    chosen = { ...chosen, ...changes };
+    saveSettings(changes);
+    draw();
   };
   const takeAccent = (value: string) => {
-    accent = value;
-    saveSettings({ accent: 'custom', customAccent: value });
+    take({ accent: 'custom', customAccent: value });
     haptic(6);
-    draw();
   };
 
   followSliders(el);
@@ -116,11 +117,7 @@ export function themeBuilder(): void {
       swatches.choose(value);
       return takeAccent(value);
     }
-    if (name === 'radius') {
-      radius = input.valueAsNumber;
-      saveSettings({ bubbleRadius: radius });
-      return draw();
-    }
+    if (name === 'radius') return take({ bubbleRadius: input.valueAsNumber });
     if (name === 'angle') gradient.angle = input.valueAsNumber;
     else {
       gradient[name as 'from' | 'to'] = value;
@@ -136,11 +133,11 @@ export function themeBuilder(): void {
     },
     reset() {
       saveSettings(USUAL);
-      accent = undefined;
-      ({ wallpaper, bubbleRadius: radius } = USUAL);
+      chosen = {};
+      ({ wallpaper } = USUAL);
       swatches.choose('');
       $('.note', el)?.remove();
-      slider.valueAsNumber = radius;
+      slider.valueAsNumber = USUAL.bubbleRadius;
       slider.dispatchEvent(new Event('input', { bubbles: true }));
       toast('Стандартная тема');
     },

@@ -149,6 +149,18 @@ test('a theme turned light has a light ground, and its own colours again when it
   expect([ground(), shown(), $<HTMLInputElement>('[name="accent"]')!.value]).toEqual([PRESETS.ocean.bg, 'dark', '#ff0000']);
 });
 
+test('the quick way shows the colour that the application has, until another is chosen', () => {
+  const shown = () => $$('.th-builder .th-sample').at(-1)!.style.getPropertyValue('--accent').toLowerCase();
+  themeBuilder();
+  expect(shown()).toBe('#ff6a00');
+  $('[data-value="#34c759"]')!.click();
+  expect(shown()).toBe('#34c759');
+  closeAllPages();
+  saveSettings({ customTheme: { ...PRESETS.ocean } });
+  themeBuilder();
+  expect(shown()).toBe(themeLook(PRESETS.ocean).vars['--accent'].toLowerCase());
+});
+
 test('the quick way: each choice holds at once, the gradient with its button, and all of it can be undone', () => {
   themeBuilder();
   expect([$<HTMLInputElement>('[name="accent"]')!.value, $<HTMLInputElement>('[name="radius"]')!.value]).toEqual(['#7c5cff', '18']);
