@@ -1,3 +1,4 @@
+import '/www/styles/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ApiError } from '#core/api';
@@ -5,6 +6,7 @@ import { busy } from './actions';
 import { banner } from './banner';
 import { confirmDlg, modal, promptDlg } from './dialog';
 import { $, $$, h, html } from './html';
+import { openPanel } from './overlays';
 import { handleBack } from './pages';
 import { switchRow } from './rows';
 import { actionSheet } from './sheet';
@@ -144,6 +146,19 @@ test('a refused answer leaves the dialog open, with what was typed and the reaso
   await vi.waitFor(() => expect($('.modal [role="alert"]')?.textContent).toBe('тот: неверный пароль'));
   press('Сменить');
   expect(await answered).toBe('тот');
+});
+
+test('a sheet that comes after a picture was opened lies above it, and what is beneath takes no press', async () => {
+  const picture = h(html`<div style="position:fixed;inset:0;z-index:70"></div>`);
+  const { close } = openPanel(picture, { whole: true, leave: 0 });
+  void actionSheet([{ label: 'Первое' }]);
+  const at = () => document.elementFromPoint(innerWidth / 2, 5);
+  // The sheet has only just come, and nobody sees it yet.
+  expect(at()?.matches('.backdrop')).toBe(true);
+  await vi.waitFor(() => expect($$('.sheet').at(-1)!.matches('.show')).toBe(true));
+  expect(at()?.nextElementSibling).toBe($$('.sheet').at(-1));
+  handleBack();
+  close();
 });
 
 test('whoever closes a dialog while its answer is on the way hears what became of it', async () => {

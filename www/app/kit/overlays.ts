@@ -229,8 +229,12 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
   panel.tabIndex = -1;
   panel.role = 'dialog';
   panel.ariaModal = 'true';
+  const height = (one: HTMLElement) => Number(getComputedStyle(one).zIndex) || 0;
+  const beneath = $$(':scope > [aria-modal="true"]:not([inert], [hidden])', appRoot()).map(height);
   appRoot().append(backdrop, panel);
-  backdrop.style.zIndex = getComputedStyle(panel).zIndex;
+  // What comes last has the focus, and lies above a picture that was opened meanwhile.
+  const own = Math.max(height(panel), ...beneath);
+  for (const part of [backdrop, panel]) part.style.zIndex = String(own);
   panel.focus({ preventScroll: true });
   reveal([backdrop, panel], signal);
   return { signal, close, dismiss };
