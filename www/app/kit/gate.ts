@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import { gateSteps, onBackGesture } from './backgesture';
 import { discard } from './html';
 import { appRoot, reveal } from './overlays';
@@ -116,7 +117,7 @@ export function openGate(el: HTMLElement, options: GateOptions): Gate {
   standing.splice(above < 0 ? standing.length : above, 0, gate);
 
   // Nothing shows beside an element that fills the screen.
-  if (document.fullscreenElement) void document.exitFullscreen().catch(() => {});
+  if (document.fullscreenElement) void document.exitFullscreen().catch(ignore);
   el.classList.add('gate');
   el.role = 'dialog';
   el.ariaModal = 'true';

@@ -1,3 +1,4 @@
+import { ignore } from '../async';
 import { bus } from '../bus';
 import type { Events } from '../events';
 import { ls } from '../ls';
@@ -233,7 +234,7 @@ async function startPolling(): Promise<void> {
     if (!answer.ok) return drop();
     const { sid } = (await answer.json()) as { sid: string };
     if (!current()) {
-      void rt(`close?sid=${sid}`, { method: 'POST' }).catch(() => {});
+      void rt(`close?sid=${sid}`, { method: 'POST' }).catch(ignore);
       return;
     }
     mine.sid = asked = sid;
@@ -266,8 +267,8 @@ function restart(mine: PollSession): void {
 /** What was still to be said goes out first. By then another token may count. */
 async function endPolling({ sid, frames }: PollSession): Promise<void> {
   const headers = { Authorization: `Bearer ${token}` };
-  if (frames.length) await post(sid, frames.splice(0), true).catch(() => {});
-  await rt(`close?sid=${sid}`, { method: 'POST', keepalive: true, headers }).catch(() => {});
+  if (frames.length) await post(sid, frames.splice(0), true).catch(ignore);
+  await rt(`close?sid=${sid}`, { method: 'POST', keepalive: true, headers }).catch(ignore);
 }
 
 /** Gives a frame to the transport, or tells that it can't take it. */
@@ -339,7 +340,7 @@ export const socket = {
 
   send<T extends keyof ClientFrames>(t: T, d: ClientFrames[T]): void {
     const text = JSON.stringify({ t, d });
-    if (leaving && mode === 'poll' && asked) return void post(asked, [text], true).catch(() => {});
+    if (leaving && mode === 'poll' && asked) return void post(asked, [text], true).catch(ignore);
     if ((!connected || !hand(text)) && ofCall(text)) calls.push(text);
   },
 

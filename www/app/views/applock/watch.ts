@@ -1,5 +1,6 @@
 import { lockCfg } from '#core/account/applock';
 import { seal } from '#core/account/seal';
+import { ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { stopwatch } from '#core/device/stopwatch';
 import { markForWorker } from '#core/device/workermarks';
@@ -48,7 +49,7 @@ function leave(): void {
   away = stopwatch();
   seal.on = !!lockCfg();
   // The lock loads while nobody looks: whoever comes back waits for neither it nor a network.
-  if (seal.on) load().catch(() => {});
+  if (seal.on) load().catch(ignore);
 }
 
 function comeBack(): void {

@@ -1,5 +1,6 @@
 import { adminForm } from '#components/adminform';
 import { api } from '#core/api';
+import { ignore } from '#core/async';
 import { fetchChat, upsertChat } from '#core/chats/chats';
 import { quoted } from '#core/format';
 import { all, checkMember, flag, object, record } from '#core/records';
@@ -125,7 +126,7 @@ export async function removeBot(chat: Chat, { id, name }: User, onDone = () => {
     if (!(await confirmDlg(`Удалить ${quoted(name)}?`, `Бот перестанет работать в ${quoted(chat.title)}.`, 'Удалить', true))) return;
     await api.del(`/api/chats/${chat.id}/members/${id}`);
     toast('Бот удалён');
-    await fetchChat(chat.id).catch(() => {});
+    await fetchChat(chat.id).catch(ignore);
     onDone();
   } catch (error) {
     showError(error);

@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import './window.css';
 import { standAbove } from '#kit/gate';
 import { $, $$, type Html, h, html } from '#kit/html';
@@ -86,7 +87,7 @@ export class CallWindow {
       else shown.act(act);
     });
     // Nothing shows beside an element that fills the screen.
-    if (document.fullscreenElement) void document.exitFullscreen().catch(() => {});
+    if (document.fullscreenElement) void document.exitFullscreen().catch(ignore);
     appRoot().append(this.el);
     sparePress(this.el);
     this.rise();

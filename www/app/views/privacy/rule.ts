@@ -4,6 +4,7 @@ import { subPage } from '#components/subpage';
 import { changeMe, privacyNow, setPrivacy } from '#core/account/changeme';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
+import { ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { isSame } from '#core/merged';
 import { AUDIENCES, audienceOf } from '#core/people/privacy';
@@ -123,7 +124,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
       if (!lists || isSame(now, idsOf(lists))) return;
       await load();
       if (!signal.aborted) draw();
-    }).catch(() => {});
+    }).catch(ignore);
   bus.on('me:changed', follow, { signal });
   load().then(
     () => signal.aborted || draw(),

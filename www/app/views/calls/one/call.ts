@@ -1,4 +1,4 @@
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { type RunningCall, running, setRunning, turnTo } from '#core/calls';
 import type { Events } from '#core/events';
@@ -81,7 +81,7 @@ export class OneCall implements RunningCall {
     private readonly draw: (call: OneCall) => void,
   ) {
     this.stage = outgoing ? 'opening' : 'incoming';
-    const send = (slot: Slot, track: MediaStreamTrack | null) => this.connection?.set(slot, track).catch(() => {});
+    const send = (slot: Slot, track: MediaStreamTrack | null) => this.connection?.set(slot, track).catch(ignore);
     this.devices = new Devices({ signal: this.signal, send, changed: () => this.changed() }, CAMERA);
     setRunning('one', this);
     // On its way by now, the list is there once both have agreed.
@@ -141,7 +141,7 @@ export class OneCall implements RunningCall {
   private turn(away: boolean): void {
     if (away === this.away || this.signal.aborted) return;
     this.away = away;
-    this.devices.hold(away).catch(() => {});
+    this.devices.hold(away).catch(ignore);
     this.changed();
   }
 
@@ -220,7 +220,7 @@ export class OneCall implements RunningCall {
         changed: (state) => this.follow(state),
       });
       this.connection = connection;
-      for (const [slot, track] of this.devices.sent()) connection.set(slot, track).catch(() => {});
+      for (const [slot, track] of this.devices.sent()) connection.set(slot, track).catch(ignore);
       return connection;
     });
     return this.connecting;
@@ -259,7 +259,7 @@ export class OneCall implements RunningCall {
       this.seen = seen;
       this.changed();
     };
-    const timer = setInterval(() => look().catch(() => {}), 300);
+    const timer = setInterval(() => look().catch(ignore), 300);
     this.signal.addEventListener('abort', () => clearInterval(timer));
   }
 

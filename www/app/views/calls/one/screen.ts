@@ -1,3 +1,4 @@
+import { ignore } from '#core/async';
 import './screen.css';
 import { seal } from '#core/account/seal';
 import { mediaUrl } from '#core/address';
@@ -45,7 +46,7 @@ const ENDS: Record<string, string> = {
 function play(element: HTMLMediaElement, track: MediaStreamTrack | undefined): void {
   const [before] = (element.srcObject as MediaStream | null)?.getTracks() ?? [];
   if (before !== track) element.srcObject = track ? new MediaStream([track]) : null;
-  if (track && element.paused) element.play().catch(() => {});
+  if (track && element.paused) element.play().catch(ignore);
 }
 
 /** The screen of a call of two: draws how far it is, rings, and does what its controls say. */
