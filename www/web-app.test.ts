@@ -222,3 +222,23 @@ test('what a page keeps is there again, in memory where the browser refuses', as
   await open(LAUNCH, { after, sandbox: 'allow-scripts' });
   await until(() => expect(said.at(-1)).toEqual(['web_app_data_send', { data: 'b7' }]));
 });
+
+test('where no storage lasts, the next page knows its visitor, too, and strangers learn nothing', async () => {
+  const after = `
+    const follow = (href) => {
+      const link = Object.assign(document.createElement('a'), { href });
+      document.documentElement.append(link);
+      link.click();
+      parent.postMessage(JSON.stringify({ eventType: 'followed', eventData: link.hash }), '*');
+    };
+    addEventListener('click', (event) => event.preventDefault());
+    follow(location.origin + '/next.html#part');
+    follow('https://stranger.example/');
+    dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));`;
+  await open(LAUNCH, { after, sandbox: 'allow-scripts' });
+  await until(() => expect(said.at(-1)?.[0]).toBe('web_app_escape'));
+  const [[, next], [, stranger]] = said.filter(([name]) => name === 'followed') as [string, string][];
+  expect(next).toMatch(/^#part&tgWebAppData=/);
+  expect(new URLSearchParams(next.slice(1)).get('tgWebAppData')).toBe(DATA);
+  expect(stranger).toBe('');
+});

@@ -41,6 +41,7 @@ type Given<T> = Partial<T> | null | undefined;
           refused = true;
         }
       },
+      lasts: () => !refused,
     };
   };
   const session = store(() => sessionStorage);
@@ -460,6 +461,23 @@ type Given<T> = Partial<T> | null | undefined;
     if (Object.hasOwn(heard, eventType)) heard[eventType as keyof ToPage]((eventData ?? {}) as never);
   });
   addEventListener('resize', takeHeight);
+
+  // Keys that are pressed in the page reach nobody else.
+  addEventListener('keydown', ({ key, defaultPrevented }) => {
+    if (key === 'Escape' && !defaultPrevented) post('web_app_escape');
+  });
+
+  /** Other bots' sites may lie beside this one. */
+  const home = /^\/b\/[^/]+\//.exec(location.pathname)?.[0] ?? '/';
+  // Where no storage outlives the page, a link takes along who has opened the mini-app: to its own pages only.
+  addEventListener('click', ({ target }) => {
+    const link = target instanceof Element && target.closest<HTMLAnchorElement>('a[href]');
+    if (!link || !initData || session.lasts()) return;
+    if (link.origin !== location.origin || !link.pathname?.startsWith(home) || link.pathname === location.pathname) return;
+    const known = Object.entries(params).filter(([name]) => name.startsWith('tgWebApp') && !link.hash.includes(name));
+    const launch = known.map((pair) => pair.map(encodeURIComponent).join('='));
+    link.hash = [link.hash.slice(1), ...launch].filter(Boolean).join('&');
+  });
 
   takeTheme(launchTheme);
   takeHeight();

@@ -112,7 +112,7 @@ export async function stream(address: string, sent: Sent = {}): Promise<Omit<Rea
   let { method = 'GET', headers = {}, body, most = 10 << 20 } = sent;
   let url = URL.parse(address);
   for (let left = sent.redirects ?? REDIRECTS; ; left--) {
-    if (!url || !/^https?:$/.test(url.protocol)) refuse(400, 'Адрес начинается с https://');
+    if (!url || !/^https?:$/.test(url.protocol)) refuse(400, 'Адрес должен начинаться с https:// или http://');
     const answer = await send(url, method, headers, body, signal);
     const status = answer.statusCode ?? 0;
     const { location } = answer.headers;

@@ -64,7 +64,7 @@ test('a bot answers whoever writes to it, with buttons that it hears of, and wri
   const other = await born(boris);
   await expect(other.call('answerCallbackQuery', { callback_query_id: press?.id, text: 'Обман' })).rejects.toMatchObject({ status: 400 });
   await bot.call('answerCallbackQuery', { callback_query_id: press?.id, text: 'Ура' });
-  expect(await anna.hear<ServerFrames['bot_answer']>('bot_answer')).toEqual({ text: 'Ура' });
+  expect(await anna.hear<ServerFrames['bot_answer']>('bot_answer')).toEqual({ bot: 'Дворецкий', text: 'Ура' });
   await bot.call('editMessageText', { chat_id: anna.me.id, message_id: seen.id, text: 'Идём!', buttons: [] });
   expect(await anna.hear<Message>('message_edit')).toMatchObject({ text: 'Идём!', reply_markup: { inline_keyboard: [] } });
 
@@ -179,7 +179,7 @@ test('a bot on a server of its own asks for its news, or has it sent; what it ha
   await anna.say(chat, 'Раз');
   const { result } = await waits;
   expect(result.map(({ message }) => message?.text)).toEqual(['Раз']);
-  await anna.say(chat, 'Два');
+  const { id: asked } = await anna.say(chat, 'Два');
   expect(await anna.get(`/api/mybots/${bot.id}`)).toMatchObject({ pending_updates: 2 });
   expect((await news(token, result[0].update_id + 1)).result.map(({ message }) => message?.text)).toEqual(['Два']);
 
@@ -192,9 +192,10 @@ test('a bot on a server of its own asks for its news, or has it sent; what it ha
     new Blob([Buffer.from('R0lGODlhAwAFAAAAACH5BAEAAAAALAAAAAADAAUAAAIAOw==', 'base64')], { type: 'image/gif' }),
     'dot.gif',
   );
+  form.set('reply_to_message_id', String(asked));
   expect(await over(token, 'sendPhoto', form)).toMatchObject({ ok: true });
   expect(await anna.hear<Message>('message', ({ type }) => type === 'image')).toMatchObject({
-    ...{ text: '[1]', media: { w: 3, h: 5, mime: 'image/gif' }, reply_markup: { keyboard: [[{ text: 'Ещё' }]] } },
+    ...{ text: '[1]', reply_to: { id: asked }, media: { w: 3, h: 5, mime: 'image/gif' }, reply_markup: { keyboard: [[{ text: 'Ещё' }]] } },
   });
 
   const photo = new File(['not a picture'], 'a.png');

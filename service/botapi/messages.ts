@@ -14,7 +14,7 @@ import type { BotCall } from './call';
 import { keyboardFrom } from './keyboards';
 import { chatFrom, messageOf } from './records';
 import { wordsFrom } from './texts';
-import { numberOf, textOf } from './values';
+import { anyNumber, numberOf, textOf } from './values';
 
 /** Bots send messages, change them and take them away. */
 
@@ -29,8 +29,8 @@ function send({ service, bot, params }: BotCall, { type, text, media }: Sending)
   const { chat } = chatFrom(service, bot, params.chat_id);
   const { id } = service.routes.ask(bot, `POST /api/chats/${chat.id}/messages`, {
     ...{ type, text, media, reply_markup: keyboardFrom(params) },
-    reply_to: params.reply_to_message_id ?? (params.reply_parameters as Body | undefined)?.message_id,
-    topic_id: params.message_thread_id,
+    reply_to: anyNumber(params.reply_to_message_id ?? (params.reply_parameters as Body | undefined)?.message_id),
+    topic_id: anyNumber(params.message_thread_id),
   }) as { id: number };
   return messageOf(service, service.db.get('messages', id) as MessageRow, bot);
 }
@@ -78,7 +78,7 @@ function sendPoll(call: BotCall): unknown {
     type: 'poll',
     media: {
       ...{ question, options: texts, quiz, explanation },
-      ...{ anonymous: is_anonymous !== false, multiple: allows_multiple_answers === true, correct: correct_option_id },
+      ...{ anonymous: is_anonymous !== false, multiple: allows_multiple_answers === true, correct: anyNumber(correct_option_id) },
     },
   });
 }
@@ -92,7 +92,8 @@ export const messageMethods: Record<string, (call: BotCall) => unknown> = {
   sendVoice: sendFile('voice', 'voice', /^audio\//),
   sendDocument: sendFile('document', 'file'),
   sendPoll,
-  sendLocation: (call) => send(call, { type: 'location', media: { lat: call.params.latitude, lng: call.params.longitude } }),
+  sendLocation: (call) =>
+    send(call, { type: 'location', media: { lat: numberOf(call.params.latitude), lng: numberOf(call.params.longitude) } }),
   editMessageText: (call) => edit(call, wordsFrom(call.params)),
   editMessageCaption: (call) => edit(call, wordsFrom(call.params, 'caption')),
   editMessageReplyMarkup: (call) =>
@@ -107,7 +108,7 @@ export const messageMethods: Record<string, (call: BotCall) => unknown> = {
   sendChatAction: ({ service, bot, params }) => {
     const { chat } = chatFrom(service, bot, params.chat_id);
     const kind = /^record_(voice|video)|^(upload)/.exec(textOf(params.action))?.slice(1).find(Boolean) ?? 'text';
-    tellDoing(service, bot, { chat_id: chat.id, topic_id: params.message_thread_id, kind });
+    tellDoing(service, bot, { chat_id: chat.id, topic_id: anyNumber(params.message_thread_id), kind });
   },
   pinChatMessage: (call) => {
     const { message, chat } = messageFrom(call);

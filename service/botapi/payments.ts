@@ -16,7 +16,7 @@ import type { BotCall } from './call';
 import { hears } from './hears';
 import { keyboardFrom } from './keyboards';
 import { chatFrom, chatOf, messageOf, personOf } from './records';
-import { numberOf, textOf } from './values';
+import { anyNumber, numberOf, textOf } from './values';
 
 /** Bots ask for money: by a message in a chat, or by a link that anybody pays who has it. */
 
@@ -67,7 +67,7 @@ function invoiceFrom({ service, bot, params }: BotCall): Omit<BotInvoiceRow, 'sl
 function sendInvoice(call: BotCall): unknown {
   const { service, bot, params } = call;
   const { chat, member } = chatFrom(service, bot, params.chat_id);
-  const topic_id = mayWrite(service, chat, member, params.message_thread_id);
+  const topic_id = mayWrite(service, chat, member, anyNumber(params.message_thread_id));
   const invoice = invoiceFrom(call);
   const { title, description, amount } = invoice;
   const photo = (params.photo as Body | undefined)?.url as string | undefined;

@@ -44,6 +44,7 @@ export function answerPress({ service, bot, params }: BotCall): void {
   if (press?.bot !== bot.id) refuse(400, 'На это нажатие уже ответили, или оно было слишком давно');
   presses.delete(id);
   const answer = {
+    bot: bot.name,
     text: check.text(params.text, 'Ответ', 200) || undefined,
     show_alert: params.show_alert === true || undefined,
     url: webAddress(params.url, 'Адрес') || undefined,

@@ -3,3 +3,7 @@
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : typeof value === 'number' ? String(value) : '');
 
 export const numberOf = (value: unknown): number => Number(textOf(value) || Number.NaN);
+
+/** A number that may be left out. */
+export const anyNumber = (value: unknown): number | undefined =>
+  value === undefined || value === null || value === '' ? undefined : numberOf(value);

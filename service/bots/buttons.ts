@@ -34,6 +34,6 @@ export function buttons(service: Service): void {
       events.tell('worded', changed);
       tellReaders(service, message, 'message_edit', messageForEach(service, changed));
     }
-    if (answer) realtime.answer(session, 'bot_answer', answer);
+    if (answer) realtime.answer(session, 'bot_answer', { bot: bot?.name, ...answer });
   });
 }

@@ -91,7 +91,7 @@ function botName(service: Service, value: unknown): string {
 /** An address that a browser opens, or nothing. */
 export function webAddress(value: unknown, what: string): string {
   const text = check.text(value, what, 500);
-  if (text && !/^https?:$/.test(URL.parse(text)?.protocol ?? '')) refuse(400, `${what}: адрес начинается с https://`);
+  if (text && !/^https?:$/.test(URL.parse(text)?.protocol ?? '')) refuse(400, `${what}: начните с https:// или http://`);
   return text;
 }
 

@@ -222,7 +222,7 @@ test('a script reaches neither this machine nor the network around it', async ()
     console.log('said', JSON.stringify([...said]));`);
   expect(JSON.parse((await reads(/^said/)).slice(5))).toEqual([
     ['Этот адрес недоступен: он не в интернете', 50],
-    ['Адрес начинается с https://', 10],
+    ['Адрес должен начинаться с https:// или http://', 10],
     ['Не больше 60 запросов в интернет за минуту', 1],
   ]);
 });

@@ -32,7 +32,9 @@ function start(service: Service): void {
   });
 
   events.on('bot record', ({ record, bot }) => {
-    if (db.get('bot_projects', bot.id)?.site) record.site = hosting.find(bot.id).siteUrl;
+    if (!db.get('bot_projects', bot.id)?.site) return;
+    const { project, siteUrl } = hosting.find(bot.id);
+    if (project.has('public/index.html')) record.site = siteUrl;
   });
 
   // The bots of somebody who is banned rest, and go on when they are let in again.

@@ -60,7 +60,11 @@ export function sites(service: Service, hosting: Hosting): void {
 
   /** A file of the site. A folder shows its first page. */
   const show = async ({ project }: Hosted, path: string, get: Call): Promise<void> => {
-    const file = project.isFolder(`public/${path}`) ? `${path}/index.html` : path;
+    const isFolder = project.isFolder(`public/${path}`);
+    const { pathname, search } = new URL(get.request.url ?? '', service.url);
+    // Whatever the page names lies beside it.
+    if (isFolder && !pathname.endsWith('/')) return void get.response.writeHead(302, { Location: `${pathname}/${search}` }).end();
+    const file = isFolder ? `${path}/index.html` : path;
     const sent = await sendFile(get, project.at(`public/${file}`), { 'Content-Type': typeOf(file), 'Cache-Control': 'no-cache' });
     if (!sent) refuse(404, 'Здесь ничего нет');
   };

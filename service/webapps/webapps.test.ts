@@ -35,6 +35,15 @@ test('a bot knows by its token who has opened its page', async () => {
 
   expect(visitorOf(service, rowOf(poster), data)).toMatchObject({ id: anna.me.id, username: anna.me.username });
   expect(visitorOf(service, rowOf(other), data)).toBeUndefined();
+
+  // The way that the documentation shows.
+  const page = await (await fetch(`${service.url}/docs`)).text();
+  const [, shown] = /<code id="visitor">([\s\S]*?)<\/code>/.exec(page) ?? [];
+  const program = shown.replaceAll('process.env.TOKEN', JSON.stringify(poster.token)).replaceAll('&gt;', '>');
+  const { visitor } = await import(/* @vite-ignore */ `data:text/javascript,${encodeURIComponent(`${program}export { visitor };`)}`);
+  expect(visitor(data)).toMatchObject({ id: anna.me.id });
+  expect(visitor(data.replace('auth_date=1', 'auth_date=2'))).toBeNull();
+
   for (const forged of [undefined, '', data.replace('auth_date=1', 'auth_date=2'), data.replace(String(anna.me.id), '1'), `${data}&more=1`])
     expect(visitorOf(service, rowOf(poster), forged)).toBeUndefined();
   vi.useFakeTimers({ now: Date.now() + 25 * 3_600_000, toFake: ['Date'] });

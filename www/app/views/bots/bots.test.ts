@@ -92,7 +92,7 @@ test('a refused text stays in its sheet, and a command is asked for once', async
   await shown(() => $('.sheet [name="text"]'));
   write('text', 'ftp://example.org');
   await press('Сохранить');
-  (await service.next('PATCH /api/mybots/9')).answer({ error: 'Webhook: адрес начинается с https://' }, 400);
+  (await service.next('PATCH /api/mybots/9')).answer({ error: 'Webhook: начните с https:// или http://' }, 400);
   await shown(() => $$('.sheet .hint.error').find(({ textContent }) => textContent?.includes('https://')));
   expect($<HTMLInputElement>('.sheet [name="text"]')!.value).toBe('ftp://example.org');
   closePanels();

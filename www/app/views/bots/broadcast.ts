@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { dayMonth, fmt, hm } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { plainText } from '#core/messages/plaintext';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { own } from '#core/own';
@@ -35,6 +36,17 @@ const STATUS: Record<string, string> = {
   interrupted: '⚠️ прервана перезапуском',
 };
 
+/** The beginning of a text, up to the end of a word. */
+function shortened(text: string, most: number): string {
+  const signs = [...text];
+  return signs.length > most
+    ? `${signs
+        .slice(0, most)
+        .join('')
+        .replace(/\s+\S*$/, '')}…`
+    : text;
+}
+
 function castRow({ id, text, status, sent, total, skipped, created_at }: BotBroadcast): Html {
   const running = status === 'running';
   const facts = [
@@ -45,7 +57,7 @@ function castRow({ id, text, status, sent, total, skipped, created_at }: BotBroa
   ];
   return html`
     <div class="item">
-      <span class="grow">${[...text].slice(0, 60).join('') || '📷 Фото'}<small>${facts.filter(Boolean).join(' · ')}</small>
+      <span class="grow">${shortened(plainText(text), 60) || '📷 Фото'}<small>${facts.filter(Boolean).join(' · ')}</small>
         ${running && html`<i class="bot-cast-run" style="--v:${total ? (sent / total) * 100 : 0}%"></i>`}</span>
       ${running && html`<button type="button" class="icon-btn danger" data-act="cancel" data-id="${id}" aria-label="Остановить рассылку">${icon('close', 20)}</button>`}
     </div>`;

@@ -27,7 +27,7 @@ declare module '#core/types' {
     /** What the user types on another device. */
     draft: { chat_id: number; text: string; reply_to?: number | null; quote?: string | null };
     /** With a `game`, the address is that of the game, and the games open it. */
-    bot_answer: { url?: string; text?: string; show_alert?: boolean; game?: string };
+    bot_answer: { bot?: string; url?: string; text?: string; show_alert?: boolean; game?: string };
     bot_menu: { bot_id: number; menu: BotMenu | null };
     earn: { today: number; count: number; cap: number; amount: number };
     /** Somebody had a recording written down. */

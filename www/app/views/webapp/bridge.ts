@@ -105,6 +105,7 @@ const ANSWERS: { [Name in keyof FromPage]?: Answer } = {
     send('viewport_changed', { height: frame.clientHeight, is_state_stable: true, is_expanded: true }),
   web_app_ready: ({ uncover }) => uncover(),
   web_app_close: ({ close }) => close(),
+  web_app_escape: ({ leave }) => leave(),
   web_app_request_fullscreen: fullscreen(true),
   web_app_exit_fullscreen: fullscreen(false),
   web_app_setup_main_button: (app, state) => app.setButton('main', state),

@@ -55,6 +55,8 @@ export interface FromPage {
   web_app_ready: Nothing;
   web_app_expand: Nothing;
   web_app_close: Nothing;
+  /** Escape was pressed, and the page had no use for it. */
+  web_app_escape: Nothing;
   web_app_request_fullscreen: Nothing;
   web_app_exit_fullscreen: Nothing;
   web_app_setup_main_button: ButtonState;

@@ -21,6 +21,7 @@ export async function more(app: AppWindow): Promise<void> {
       app.close();
       void openUser(bot.id);
     },
+    close: app.leave,
   };
   const picked = await actionSheet<keyof typeof acts>(
     [
@@ -29,6 +30,7 @@ export async function more(app: AppWindow): Promise<void> {
       held.length > 0 && { icon: 'eye', label: `Разрешить ${together.format(held)}`, sub: 'Приложение откроется заново', value: 'trust' },
       { icon: 'globe', label: 'Открыть в браузере', value: 'outside' },
       { icon: 'bot', label: 'Профиль бота', value: 'bot' },
+      { icon: 'close', label: 'Закрыть', value: 'close' },
     ],
     bot.name,
   );

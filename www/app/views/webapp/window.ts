@@ -44,6 +44,8 @@ export interface AppWindow extends Pick<AppOpening, 'bot' | 'query_id' | 'url'>,
   setFullscreen(on: boolean): void;
   /** Closes it without a question. */
   close(): void;
+  /** The same for the user, who may be asked before. */
+  leave(): void;
 }
 
 export interface AppHandle {
@@ -111,7 +113,7 @@ function show({ url, init_data, bot, query_id }: AppOpening, features: Features,
   const handle: AppHandle = { close: (force) => (force ? close() : panel.dismiss()) };
 
   const app: AppWindow = {
-    ...{ bot, query_id, url, source, theme, el, signal, close },
+    ...{ bot, query_id, url, source, theme, el, signal, close, leave: panel.dismiss },
     frame: newFrame(features.allow),
     held: features.held,
     confirms: false,

@@ -35,12 +35,12 @@ export const feature: Feature = {
     }),
 };
 
-bus.on('ws:bot_answer', ({ game, url, text, show_alert }) => {
+bus.on('ws:bot_answer', ({ bot = 'Бот', game, url, text, show_alert }) => {
   // A game opens by itself.
   if (game && url) return;
   if (url) openLink(url);
   if (!text) return;
-  if (show_alert) void modal({ title: 'Бот', text, buttons: [{ label: 'OK', cls: 'primary' }] });
+  if (show_alert) void modal({ title: bot, text, buttons: [{ label: 'OK', cls: 'primary' }] });
   else toast(text);
 });
 

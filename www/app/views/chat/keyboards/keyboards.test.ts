@@ -117,8 +117,8 @@ test('what a bot answers is shown, and its menu follows it', async () => {
   bus.emit('ws:bot_answer', { url: 'https://example.org', text: 'Готово' });
   expect(opened).toHaveBeenCalledOnce();
   expect(toasts()).toContain('Готово');
-  bus.emit('ws:bot_answer', { text: 'Точно?', show_alert: true });
-  expect($('.modal')!.textContent).toMatch(/Бот\s*Точно\?\s*OK/);
+  bus.emit('ws:bot_answer', { bot: 'Кофейня', text: 'Точно?', show_alert: true });
+  expect($('.modal')!.textContent).toMatch(/Кофейня\s*Точно\?\s*OK/);
 
   expect(view.$('.c-menu')!.hidden).toBe(true);
   state.chats.set(7, view.chat);

@@ -29,7 +29,7 @@ export function processCard(info: BotHostInfo): Html {
       <dl>
         ${fact('Статус', html`<span style="color:${colour}">${label}</span>`)}
         ${fact('Работает', stats ? uptime(stats.uptime) : '—')}
-        ${fact('Память', outOf(stats ? fsize(mem) : '—', mem_limit))}
+        ${fact('Память', outOf(stats ? (mem ? fsize(mem) : '…') : '—', mem_limit))}
         ${stats && html`<i class="ds-meter" style="--v:${mem_limit ? Math.min(100, (mem / mem_limit) * 100) : 0}%"></i>`}
         ${fact('Обновлений / HTTP', stats ? `${stats.updates} / ${stats.http}` : '—')}
         ${fact('Место', outOf(fsize(usage), quota))}
