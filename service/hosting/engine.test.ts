@@ -127,6 +127,34 @@ test('handlers hear commands, patterns and everything else, and a refusal that n
   ]);
 });
 
+test('dates, sums and sorting are as people in Russia read them', async () => {
+  const { reads } = start({
+    'main.js': `
+      const at = new Date(Date.UTC(2024, 4, 7, 21, 5));
+      console.log('said', [
+        at.toLocaleString('ru', { timeZone: 'Asia/Tokyo' }), at.toLocaleDateString(), at.toLocaleTimeString('ru', { timeStyle: 'short' }),
+        new Intl.DateTimeFormat('ru', { month: 'long', day: 'numeric' }).format(at),
+        (1234567.5).toLocaleString(), new Intl.NumberFormat('ru', { style: 'currency', currency: 'RUB' }).format(90),
+        new Intl.PluralRules('ru').select(3), ['яблоко', 'Ёж', 'ель', 'zebra', 'арбуз', 'елка', 'ёлка', 'Ель'].sort((a, b) => a.localeCompare(b)).join(' '),
+        atob(btoa('ab')), btoa('abcd'), crypto.randomUUID().length,
+      ].join(' | ').replace(/\\s/g, ' '));`,
+  });
+  expect(await reads(/^said/)).toBe(
+    'said 08.05.2024, 06:05:00 | 08.05.2024 | 00:05 | 8 мая | 1 234 567,5 | 90,00 ₽ | few | арбуз Ёж елка ёлка ель Ель яблоко zebra | ab | YWJjZA== | 36',
+  );
+});
+
+test('beneath the words of the engine stands what to do', async () => {
+  const { reads } = start({
+    'main.js': `
+      for (const name of ['./new', './old']) try { require(name); } catch (error) { console.error(error.message); }`,
+    'new.js': `import fs from 'fs';`,
+    'old.js': 'let a = (1;',
+  });
+  expect(await reads(/new\.js/)).toContain("require('./файл')");
+  expect(await reads(/old\.js/)).toContain('Подсказка: Проверьте скобки');
+});
+
 test('timers, pauses and the time in Moscow', async () => {
   const { reads } = start({
     'main.js': `

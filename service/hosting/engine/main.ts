@@ -1,9 +1,11 @@
+import { randomUUID } from 'node:crypto';
 import { appendFileSync, readFileSync, statSync } from 'node:fs';
 import { Socket } from 'node:net';
 import { join } from 'node:path';
 import { fullFor, writeWhole } from '../disk';
 import surroundings from '../inside/main.ts?program';
 import { tidyPath } from '../paths';
+import { explained, importsHint } from './hints';
 import { Keeper } from './keeper';
 import { hearLines, sayLine } from './lines';
 import { type Machine, startMachine, worked } from './machine';
@@ -12,6 +14,7 @@ import { Pace } from './pace';
 import { LONGEST_SAID, saidBy } from './said';
 import { Share } from './share';
 import type { Ask, FromBot, FromScript, Limits, Reply, Start, ToBot, ToScript } from './talk';
+import { worded } from './words';
 
 /**
  * The process of one bot. Its script lives in a machine of its own and says what it wants through one door; behind that
@@ -66,7 +69,7 @@ class Desk {
   /** The process can't go on. What breaks at once would break again. */
   fail(error: string): void {
     output.end();
-    send({ t: 'failed', error, final: !this.begun }, () => process.exit(1));
+    send({ t: 'failed', error: explained(error), final: !this.begun }, () => process.exit(1));
   }
 
   /** What a script gets for what it says: at once, as JSON text. */
@@ -119,6 +122,10 @@ class Desk {
         return this.load(this.path(message.path), message.first);
       case 'keep':
         return this.keeper.set(String(message.key), message.value === null ? null : String(message.value));
+      case 'words':
+        return worded(message);
+      case 'uuid':
+        return randomUUID();
       case 'broken':
         return this.fail(String(message.error));
     }
@@ -148,9 +155,10 @@ class Desk {
 
   private load(path: string, first: boolean): void {
     const head = `globalThis.loaded = ${first ? 'async ' : ''}function (require, module, exports, __filename, __dirname) {`;
-    const wrong = this.machine?.run(`${head}${this.text(path)}\n}`, path);
+    const source = this.text(path);
+    const wrong = this.machine?.run(`${head}${source}\n}`, path);
     // The engine knows the line of a slip, and where in it the whole function began.
-    if (wrong) throw new Error(wrong.replace(/(:\d+):\d+$/, '$1'));
+    if (wrong) throw new Error(wrong.replace(/(:\d+):\d+$/, '$1') + importsHint(source));
   }
 
   tell(message: ToScript): void {

@@ -1,3 +1,4 @@
+import { explained } from './hints';
 import { clip } from './said';
 import type { LogLine } from './talk';
 
@@ -17,7 +18,7 @@ export class Output {
   add(level: LogLine['level'], text: string): void {
     if (!this.left) return void this.skipped++;
     this.left--;
-    this.lines.push({ level, text: clip(text), t: Date.now() });
+    this.lines.push({ level, text: clip(level === 'error' ? explained(text) : text), t: Date.now() });
     this.timer ??= setTimeout(() => this.flush(), 50);
   }
 

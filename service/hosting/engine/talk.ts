@@ -1,4 +1,5 @@
 import type { Visitor } from '../../webapps/launch';
+import type { Wording } from './words';
 
 /** What the service and the process of a bot tell each other. The script in it sees some of it too, always as JSON text. */
 
@@ -81,6 +82,8 @@ export type FromScript =
   | { t: 'log'; level: LogLine['level']; text: string }
   /** Null takes it out. */
   | { t: 'keep'; key: string; value: string | null }
+  | ({ t: 'words' } & Wording)
+  | { t: 'uuid' }
   /** Null stops it. */
   | { t: 'timer'; id: number; ms: number | null }
   | { t: 'read'; path: string }

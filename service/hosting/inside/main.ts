@@ -1,9 +1,11 @@
 import type { BotUpdate } from '../../bots/updates';
 import type { LogLine, Site, ToScript } from '../engine/talk';
+import { atob, btoa } from './base64';
 import { Bot } from './bot';
 import { answered, parse, say, wordsOf } from './door';
 import { inspect } from './inspect';
 import { runFirst } from './modules';
+import { speakRussian } from './russian';
 import { clearTimer, setRepeating, setTimer, sleep, timeIsUp } from './timers';
 import { fetch } from './web';
 
@@ -38,7 +40,11 @@ Object.assign(globalThis, {
   clearTimeout: clearTimer,
   clearInterval: clearTimer,
   hear,
+  btoa,
+  atob,
+  crypto: { randomUUID: () => say({ t: 'uuid' }) },
 });
+speakRussian();
 
 async function deal(id: number, run: () => unknown, tell = wordsOf): Promise<void> {
   try {
