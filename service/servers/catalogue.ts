@@ -2,6 +2,7 @@ import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
 import { folded } from '../../www/app/core/messages/plaintext';
 import type { CatalogAnswer, CatalogListing } from '../../www/app/views/server/types';
 import * as check from '../base/check';
+import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { callIn } from '../calls/rooms';
@@ -61,8 +62,10 @@ export function catalogue(service: Service): void {
     return { listed, games, tags, games_list: GAMES, topics: TOPICS, is_public: !!chat.is_public, username: chat.username ?? null };
   });
 
-  routes.on('POST /api/servers/:id/catalog', ({ me, id, body }) => {
+  routes.on('POST /api/servers/:id/catalog', ({ me, id, body: sent }) => {
     const { chat } = serverFor(service, id, me, 'change_info');
+    const { listed: isListed = false, games: known = [], tags = [] } = db.get('server_listings', id) ?? {};
+    const body = merged(sent, { listed: isListed, games: known, tags });
     const listed = check.flag(body.listed, 'Каталог');
     if (listed && !(chat.is_public && chat.username)) refuse(400, 'В каталоге бывают только публичные серверы со ссылкой @');
     const names = (value: unknown, what: string, most: number) => [

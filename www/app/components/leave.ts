@@ -1,5 +1,5 @@
 import { leaveChat } from '#core/chats/chats';
-import { kindName } from '#core/chats/kindname';
+import { kindName, ofAllParts } from '#core/chats/kindname';
 import { quoted } from '#core/format';
 import type { Chat } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
@@ -10,10 +10,9 @@ function ask(chat: Chat): Promise<boolean | null> {
   if (type === 'private') return confirmDlg('Вы уверены?', 'История будет удалена у вас.', 'Удалить', true);
   if (type === 'secret') return confirmDlg('Вы уверены?', 'Это действие нельзя отменить.', 'Удалить', true);
   if (role === 'owner') {
-    // Whoever asks from within a topic may mean only that.
-    const whole = chat.forum || server;
-    const [name, all] = whole ? [` ${kindName(chat).whom} ${quoted(title)}`, ` ${server ? 'всех каналов' : 'всех тем'}`] : ['', ''];
-    return confirmDlg(`Удалить${name} навсегда?`, `Все сообщения${all} будут удалены для всех участников.`, 'Удалить', true);
+    const parts = ofAllParts(chat);
+    const [name, all] = parts ? [` ${kindName(chat).whom} ${quoted(title)}`, `Сообщения${parts}`] : ['', 'Все сообщения'];
+    return confirmDlg(`Удалить${name} навсегда?`, `${all} будут удалены для всех участников.`, 'Удалить', true);
   }
   if (server) return confirmDlg(`Покинуть ${quoted(title)}?`, 'Вернуться можно будет по приглашению.', 'Покинуть', true);
   return confirmDlg(chat.forum ? `Выйти из группы ${quoted(title)}?` : 'Выйти?', '', 'Выйти', true);

@@ -31,3 +31,6 @@ const FORMS = {
 /** "Удалить " and `whom`, "удалён " and `from`. */
 export const kindName = ({ server, type }: { server?: boolean; type?: Chat['type'] }): (typeof FORMS)['group'] =>
   FORMS[server ? 'server' : type === 'channel' ? type : 'group'];
+
+/** After "сообщения", of a chat that has parts: whoever asks from within one of them may mean only that. */
+export const ofAllParts = ({ server, forum }: Chat): string => (server ? ' всех каналов' : forum ? ' всех тем' : '');

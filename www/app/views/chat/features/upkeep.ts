@@ -2,7 +2,7 @@ import { codeToLose, leaveAsked } from '#components/leave';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fetchChat } from '#core/chats/chats';
-import { kindName } from '#core/chats/kindname';
+import { kindName, ofAllParts } from '#core/chats/kindname';
 import { pinMessage } from '#core/chats/setinchat';
 import { quoted } from '#core/format';
 import { findMessage } from '#core/messages/loaded';
@@ -17,8 +17,8 @@ import type { ChatView } from '../view';
 const isPinned = ({ chat }: ChatView, id: number | null): boolean => chat.pinned_message?.id === id;
 
 async function clear({ id, chat }: ChatView): Promise<void> {
-  // Whoever asks from within a topic may mean only that.
-  const all = chat.forum || chat.server ? ` ${chat.server ? 'всех каналов' : 'всех тем'} ${quoted(chat.title)}` : '';
+  const parts = ofAllParts(chat);
+  const all = parts && `${parts} ${quoted(chat.title)}`;
   if (!(await confirmDlg('Очистить историю?', `Сообщения${all} будут удалены только у вас.`, 'Очистить', true))) return;
   const pin = await codeToLose(chat, 'Очистить защищённый чат');
   if (pin === null) return;
@@ -30,7 +30,7 @@ async function clear({ id, chat }: ChatView): Promise<void> {
 
 function leaveLabel({ chat, isChannel }: ChatView): string {
   if (chat.type === 'private' || chat.type === 'secret') return 'Удалить чат';
-  if (chat.role === 'owner') return chat.forum || chat.server ? `Удалить ${kindName(chat).whom}` : 'Удалить';
+  if (chat.role === 'owner') return ofAllParts(chat) ? `Удалить ${kindName(chat).whom}` : 'Удалить';
   if (isChannel) return 'Отписаться';
   return `Покинуть ${kindName(chat).whom}`;
 }

@@ -87,7 +87,7 @@ test('a server names at most ten games, its own among them', async () => {
   await press('Показывать в каталоге');
   await press('Сохранить');
   const saved = await service.next('POST /api/servers/7/catalog');
-  expect(saved.body).toEqual({ listed: true, games: [...nine, 'Лапта'], tags: ['Кино'] });
+  expect(saved.body).toMatchObject({ listed: true, games: [...nine, 'Лапта'], tags: ['Кино'] });
   saved.answer({ ok: true });
   await toasted('Сервер в каталоге');
   expect(done).toHaveBeenCalledOnce();

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { LENGTHS, MOST_OF } from '#core/limits';
+import { changesOf } from '#core/merged';
 import { all, list, record, text } from '#core/records';
 import type { Chat } from '#core/types';
 import { inTurn, tapped } from '#core/wishes';
@@ -28,6 +29,9 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
   const body = h(html`<div class="page-body"></div>`);
   const { signal } = page({ title: 'Каталог', body, chat: id });
   let listing: CatalogListing | undefined;
+  /** What the changes are made from. */
+  let seen: Pick<CatalogListing, 'listed' | 'games' | 'tags'>;
+  const choice = ({ listed, games, tags }: CatalogListing) => ({ listed, games, tags });
   /** Games that the service doesn't offer keep their chip while the page is open, chosen or not. */
   let games: string[] = [];
 
@@ -66,6 +70,7 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
     load: () => api.get(path, { as: answer, signal }),
     draw(answer) {
       listing = answer;
+      seen = choice(answer);
       games = [...new Set([...answer.games_list, ...answer.games])];
       draw();
     },
@@ -90,9 +95,10 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
     save: (button) =>
       void busy(button, async () => {
         if (!listing) return;
-        const { listed, games, tags } = listing;
-        await inTurn(path, () => api.post(path, { listed, games, tags }));
-        toast(listed ? 'Сервер в каталоге' : 'Сохранено');
+        const now = choice(listing);
+        await inTurn(path, () => api.post(path, changesOf(seen, now)));
+        seen = now;
+        toast(now.listed ? 'Сервер в каталоге' : 'Сохранено');
         onDone?.();
       }),
   });

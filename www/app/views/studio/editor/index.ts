@@ -165,6 +165,8 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
   /** A file that another window has changed isn't overwritten without a word. */
   const settle = async (tab: EditorTab): Promise<boolean> => {
     const choice = await modal<'mine' | 'other'>({
+      // It may come up while somebody types on.
+      unasked: true,
       title: 'Файл уже изменён',
       text: `Пока вы правили ${quoted(base(tab.path))}, его сохранили в другом окне. Какой текст оставить?`,
       buttons: [
