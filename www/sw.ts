@@ -8,7 +8,7 @@ interface PushPayload {
   icon?: string;
   /** A new notification takes the place of the shown one with the same tag. */
   tag?: string;
-  kind?: 'message' | 'call' | 'test';
+  kind?: 'message' | 'call' | 'over' | 'test';
   chat_id?: number;
   /** The message to open the chat at: only it tells in which topic it was said. */
   message_id?: number;
@@ -125,6 +125,11 @@ const windows = () => worker.clients.matchAll({ type: 'window', includeUncontrol
 const MARKS = ['applock', 'wordless', 'soundless', 'still'];
 
 async function notify({ title, body, icon, tag, kind = 'message', chat_id = 0, message_id = 0 }: PushPayload): Promise<void> {
+  // Somebody has answered elsewhere, or nobody calls any more.
+  if (kind === 'over') {
+    for (const notice of await worker.registration.getNotifications({ tag })) notice.close();
+    return;
+  }
   const open = (await windows()).some((client) => client.focused || client.visibilityState === 'visible');
   // An application in view tells its user by itself.
   if (open && kind !== 'test') return;

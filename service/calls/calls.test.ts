@@ -121,6 +121,23 @@ test('who loses the line while it rings stays in the call; a page that was loade
   expect(await hears(boris, 'call:end')).toEqual({ call_id: 'blip', reason: 'lost' });
 });
 
+test('a call of two outlasts a restart, and its end is passed on', async () => {
+  const [anna, boris] = await comers(2);
+  anna.send('call:start', { call_id: 'long', to: boris.me.id, video: false });
+  await hears(boris, 'call:incoming');
+  boris.send('call:accept', { call_id: 'long' });
+  await hears(anna, 'call:accepted');
+  await restart();
+  for (const who of [anna, boris]) {
+    await who.listen();
+    who.send('call:signal', { call_id: 'long', data: { type: 'ice', candidate: null } });
+  }
+  await hears(anna, 'call:signal');
+  anna.send('call:end', { call_id: 'long', reason: 'hangup' });
+  expect(await hears(boris, 'call:end')).toEqual({ call_id: 'long', reason: 'hangup' });
+  expect(await hears(boris, 'message')).toMatchObject({ type: 'call', media: { status: 'done' } });
+});
+
 test('of two calls that meet, the chat tells of the one in which they talked', async () => {
   const [anna, boris] = await comers(2);
   anna.send('call:start', { call_id: 'hers', to: boris.me.id, video: false });
@@ -240,7 +257,7 @@ test('no place is kept in a call for a device that was signed out', async () => 
   await hears(anna, 'call:incoming');
   await boris.post('/api/auth/logout');
   expect(await hears(anna, 'gcall:peer_left')).toEqual({ chat_id, user_id: boris.me.id });
-  expect(await hears(anna, 'call:end')).toEqual({ call_id: 'out', reason: 'lost' });
+  expect(await hears(anna, 'call:end')).toEqual({ call_id: 'out', reason: 'hangup' });
 });
 
 test('those in a call hear what is said and felt there, and see who gave whom how much', async () => {

@@ -53,7 +53,13 @@ const isOpen = (placeId: number, mode: unknown): boolean => mode === 'room' || p
 /** What somebody sends, as far as they may. */
 function mediaOf(body: Body, { can_speak, can_video, can_stream }: CallRights): MediaState {
   const screen = !!body.screen && !!can_stream;
-  return { video: !!body.video && (screen || !!can_video), screen, muted: !!body.muted || !can_speak, deaf: !!body.deaf };
+  return {
+    video: !!body.video && (screen || !!can_video),
+    screen,
+    muted: !!body.muted || !can_speak,
+    deaf: !!body.deaf,
+    recording: !!body.recording,
+  };
 }
 
 /** Calls of many in groups, their voice rooms, and streams. */
@@ -113,10 +119,10 @@ export function groups(service: Service): void {
     if (!known && isFull(service, id, mode, place.most)) refuse(409, 'В звонке уже нет места');
     const elsewhere = !!known?.link && known.link.session.id !== link.session.id;
     // While this device had no line, its owner has gone on with another one.
-    if (body.back && elsewhere) return realtime.pass([link], 'gcall:ended', { chat_id: id });
+    if (body.back && elsewhere) return realtime.pass([link], 'gcall:ended', { chat_id: id, reason: 'on device' });
     // Another window of theirs takes the call over. After a lost line it is the same one.
     if (known?.link && known.link !== link) {
-      realtime.pass([known.link], 'gcall:ended', { chat_id: id });
+      realtime.pass([known.link], 'gcall:ended', { chat_id: id, reason: elsewhere ? 'on device' : 'in window' });
       if (elsewhere) tellRoom(service, room, 'gcall:peer_left', () => ({ chat_id: id, user_id: me.id }), me.id);
     }
     const viewer = mode === 'stream' && host !== me.id;

@@ -8,6 +8,7 @@ import { post } from '../messages/posting';
 import { allows, isBlocked } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import type { PairCallRow } from './tables';
 
 declare module '../base/timers' {
   interface Due {
@@ -50,6 +51,27 @@ export function pairs(service: Service): void {
     return call?.over ? undefined : call;
   };
   const sidesOf = ({ from, to }: PairCall): Side[] => [from, to];
+  const keep = ({ id, from, to, video, since, over }: PairCall) =>
+    db.put('pair_calls', {
+      id,
+      from_id: from.user_id,
+      from_session: from.session,
+      to_id: to.user_id,
+      to_session: to.session,
+      video,
+      since,
+      over,
+    });
+  // After a restart both windows come back to their call, and their places are kept as after a lost line.
+  for (const { id, from_id, from_session, to_id, to_session, video, since, over } of db.all<PairCallRow>`SELECT * FROM pair_calls`) {
+    const [from, to] = [
+      { user_id: from_id, session: from_session, links: new Set<Link>() },
+      { user_id: to_id, session: to_session, links: new Set<Link>() },
+    ];
+    calls.set(id, { id, from, to, video: !!video, since, over });
+    if (!over) timers.set('call line lost', Date.now() + LINE_KEPT, { id }, id);
+  }
+
   const caller = (user: UserRow, reader: number) => faceOf(service, user, reader);
 
   /** The side that a window speaks for. From then on it is the one that has the call. */
@@ -66,9 +88,14 @@ export function pairs(service: Service): void {
     if (user) realtime.pass(links, 'call:incoming', { call_id: call.id, from: caller(user, call.to.user_id), video: call.video });
   };
 
+  const stopRinging = ({ id, from, to }: PairCall) =>
+    events.tell('ring over', { call: id, chat_id: privateChat(service, from.user_id, to.user_id).id });
+
   /** Ends a call for all but the window that already knows. */
   const end = (call: PairCall, reason: CallEnd, status?: string, knows?: Link) => {
     call.over = reason;
+    keep(call);
+    if (!call.since) stopRinging(call);
     timers.cancel('call unanswered', call.id);
     timers.cancel('call line lost', call.id);
     timers.set('call forgotten', Date.now() + LINE_KEPT * 3, { id: call.id }, call.id);
@@ -106,6 +133,7 @@ export function pairs(service: Service): void {
     const from: Side = { user_id: me.id, session: link.session.id, links: new Set([link]), window: link };
     const call: PairCall = { id, from, to: { user_id: user.id, links: new Set() }, video: !!body.video };
     calls.set(id, call);
+    keep(call);
     ring(call, realtime.linksOf(user.id));
     timers.set('call unanswered', Date.now() + RINGS_FOR.one, { id }, id);
     const chat_id = privateChat(service, me.id, user.id).id;
@@ -124,6 +152,8 @@ export function pairs(service: Service): void {
     if (call?.to.user_id !== me.id || call.since)
       return void (call?.to.links.has(link) ? sideOf(call, link) : tellOver(link, body.call_id));
     Object.assign(call, { since: Date.now(), to: { user_id: me.id, session: link.session.id, links: new Set([link]), window: link } });
+    keep(call);
+    stopRinging(call);
     timers.cancel('call unanswered', call.id);
     const others = realtime.linksOf(me.id).filter((other) => other !== link);
     realtime.pass(others, 'call:end', { call_id: call.id, reason: 'answered_elsewhere' });
@@ -155,15 +185,18 @@ export function pairs(service: Service): void {
     const call = known(id);
     if (call) end(call, 'lost', 'cancelled');
   });
-  timers.on('call forgotten', ({ id }) => void calls.delete(id));
+  timers.on('call forgotten', ({ id }) => {
+    calls.delete(id);
+    db.delete('pair_calls', id);
+  });
 
   events.on('disconnected', (link) => {
     for (const call of calls.values()) {
       const side = sidesOf(call).find(({ links }) => links.delete(link));
       if (side?.window !== link || call.over) continue;
       side.window = undefined;
-      // Who was signed out doesn't come back.
-      if (!db.get('sessions', link.session.id)) end(call, 'lost', 'cancelled');
+      // Who has signed out doesn't come back.
+      if (!db.get('sessions', link.session.id)) end(call, 'hangup', 'cancelled');
       else timers.set('call line lost', Date.now() + LINE_KEPT, { id: call.id }, call.id);
     }
   });

@@ -103,6 +103,7 @@ export function endRoom(service: Service, room: Room): void {
   db.delete('group_calls', room.id);
   tellState(service, room);
   if (mode !== 'call' || !db.get('chats', room.id)) return;
+  service.events.tell('ring over', { call: `group ${room.id}`, chat_id: room.id });
   const media = most > 1 ? { status: 'done', video, duration: Math.round((Date.now() - since) / 1000) } : { status: 'missed', video };
   post(service, { chat_id: room.id, sender_id: host, type: 'call', media });
 }

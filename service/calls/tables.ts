@@ -16,8 +16,24 @@ export interface GroupCallRow {
   watch?: WatchState | null;
 }
 
+/** A call of two, for the same reason. */
+export interface PairCallRow {
+  id: string;
+  from_id: number;
+  /** The devices that have the call. */
+  from_session?: string;
+  to_id: number;
+  to_session?: string;
+  video?: boolean;
+  /** When it was answered. */
+  since?: number;
+  /** Why it ended, for a window that wasn't there to hear it. */
+  over?: string;
+}
+
 declare module '../base/database' {
   interface Tables {
+    pair_calls: PairCallRow;
     group_calls: GroupCallRow;
   }
 }
@@ -32,4 +48,14 @@ export const steps: Step[] = [
      most INTEGER NOT NULL DEFAULT 0
    );`,
   'ALTER TABLE group_calls ADD COLUMN watch JSON;',
+  `CREATE TABLE pair_calls (
+     id TEXT PRIMARY KEY,
+     from_id INTEGER NOT NULL,
+     from_session TEXT,
+     to_id INTEGER NOT NULL,
+     to_session TEXT,
+     video BOOL,
+     since INTEGER,
+     over TEXT
+   );`,
 ];

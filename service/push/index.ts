@@ -21,7 +21,8 @@ interface Payload {
   body: string;
   icon?: string;
   tag: string;
-  kind: 'message' | 'call' | 'test';
+  /** 'over' takes the notice with this tag away. */
+  kind: 'message' | 'call' | 'over' | 'test';
   chat_id?: number;
   /** In a chat with topics only the message tells which one to open. */
   message_id?: number;
@@ -142,6 +143,18 @@ function start(service: Service): void {
     const chat = db.get('chats', ring.chat_id);
     const all = (users: number[]) => users;
     if (chat) tellAway(chat, ring.from.id, all, (reader) => ringFor(service, chat, ring, reader), Math.round(ring.lasts / 1000));
+  });
+  events.on('ring over', ({ call, chat_id }) => {
+    const chat = db.get('chats', chat_id);
+    const payload: Payload = { title: '', body: '', tag: `call-${call}`, kind: 'over' };
+    if (chat)
+      tellAway(
+        chat,
+        undefined,
+        (users) => users,
+        () => payload,
+        60,
+      );
   });
 }
 

@@ -105,6 +105,16 @@ test('a browser is told of messages in words that only it can read, with the key
   expect(service.db.number`SELECT count(*) FROM push_subscriptions WHERE user_id = ${boris.me.id}`).toBe(0);
 });
 
+test('a browser is told of a call that rings, and when it rings no longer', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const phone = await browserOf(boris);
+  await anna.listen();
+  anna.send('call:start', { call_id: 'k', to: boris.me.id, video: false });
+  expect((await phone.next()).payload).toMatchObject({ kind: 'call', tag: 'call-k', title: anna.me.name });
+  anna.send('call:end', { call_id: 'k', reason: 'hangup' });
+  expect((await phone.next()).payload).toMatchObject({ kind: 'over', tag: 'call-k' });
+});
+
 test('of a chat with topics, a browser learns which message it was', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const phone = await browserOf(boris);

@@ -11,6 +11,10 @@ export interface RunningCall {
   hold(): void;
   /** They are back, and all is as it was before. */
   goOn(): void;
+  /** The voice settings of this device have changed. Answers whether the new microphone could be had. */
+  switchMic(): Promise<boolean>;
+  /** The same for where the others are heard, and how loud. */
+  applySinks(): void;
 }
 
 export interface RunningGroupCall extends RunningCall {
@@ -35,16 +39,15 @@ export interface RunningGroupCall extends RunningCall {
   restore(): void;
   /** Leaves only its bar. */
   minimize(): void;
-  /** The voice settings of this device have changed. Answers whether the new microphone could be had. */
-  switchMic(): Promise<boolean>;
-  /** The same for where the others are heard, and how loud. */
-  applySinks(): void;
-  /** The same for push-to-talk and the hotkeys. */
+  /** The settings of push-to-talk and the hotkeys have changed. */
   applyKeys(): void;
 }
 
 /** A call with one person and one with many may run at once, and of each kind there is one. */
 export const running: { one: RunningCall | null; group: RunningGroupCall | null } = { one: null, group: null };
+
+/** Both, as far as they run. */
+export const callsNow = (): RunningCall[] => [running.one, running.group].filter((call) => !!call);
 
 const otherOf = (kind: keyof typeof running): RunningCall | null => (kind === 'one' ? running.group : running.one);
 

@@ -9,7 +9,7 @@ const CALLS: Record<string, [outgoing: string, incoming: string]> = {
   missed: ['Отменённый звонок', 'Пропущенный звонок'],
   cancelled: ['Отменённый звонок', 'Пропущенный звонок'],
   declined: ['Звонок отклонён', 'Отклонённый звонок'],
-  busy: ['Линия занята', 'Линия занята'],
+  busy: ['Линия занята', 'Пропущенный звонок'],
 };
 
 type Previewed = Partial<Pick<Message, 'type' | 'text' | 'media' | 'deleted' | 'price' | 'sender'>>;

@@ -42,6 +42,8 @@ export interface CallParticipant extends User {
   video?: boolean;
   /** They show their screen. */
   screen?: boolean;
+  /** They record what everybody says. */
+  recording?: boolean;
   /** The others are lowered while they talk. */
   prio?: boolean;
   activity?: ActivityStatus | null;

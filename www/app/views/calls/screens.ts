@@ -8,5 +8,5 @@ export const joinGroupCall = opens(async () => (await import('./group/join')).jo
 /** Goes into a voice or video channel of a server, also from another one. */
 export const joinVoice = opens(async () => (await import('./group/channel')).joinVoice);
 
-/** The microphone, the speakers and the keys of calls on this device. A call that is given takes each change over at once. */
+/** The microphone, the speakers and the keys of calls on this device. Calls that go on take each change over at once. */
 export const openVoiceSettings = opens(async () => (await import('./voice/settings')).openVoiceSettings);

@@ -15,6 +15,8 @@ export interface MediaState {
   screen: boolean;
   muted: boolean;
   deaf: boolean;
+  /** They record what everybody says. */
+  recording?: boolean;
 }
 
 /** Through which servers devices find each other, and for how many seconds that may be relied on. */

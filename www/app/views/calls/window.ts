@@ -1,5 +1,6 @@
 import { ignore } from '#core/async';
 import './window.css';
+import { hasNative } from '#core/platform';
 import { standAbove } from '#kit/gate';
 import { $, $$, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
@@ -12,7 +13,10 @@ export interface Control {
   act: string;
   icon: IconName;
   label: string;
+  /** What the label names is on. */
   on?: boolean;
+  /** The same for a label that names what a tap would do. */
+  lit?: boolean;
   /** Hangs up. */
   end?: boolean;
   /** The others watch the user's screen, or a sum is asked for. */
@@ -22,9 +26,13 @@ export interface Control {
 /** The row of round buttons below a call. */
 export const controls = (all: Control[]): Html => html`
   <nav class="call-keys" aria-label="Управление звонком">${all.map(
-    ({ act, icon: mark, label, on, end, live }) =>
-      html`<button class="${[on && 'on', end && 'end', live && 'live'].filter(Boolean).join(' ')}" data-act="${act}">${icon(mark, 24)}${label}</button>`,
+    ({ act, icon: mark, label, on, lit, end, live }) =>
+      html`<button class="${[(on || lit) && 'on', end && 'end', live && 'live'].filter(Boolean).join(' ')}" data-act="${act}" ${on !== undefined && html`aria-pressed="${String(on)}"`}>${icon(mark, 24)}${label}</button>`,
   )}</nav>`;
+
+/** Loudspeaker or earpiece, where there are both. */
+export const speakerKey = (label: string, on: boolean): Control[] =>
+  hasNative('setSpeaker') ? [{ act: 'speaker', icon: 'speaker', label, on }] : [];
 
 /** What stands in place of the time while the user is in the other call. */
 export const AWAY = 'На паузе: вы в другом звонке';
@@ -71,6 +79,8 @@ export class CallWindow {
   private bar: HTMLElement | null = null;
   private takeOff = () => {};
   private lowerBar = () => {};
+  /** What had the focus before the call. */
+  private before: HTMLElement | null = null;
   private time = '…';
   /** It waits for an answer, and doesn't make way for a page that opens beneath it. */
   rings = false;
@@ -95,8 +105,10 @@ export class CallWindow {
 
   /** Takes keys, focus and steps back from what lies beneath. */
   private rise(): void {
-    const before = focusedNow();
     const { el } = this;
+    const at = focusedNow();
+    // Whoever comes by the bar was elsewhere before.
+    if (at && at !== document.body && !at.matches('.call-mini')) this.before = at;
     const beneath = new Set($$(':scope > :is([aria-modal="true"], .backdrop):not([hidden])', appRoot()).filter((part) => part !== el));
     for (const others of covered.values()) others.delete(el);
     covered.set(this, beneath);
@@ -108,7 +120,7 @@ export class CallWindow {
       for (const end of ends) end();
       covered.delete(this);
       settle(beneath);
-      if (el.contains(document.activeElement) || document.activeElement === document.body) before?.focus({ preventScroll: true });
+      if (el.contains(document.activeElement) || document.activeElement === document.body) this.before?.focus({ preventScroll: true });
     };
   }
 

@@ -109,7 +109,7 @@ export function startActs(call: GroupCall, el: HTMLElement): void {
     cam: taking(() => toggleCamera(call)),
     flip: taking(() => wait(call, devices.flip(), 'Не удалось переключить камеру')),
     screen: taking(() => toggleScreen(call)),
-    settings: () => openVoiceSettings(call),
+    settings: () => openVoiceSettings(),
     more: () => openMore(call),
   });
   obeyModerators(call);

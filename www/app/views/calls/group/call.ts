@@ -6,7 +6,7 @@ import { own } from '#core/own';
 import type { ActiveCall, CallMode, Chat, ServerFrames, User, WatchState } from '#core/types';
 import { toast } from '#kit/toast';
 import type { Slot } from '../media/connection';
-import { Devices } from '../media/devices';
+import { Devices, switched } from '../media/devices';
 import { phone } from '../phone';
 import type { MediaState } from '../types';
 import { type Sound, sfx } from '../voice/sounds';
@@ -147,16 +147,8 @@ export class GroupCall implements RunningGroupCall {
     this.changed();
   }
 
-  /** Opens the microphone anew, as the settings now have it. Answers whether there is one. */
   async switchMic(): Promise<boolean> {
-    if (this.viewer) return false;
-    try {
-      await this.devices.switchMic();
-      return true;
-    } catch {
-      if (!this.signal.aborted) toast('Не удалось переключить микрофон');
-      return false;
-    }
+    return !this.viewer && switched(this.devices, this.signal);
   }
 
   applySinks(): void {
@@ -208,7 +200,8 @@ export class GroupCall implements RunningGroupCall {
   tellMedia(anew = false): void {
     if (!this.since || this.viewer) return;
     const screen = this.sharing && !this.away;
-    const media: MediaState = { video: this.devices.cameraOn || screen, screen, muted: this.muted, deaf: this.deaf || this.away };
+    const { devices, muted, deaf, away, recording } = this;
+    const media: MediaState = { video: devices.cameraOn || screen, screen, muted, deaf: deaf || away, recording };
     const text = JSON.stringify(media);
     if (text === this.told && !anew) return;
     this.told = text;

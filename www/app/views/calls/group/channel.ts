@@ -59,7 +59,10 @@ export async function obeyMove({ chat_id, server_id, to }: ServerFrames['gcall:m
   if (!server || !channel || running.group !== call) return;
   toast(`Вас переместили в ${quoted(channel.title)}`);
   const watches = !call.window?.minimized;
-  await openServer(server.chat, { autoOpen: false, stays: true });
+  // Whoever has made the call small goes on with what they do.
+  if (watches) await openServer(server.chat, { autoOpen: false, stays: true });
   // Where the others are seen, they still decide themselves whether they are.
-  if (running.group === call) joinVoice(server.chat, channel, watches, call.devices.cameraOn);
+  if (running.group !== call) return;
+  joinVoice(server.chat, channel, watches, call.devices.cameraOn);
+  if (!watches) running.group?.minimize();
 }

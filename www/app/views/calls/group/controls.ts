@@ -1,4 +1,4 @@
-import type { Control } from '../window';
+import { type Control, speakerKey } from '../window';
 import type { GroupCall } from './call';
 import { canShare } from './share';
 
@@ -9,7 +9,7 @@ export function controlsOf(call: GroupCall): Control[] {
     return [
       { act: 'react', icon: 'heart', label: 'Реакция' },
       { act: 'tip', icon: 'coins', label: 'Чаевые', live: true },
-      { act: 'speaker', icon: 'speaker', label: 'Звук', on: speaker },
+      ...speakerKey('Звук', speaker),
       { act: 'leave', icon: 'close', label: 'Выйти', end: true },
     ];
   const deaf = call.deaf || away;
@@ -18,7 +18,7 @@ export function controlsOf(call: GroupCall): Control[] {
   const inServer = chatId < 0;
   const mayShare = canShare() && (mode !== 'room' || inServer) && !noSpeak && canStream;
   const row: (Control | false)[] = [
-    { act: 'speaker', icon: 'speaker', label: 'Динамик', on: speaker },
+    ...speakerKey('Динамик', speaker),
     mode !== 'room' && canVideo && { act: 'cam', icon: seen ? 'video' : 'videoOff', label: 'Камера', on: seen },
     seen && !sharing && { act: 'flip', icon: 'flip', label: 'Повернуть' },
     sharing
@@ -26,8 +26,8 @@ export function controlsOf(call: GroupCall): Control[] {
       : mayShare && { act: 'screen', icon: 'monitor', label: inServer ? 'Go Live' : 'Экран' },
     ptt
       ? { act: 'talk', icon: 'mic', label: 'Держите', on: talking }
-      : { act: 'mute', icon: muted ? 'micOff' : 'mic', label: muted ? 'Вкл. микр.' : 'Микрофон', on: muted },
-    { act: 'deaf', icon: 'headphones', label: deaf ? 'Слышать' : 'Не слышать', on: deaf },
+      : { act: 'mute', icon: muted ? 'micOff' : 'mic', label: muted ? 'Вкл. микр.' : 'Микрофон', on: !muted },
+    { act: 'deaf', icon: deaf ? 'headphonesOff' : 'headphones', label: deaf ? 'Слышать' : 'Не слышать', lit: !deaf },
     mode !== 'stream' && !!call.actions.watch && { act: 'watch', icon: 'play', label: 'Вместе', on: !!call.watch },
     { act: 'settings', icon: 'settings', label: 'Звук' },
     { act: 'leave', icon: 'phoneDown', label: isHost ? 'Завершить' : 'Выйти', end: true },

@@ -1,4 +1,5 @@
 import { bus } from '#core/bus';
+import { own } from '#core/own';
 import { state } from '#core/state';
 import { toast } from '#kit/toast';
 import { mediaClient } from '../media/mediaroom';
@@ -8,6 +9,13 @@ import type { GroupCall } from './call';
 import { Hub } from './hub';
 import { Mesh } from './mesh';
 import { applyPtt } from './talk';
+
+/** Why the user isn't in it any more, though it may go on. */
+const WHY: Record<string, string> = {
+  kicked: 'Вас отключили от голосового канала',
+  'in window': 'Звонок продолжается в другом окне',
+  'on device': 'Звонок продолжается на другом устройстве',
+};
 
 /** A media server where there is one, else a connection to everybody. */
 async function findWay(call: GroupCall): Promise<() => Mesh | Hub> {
@@ -95,15 +103,14 @@ function follow(call: GroupCall): void {
   });
   call.hear('gcall:state', ({ state }) => {
     call.state = state;
-    for (const { id, prio, screen, deaf } of state?.participants ?? []) {
+    for (const { id, prio, screen, deaf, recording } of state?.participants ?? []) {
       const peer = call.peers.get(id);
-      if (peer) Object.assign(peer, { prio: !!prio, screen: !!screen, deaf: !!deaf });
+      if (peer) Object.assign(peer, { prio: !!prio, screen: !!screen, deaf: !!deaf, recording: !!recording });
     }
     call.redraw();
   });
   call.hear('gcall:error', ({ error }) => call.end(false, error));
   call.hear('gcall:ended', ({ reason }) => {
-    const over = call.mode === 'stream' ? 'Эфир завершён' : 'Звонок завершён';
-    call.end(false, reason === 'kicked' ? 'Вас отключили от голосового канала' : over);
+    call.end(false, own(WHY, reason ?? '') ?? (call.mode === 'stream' ? 'Эфир завершён' : 'Звонок завершён'));
   });
 }

@@ -59,9 +59,9 @@ export class Hub implements Transport {
     const { mode, hostId, peers, state } = this.call;
     const known = peers.get(user.id);
     if (known) return void Object.assign(known, { user });
-    const { deaf = false, prio = false } = state?.participants.find(({ id }) => id === user.id) ?? {};
+    const { deaf = false, prio = false, recording } = state?.participants.find(({ id }) => id === user.id) ?? {};
     const viewer = mode === 'stream' && user.id !== hostId;
-    const media = { video: false, screen: false, muted: false, deaf };
+    const media = { video: false, screen: false, muted: false, deaf, recording };
     const peer: Peer = { ...media, user, viewer, connecting: false, speaking: false, prio, tracks: new Map(), show: clear };
     peers.set(user.id, peer);
     this.call.redraw();

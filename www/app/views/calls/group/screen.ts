@@ -7,6 +7,7 @@ import { toggleFullScreen } from '#kit/fullscreen';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
+import { toast } from '#kit/toast';
 import { stayLit } from '../awake';
 import { keepWhole } from '../film';
 import { Stage } from '../watch/stage';
@@ -34,12 +35,14 @@ export function statusOf({ since, state, peers, mode, transport, away }: GroupCa
 
 const lasted = (since: number): string => dur(since && Math.floor((Date.now() - since) / 1000));
 
+const isRecorded = ({ recording, peers }: GroupCall): boolean => recording || [...peers.values()].some((peer) => peer.recording);
+
 const head = (call: GroupCall): Html => html`
   <header class="call-head">
     <button class="icon-btn" data-act="minimize" aria-label="Свернуть">${icon('minimize', 28)}</button>
     <div class="grow">
       <b>${call.mode === 'stream' && html`<span class="tag air">LIVE</span>`}<span class="name">${call.title}</span></b>
-      <div class="call-state"><small>${statusOf(call)}</small>${call.recording && html`<small class="call-rec">● REC</small>`}</div>
+      <div class="call-state"><small>${statusOf(call)}</small>${isRecorded(call) && html`<small class="call-rec">● REC</small>`}</div>
     </div>
     ${!call.viewer && call.actions.more && html`<button class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH')}</button>`}
   </header>`;
@@ -109,6 +112,12 @@ function tell({ window }: GroupCall, who: User, title: string, text: string): vo
 }
 
 function showNews(call: GroupCall): void {
+  let recorders = new Set<User['id']>();
+  call.onChange(() => {
+    const now = [...call.peers.values()].filter(({ recording }) => recording).map(({ user }) => user);
+    for (const { id, name } of now) if (!recorders.has(id)) toast(`🔴 ${name} записывает звонок`, 4000);
+    recorders = new Set(now.map(({ id }) => id));
+  });
   let showing = new Set<User['id']>();
   call.onChange(() => {
     const now = new Set<User['id']>();

@@ -259,3 +259,14 @@ export class Devices {
     this.put('screen', screen?.getVideoTracks()[0] ?? null);
   }
 }
+
+/** Opens the microphone of a call anew, as the settings now have it. Answers whether there is one, and tells where it isn't. */
+export async function switched(devices: Devices, call: AbortSignal): Promise<boolean> {
+  try {
+    await devices.switchMic();
+    return true;
+  } catch {
+    if (!call.aborted) toast('Не удалось переключить микрофон');
+    return false;
+  }
+}

@@ -7,7 +7,7 @@ import { socket } from '#core/net/socket';
 import type { ServerFrames, User } from '#core/types';
 import { haptic } from '#kit/touch';
 import { Connection, type Slot } from '../media/connection';
-import { Devices } from '../media/devices';
+import { Devices, switched } from '../media/devices';
 import { relays } from '../media/relays';
 import type { CallEnd, CallSignal, GroupSignal } from '../types';
 
@@ -142,6 +142,14 @@ export class OneCall implements RunningCall {
     if (away === this.away || this.signal.aborted) return;
     this.away = away;
     this.devices.hold(away).catch(ignore);
+    this.changed();
+  }
+
+  /** What only rings has no microphone yet. */
+  async switchMic(): Promise<boolean> {
+    return !!this.devices.mic && switched(this.devices, this.signal);
+  }
+  applySinks(): void {
     this.changed();
   }
 

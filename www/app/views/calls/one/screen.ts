@@ -19,7 +19,8 @@ import { stayLit } from '../awake';
 import { film, keepWhole } from '../film';
 import { noCalls } from '../media/connection';
 import { phone } from '../phone';
-import { AWAY, CallWindow, controls, hushPage } from '../window';
+import { applySink } from '../voice/prefs';
+import { AWAY, CallWindow, controls, hushPage, speakerKey } from '../window';
 import { OneCall, type Stage } from './call';
 import { movable } from './movable';
 
@@ -135,10 +136,10 @@ export class OneScreen {
       </div>`;
     const { filming } = this;
     return controls([
-      { act: 'speaker', icon: 'speaker', label: 'Динамик', on: this.speaker },
+      ...speakerKey('Динамик', this.speaker),
       { act: 'camera', icon: filming ? 'video' : 'videoOff', label: 'Камера', on: filming },
       ...(devices.cameraOn ? [{ act: 'flip', icon: 'flip', label: 'Повернуть' } as const] : []),
-      { act: 'mute', icon: devices.micOn ? 'mic' : 'micOff', label: devices.micOn ? 'Микрофон' : 'Вкл. микр.', on: !devices.micOn },
+      { act: 'mute', icon: devices.micOn ? 'mic' : 'micOff', label: devices.micOn ? 'Микрофон' : 'Вкл. микр.', on: devices.micOn },
       { act: 'end', icon: 'phoneDown', label: 'Завершить', end: true },
     ]);
   }
@@ -177,6 +178,7 @@ export class OneScreen {
     this.film.hidden = !seen;
     play($<HTMLVideoElement>('video', this.film)!, tracks.get('picture'));
     play(this.voice, tracks.get('mic'));
+    applySink(this.voice);
     this.voice.muted = call.away;
     this.own.hidden = !devices.cameraOn || stage === 'ended';
     this.own.classList.toggle('call-mirror', devices.facing === 'user');

@@ -19,10 +19,10 @@ function choose(name: string, value: string): void {
   field.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-async function open(call?: GroupCall) {
+async function open() {
   // The one before fades.
   await expect.poll(() => $('.voice-set')).toBeNull();
-  const shown = await openVoiceSettings(call);
+  const shown = await openVoiceSettings();
   onTestFinished(() => shown.close());
   return shown;
 }
@@ -97,7 +97,7 @@ test('a call takes a new microphone over, and it is told only when it did', asyn
   const call = new GroupCall({ id: 7, title: 'Поход' }, 'call');
   onTestFinished(() => call.end());
   await call.devices.open(false);
-  await open(call);
+  await open();
   const before = call.devices.mic;
   const [, other] = [...fieldOf('mic').options].map(({ value }) => value);
   const refuse = vi.spyOn(mediaDevices, 'getUserMedia').mockRejectedValue(new DOMException('', 'NotReadableError'));

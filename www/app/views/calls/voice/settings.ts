@@ -1,5 +1,5 @@
 import { followSliders, sliderRow } from '#components/looks';
-import type { RunningGroupCall } from '#core/calls';
+import { callsNow, running } from '#core/calls';
 import { hasNative } from '#core/platform';
 import { onActs } from '#kit/actions';
 import { selectField } from '#kit/form';
@@ -64,7 +64,7 @@ class VoiceSheet {
   private player: HTMLAudioElement | null = null;
   private records: Hotkey | null = null;
 
-  constructor(private readonly call?: RunningGroupCall) {
+  constructor() {
     this.shown = sheet({ title: 'Голос и звук', full: true, body: html`<div class="voice-set"></div>` });
     const { body, signal } = this.shown;
     const switches: Switch[] = ['ns', 'ec', 'agc', 'sounds', 'ptt', 'hk_global'];
@@ -114,20 +114,21 @@ class VoiceSheet {
   private turn(name: Switch, on: boolean): void {
     setPrefs({ [name]: on });
     if (name === 'ns' || name === 'ec' || name === 'agc') void this.reopen();
-    if (name === 'ptt' || name === 'hk_global') this.call?.applyKeys();
+    if (name === 'ptt' || name === 'hk_global') running.group?.applyKeys();
     this.draw();
   }
 
   /** Others, and the user in a test, are heard as is chosen now. */
   private heard(): void {
     applySink(this.player);
-    this.call?.applySinks();
+    for (const call of callsNow()) call.applySinks();
   }
 
   /** What is open takes over how the microphone is to be opened. Answers whether the call has done so. */
   private async reopen(): Promise<boolean> {
     if (this.test) void this.start();
-    return !!(await this.call?.switchMic());
+    const taken = await Promise.all(callsNow().map((call) => call.switchMic()));
+    return taken.includes(true);
   }
 
   private async start(): Promise<void> {
@@ -161,7 +162,7 @@ class VoiceSheet {
   private record(name: Hotkey): void {
     recordKey(name, () => {
       this.records = null;
-      this.call?.applyKeys();
+      running.group?.applyKeys();
       this.draw();
     });
     this.records = name;
@@ -225,9 +226,9 @@ class VoiceSheet {
   }
 }
 
-/** Opens the sheet. What changes there is kept at once, and counts at once in the call that is given. */
-export async function openVoiceSettings(call?: RunningGroupCall): Promise<Sheet> {
-  const voice = new VoiceSheet(call);
+/** Opens the sheet. What changes there is kept at once, and counts at once in the calls that go on. */
+export async function openVoiceSettings(): Promise<Sheet> {
+  const voice = new VoiceSheet();
   const { signal } = voice.shown;
   // A headset comes or goes.
   navigator.mediaDevices?.addEventListener('devicechange', () => void voice.list(false), { signal });

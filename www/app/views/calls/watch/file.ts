@@ -3,12 +3,26 @@ import { h, html } from '#kit/html';
 import type { Listener, Player } from './player';
 
 /** Plays a video file. */
-export function playFile(src: string, { signal, ready, acted, failed }: Listener): Player {
+export function playFile(src: string, { signal, ready, acted, waits, failed }: Listener): Player {
   const el = h(html`<video src="${mediaUrl(src)}" controls playsinline preload="auto"></video>`) as HTMLVideoElement;
   const on = (type: string, run: () => void) => el.addEventListener(type, run, { signal });
   on('loadedmetadata', ready);
   for (const type of ['play', 'pause', 'ended']) on(type, () => acted());
   on('seeked', () => acted(true));
+  /** Since when there is nothing to show, in ms of the page, and how long that took the last time, in s. */
+  let empty = 0;
+  let took = 0;
+  const wait = () => {
+    empty ||= performance.now();
+    waits(true);
+  };
+  on('seeking', wait);
+  on('waiting', wait);
+  on('canplay', () => {
+    took = empty && (performance.now() - empty) / 1000;
+    empty = 0;
+    waits(false);
+  });
   on('error', () => failed('Это видео не удалось открыть'));
   signal.addEventListener('abort', () => {
     el.pause();
@@ -18,7 +32,10 @@ export function playFile(src: string, { signal, ready, acted, failed }: Listener
   });
   return {
     el,
-    slack: 1.5,
+    get slack() {
+      // A jump throws away what was loaded: on a slow line the film plays with breaks, and jumps only when that is worth more than it costs.
+      return Math.max(1.5, 3 * (empty ? (performance.now() - empty) / 1000 : took));
+    },
     get time() {
       return el.currentTime;
     },

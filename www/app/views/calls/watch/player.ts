@@ -21,5 +21,7 @@ export interface Listener {
   ready(): void;
   /** It was started or stopped, or has moved to another place: by the user, or because the stage has asked for it. */
   acted(moved?: boolean): void;
+  /** It stands still until more has loaded, or goes on. */
+  waits(waiting: boolean): void;
   failed(why: string): void;
 }

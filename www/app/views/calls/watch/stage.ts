@@ -22,6 +22,8 @@ const CORRECTS = 4000;
 const OBEYS = 800;
 /** Dragging the slider is one jump, and a jump of a player that stops for it isn't a pause, in ms. */
 const SETTLES = 200;
+/** A film that stands still for longer says why, in ms. */
+const SLOW = 700;
 /** For how long the user's last word counts before the service has confirmed it, in ms. */
 const CONFIRMS = 3000;
 
@@ -140,6 +142,8 @@ export class Stage {
         </div>`,
     );
     const area = $('.watch-player', el)!;
+    const slow = h(html`<span class="call-wait" role="status"><i class="spin"></i>Видео загружается…</span>`);
+    let stopWaiting = () => {};
     const listener: Listener = {
       signal,
       ready: () => {
@@ -147,6 +151,11 @@ export class Stage {
         this.apply();
       },
       acted: (moved) => this.hear(moved),
+      waits: (waiting) => {
+        stopWaiting();
+        if (waiting) stopWaiting = after(SLOW, () => area.append(slow), signal);
+        else slow.remove();
+      },
       failed: (why) => fill(area, html`<p class="watch-note">${why}</p>`),
     };
     const player = this.open(watch, listener);

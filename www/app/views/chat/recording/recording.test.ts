@@ -92,7 +92,7 @@ test('what is said in a call that comes meanwhile is not recorded, unless the us
   const view = await open();
   await record(view);
   onTestFinished(() => setRunning('one', null));
-  setRunning('one', { end: () => {}, hold: () => {}, goOn: () => {} });
+  setRunning('one', { end: () => {}, hold: () => {}, goOn: () => {}, switchMic: async () => false, applySinks: () => {} });
   await expect.poll(() => view.$('.rec-bar.locked.paused')).not.toBeNull();
   view.$('[data-act="pause"]')!.click();
   await expect.poll(() => view.$('[role="timer"]')!.textContent).toMatch(/^0:01/);

@@ -45,7 +45,7 @@ export const voiceActs = {
   voiceEnd: withCall((call) => call.end()),
   voiceMic: withCall((call) => call.action('mute')),
   voiceDeaf: withCall((call) => call.action('deaf')),
-  voiceSettings: withCall((call) => openVoiceSettings(call)),
+  voiceSettings: () => openVoiceSettings(),
   voiceShare: withCall(async (call) => {
     await call.action('screen');
     if (call.sharing) call.restore();
