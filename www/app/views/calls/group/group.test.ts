@@ -176,9 +176,10 @@ test('whoever is moved to another channel keeps the microphone off, and sees no 
   // Nobody switches on somebody else's camera.
   void obeyMove({ chat_id: -6, server_id: 3, to: 7 });
   const films = JSON.stringify({ chat: server, channels: [{ id: 7, title: 'Кино', kind: 'video' }] });
-  // The page of the server has asked as well.
-  for (const _ of [1, 2]) (await service.next('GET /api/servers/3')).answerText(films, 200);
+  (await service.next('GET /api/servers/3')).answerText(films, 200);
   await until(() => expect(running.group?.chatId).toBe(-7));
+  // Whoever does something else meanwhile goes on with it.
+  expect([call().window?.minimized, $('.srv')]).toEqual([true, null]);
   (await service.next('GET /api/live/config')).answerText('', 500);
   await until(() => expect(sent('gcall:join').at(-1)).toMatchObject({ chat_id: -7, mode: 'call', video: false }));
   // No call of a chat is given up for a channel.
