@@ -142,6 +142,12 @@ test.each<[string, string, (sheet: HTMLElement) => unknown, string]>([
       line(run('два'), '<w:pStyle w:val="ListParagraph"/><w:numPr><w:ilvl w:val="0"/><w:numId w:val="5"/></w:numPr>'),
   ],
   [
+    'lines above and below a table of contents',
+    `<w:sdt><w:sdtContent>${line(run('раз'))}</w:sdtContent></w:sdt>`,
+    (sheet) => (sheet.innerHTML = `<p>выше</p>${sheet.innerHTML}<p>ниже</p>`),
+    `${line(run('выше'))}<w:sdt><w:sdtContent>${line(run('раз'))}</w:sdtContent></w:sdt>${line(run('ниже'))}`,
+  ],
+  [
     'one cell of a table, and a row more',
     table(row('а', 'б'), row('в', 'г')),
     (sheet) => {

@@ -1,4 +1,5 @@
 import { readZip } from '../../zip';
+import { boxAround } from '../read/boxes';
 import { markedElements } from '../read/marks';
 import { readSource, type Source } from '../read/source';
 import { child, contents, descendants, property } from '../read/xml';
@@ -130,23 +131,28 @@ export class Change {
     );
     const joined = this.joined(old, staying);
 
-    const first = own.find((group) => staying.has(group));
+    const stays = [...staying].map(({ mark }) => this.elementOf(mark!));
     let last: Element | undefined;
     const put = (element: Element) => {
-      if (last) last.after(element);
-      else if (first) this.elementOf(first.mark!).before(element);
+      // What comes behind the last line of a text box isn't in it.
+      const box = last && boxAround(last);
+      if (box && (!stays[0] || boxAround(stays[0]) !== box)) last = box.closest('p')!;
+      if (last) outermost(last, 'nextElementSibling').after(element);
+      else if (stays[0]) outermost(stays[0], 'previousElementSibling').before(element);
       else home.insertBefore(element, [...home.children].find(({ localName }) => localName !== 'tcPr') ?? null);
       last = element;
     };
     for (const group of now) {
       const { mark } = group;
+      if (staying.has(group)) stays.shift();
       if (!mark || !this.isOwn(group)) {
         if (group === now.at(-1) && last && isFiller(group, last)) continue;
         for (const element of mark ? this.copied(group) : this.written(group.blocks)) put(element);
         continue;
       }
       const element = this.elementOf(mark);
-      if (!staying.has(group)) {
+      // A paragraph can't be put into its own text box.
+      if (!staying.has(group) && !(last && element.contains(last))) {
         this.take(element);
         put(element);
       }
@@ -156,7 +162,10 @@ export class Change {
         if (!this.old.get(mark)!.isEqualNode(within)) this.changeTable(element, within);
       } else {
         const was = old[places.get(mark)!] ?? this.groupOf(mark);
-        for (const next of this.changed(element, was, group, joined.get(mark) ?? [])) put(next);
+        for (const next of this.changed(element, was, group, joined.get(mark) ?? [])) {
+          last.after(next);
+          last = next;
+        }
       }
     }
   }
@@ -178,13 +187,15 @@ export class Change {
   private joined(old: readonly Group[], staying: Set<Group>): Map<string, Shown[]> {
     const left = new Set([...staying].map(({ mark }) => mark));
     const joined = new Map<string, Shown[]>();
-    const isText = ({ mark, blocks }: Group) => left.has(mark) && blocks[0].kind !== 'table';
-    let taker: string | undefined = old.find(isText)?.mark;
+    const texts = old.filter(({ mark, blocks }) => left.has(mark) && blocks[0].kind !== 'table');
+    // Each text box is a world of its own.
+    const takers = new Map(texts.toReversed().map(({ mark }) => [boxAround(this.elementOf(mark!)), mark!]));
+    const isText = new Set(texts);
     for (const group of old) {
       const mark = group.mark!;
-      if (isText(group)) taker = mark;
-      if (this.now.has(mark)) continue;
       const paragraph = this.elementOf(mark);
+      if (isText.has(group)) takers.set(boxAround(paragraph), mark);
+      if (this.now.has(mark)) continue;
       if (group.blocks[0].kind === 'table') {
         this.lose(paragraph);
         continue;
@@ -192,7 +203,10 @@ export class Change {
       const { signs } = textOf(group);
       // Nobody can have meant to delete this with an empty line.
       if (!signs.length && unseenIn(paragraph, this.source).length) continue;
-      if (taker) joined.set(taker, [...(joined.get(taker) ?? []), { paragraph, signs }]);
+      const taker = takers.get(boxAround(paragraph));
+      const others = joined.get(taker ?? '');
+      if (others) others.push({ paragraph, signs });
+      else if (taker) joined.set(taker, [{ paragraph, signs }]);
       else this.lose(paragraph);
     }
     return joined;
@@ -328,6 +342,12 @@ export class Change {
       if (localName === 'sdtContent' && !parent.childElementCount && parent.parentElement) this.take(parent.parentElement);
     }
   }
+}
+
+/** At the edge of a content control one is outside: some, as that of a table of contents, are filled anew by other programs. */
+function outermost(element: Element, side: 'nextElementSibling' | 'previousElementSibling'): Element {
+  const parent = element.parentElement;
+  return parent?.localName === 'sdtContent' && !element[side] ? outermost(parent.parentElement!, side) : element;
 }
 
 /** The sheet has a line below a last table, so that one can go on there. */
