@@ -2,7 +2,8 @@
 const MOST = 4_000_000;
 
 /** Blanks of all kinds are the same: browsers write one as another while somebody types. */
-const plain = (text: string): string => (/^\s$/.test(text) && text !== '\n' && text !== '\f' && text !== '\r' ? ' ' : text);
+const BLANKS = new Set(['\u00a0', '\u2003', '\t']);
+const plain = (text: string): string => (BLANKS.has(text) ? ' ' : text);
 
 interface Word {
   text: string;

@@ -191,13 +191,19 @@ export class Change {
     // Each text box is a world of its own.
     const takers = new Map(texts.toReversed().map(({ mark }) => [boxAround(this.elementOf(mark!)), mark!]));
     const isText = new Set(texts);
-    for (const group of old) {
+    for (const [i, group] of old.entries()) {
       const mark = group.mark!;
       const paragraph = this.elementOf(mark);
       if (isText.has(group)) takers.set(boxAround(paragraph), mark);
       if (this.now.has(mark)) continue;
       if (group.blocks[0].kind === 'table') {
         this.lose(paragraph);
+        continue;
+      }
+      // Only the text at the ends of what was deleted can stand in another line now.
+      const isAmidst = [old[i - 1], old[i + 1]].every((one) => one && !this.now.has(one.mark!));
+      if (isAmidst && isPlain(paragraph)) {
+        this.take(paragraph);
         continue;
       }
       const { signs } = textOf(group);
@@ -343,6 +349,14 @@ export class Change {
     }
   }
 }
+
+/** Whether a paragraph has nothing but text. */
+const isPlain = (paragraph: Element): boolean =>
+  [...paragraph.children].every((one) =>
+    one.localName === 'pPr'
+      ? !child(one, 'sectPr')
+      : one.localName === 'r' && [...one.children].every(({ localName }) => /^(?:rPr|t|tab|br)$/.test(localName)),
+  );
 
 /** At the edge of a content control one is outside: some, as that of a table of contents, are filled anew by other programs. */
 function outermost(element: Element, side: 'nextElementSibling' | 'previousElementSibling'): Element {

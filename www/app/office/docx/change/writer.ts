@@ -3,7 +3,7 @@ import { child } from '../read/xml';
 import { pictureXml } from '../write/drawing';
 import type { Format } from '../write/format';
 import type { References } from '../write/package';
-import { linked, textXml } from '../write/runs';
+import { linked } from '../write/runs';
 import { restyle, sameFormat } from './looks';
 import type { Part } from './parts';
 import type { Sign } from './signs';
@@ -29,6 +29,7 @@ export class Writer {
   private open: { old: Element; made: Element }[] = [];
   private run?: { old?: Element; look: string; made: Element };
   private seen = new Set<Element>();
+  private last?: { before: Format; after: Format; look: string };
 
   constructor(private file: References) {}
 
@@ -59,7 +60,10 @@ export class Writer {
   }
 
   private runFor(parent: Element, old: Element | undefined, before: Format, after: Format): Element {
-    const look = sameFormat(before, after) ? '' : JSON.stringify(after);
+    // Letters in a row have one format.
+    const isSame = this.last?.before === before && this.last.after === after;
+    const look = isSame ? this.last!.look : sameFormat(before, after) ? '' : JSON.stringify(after);
+    this.last = { before, after, look };
     if (this.run && this.run.old === old && this.run.look === look) return this.run.made;
     const made = old ? shell(old) : this.newRun();
     if (look) restyle(made, before, after);
@@ -107,7 +111,11 @@ function write(run: Element, { text, format }: Sign): void {
 }
 
 function addText(run: Element, text: string): void {
-  const last = run.lastElementChild;
-  if (last?.localName === 't') last.append(text);
-  else if (text) run.append(elementsOf(textXml(text.replace('\t', ' '), {}), run)[0].lastElementChild!);
+  let last = run.lastElementChild;
+  if (last?.localName !== 't') {
+    [last] = elementsOf('<w:t xml:space="preserve"></w:t>', run);
+    run.append(last);
+  }
+  if (last.firstChild) (last.firstChild as Text).appendData(text);
+  else last.append(text);
 }

@@ -1,7 +1,20 @@
 import { OPEN_XML, RELATIONS } from '../write/names';
 
+/** The few properties that a large change needs again and again. */
+const known = new WeakMap<Document, Map<string, Element[]>>();
+const LONGEST_KNOWN = 200;
+
 /** Makes elements of a text in which our own writer's prefixes stand, to be put into another document. */
 export function elementsOf(xml: string, into: Element): Element[] {
+  if (xml.length > LONGEST_KNOWN) return parsed(xml, into);
+  const there = known.get(into.ownerDocument) ?? new Map<string, Element[]>();
+  known.set(into.ownerDocument, there);
+  const elements = there.get(xml) ?? parsed(xml, into);
+  there.set(xml, elements);
+  return elements.map((element) => element.cloneNode(true) as Element);
+}
+
+function parsed(xml: string, into: Element): Element[] {
   // The standard has two names for its own elements, and a document keeps to one.
   const word = into.namespaceURI;
   const text = `<x xmlns="${word}" xmlns:w="${word}" xmlns:r="${RELATIONS}" xmlns:wp="${OPEN_XML}/drawingml/2006/wordprocessingDrawing" \
