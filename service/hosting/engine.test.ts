@@ -6,6 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { saidBy } from './engine/said';
 import { Share } from './engine/share';
 import type { Ask, LogLine } from './engine/talk';
+import { watched } from './engine/watched';
 import { guardLine } from './guard';
 import { BotProcess, reachOf } from './process';
 
@@ -142,6 +143,47 @@ test('dates, sums and sorting are as people in Russia read them', async () => {
   expect(await reads(/^said/)).toBe(
     'said 08.05.2024, 06:05:00 | 08.05.2024 | 00:05 | 8 мая | 1 234 567,5 | 90,00 ₽ | few | арбуз Ёж елка ёлка ель Ель яблоко zebra | ab | YWJjZA== | 36',
   );
+});
+
+test('what breaks where nobody awaits it is told with its place, and nothing else is', async () => {
+  const { reads, lines } = start({
+    'main.js': `
+      const wait = async (what) => { await sleep(1); throw new Error(what); };
+      const later = {
+        async save() {
+          await sleep(1);
+          none.of.it();
+        },
+      };
+      await wait('seen').catch(() => {});
+      try { await wait('caught'); } catch {}
+      await Promise.allSettled([wait('settled')]);
+      const kept = wait('kept');
+      await sleep(0);
+      await kept.catch(() => {});
+      later.save();
+      wait('lost');
+      bot.on('ready', () => wait('handled'));
+      setTimeout(() => console.log('over'), 50);`,
+  });
+  await reads(/over/);
+  expect(lines.map(({ text }) => text.split('\n', 1)[0]).sort()).toEqual(['ReferenceError: none is not defined', 'handled', 'lost']);
+  expect(lines.find(({ text }) => text.startsWith('Ref'))?.text).toContain('main.js:6');
+});
+
+test('async functions are watched in the same lines, and whatever only looks like one stays', () => {
+  const same = (text: string): [string, string] => [text, text];
+  const cases = [
+    ['async function f(a = {}) { x }', '      function f(a = {}) {return watched(async()=>{ x })}'],
+    [`on(async ({ b }) => { \`\${\`}\`}\` })`, `on(      ({ b }) => {return watched(async()=>{ \`\${\`}\`}\` })})`],
+    ['({ async x() { /[/}]/.test(1 / 2) } })', '({       x() {return watched(async()=>{ /[/}]/.test(1 / 2) })} })'],
+    same('async function* f() { }'),
+    same('({ async() { }, async: 1 }); async(1); a.async (2)'),
+    same('async (x) => x; async'),
+    same(`'async () => {}' // async () => {`),
+    same('async () => { ( }'),
+  ];
+  for (const [source, result] of cases) expect(watched(source)).toBe(result);
 });
 
 test('beneath the words of the engine stands what to do', async () => {

@@ -117,7 +117,7 @@ test('a bot answers people, breaks, starts again, and stops with what it has kep
   await owner.ask('PUT', `${path}/script`, { code: 'let x = ;' });
   await owner.post(`${path}/script/start`);
   const { error } = await owner.hear<{ status: string; error: string }>('bothost:status', ({ status }) => status === 'error');
-  expect(error).toMatch(/SyntaxError.*\n.*main\.js:1$/);
+  expect(error).toMatch(/SyntaxError.*\n.*main\.js:1\nПодсказка/);
 });
 
 test('the terminal knows the project and nothing else', async () => {

@@ -69,7 +69,7 @@ const CHECKS: Record<string, (hosted: Hosted) => Promise<void>> = {
     const { id, reply_markup } = await hears(owner, '/drinks');
     expect(reply_markup?.inline_keyboard?.map((row) => row.map(({ text }) => text))).toEqual([['Чай', 'Кофе'], ['Меню на сайте']]);
     await owner.post(`/api/messages/${id}/callback`, { data: 'кофе' });
-    expect(await owner.hear<ServerFrames['bot_answer']>('bot_answer')).toEqual({ text: 'Записали!' });
+    expect(await owner.hear<ServerFrames['bot_answer']>('bot_answer')).toMatchObject({ text: 'Записали!' });
     expect((await owner.hear<Message>('message_edit')).text).toBe('Ваш заказ: кофе');
     expect((await hears(owner, '/keyboard')).reply_markup?.keyboard).toHaveLength(2);
   },

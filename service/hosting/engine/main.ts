@@ -14,6 +14,7 @@ import { Pace } from './pace';
 import { LONGEST_SAID, saidBy } from './said';
 import { Share } from './share';
 import type { Ask, FromBot, FromScript, Limits, Reply, Start, ToBot, ToScript } from './talk';
+import { watched } from './watched';
 import { worded } from './words';
 
 /**
@@ -154,9 +155,11 @@ class Desk {
   }
 
   private load(path: string, first: boolean): void {
-    const head = `globalThis.loaded = ${first ? 'async ' : ''}function (require, module, exports, __filename, __dirname) {`;
+    const head = `globalThis.loaded = ${first ? 'async ' : ''}function (require, module, exports, __filename, __dirname, watched) {`;
     const source = this.text(path);
-    const wrong = this.machine?.run(`${head}${source}\n}`, path);
+    const compile = (text: string) => this.machine?.run(`${head}${text}\n}`, path);
+    // Where that can't be compiled, the file as it was written tells why.
+    const wrong = compile(watched(source)) && compile(source);
     // The engine knows the line of a slip, and where in it the whole function began.
     if (wrong) throw new Error(wrong.replace(/(:\d+):\d+$/, '$1') + importsHint(source));
   }

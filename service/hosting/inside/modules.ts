@@ -1,5 +1,6 @@
 import { dirOf, tidyPath } from '../paths';
 import { load, say } from './door';
+import { watched } from './watched';
 
 interface Module {
   exports: unknown;
@@ -31,7 +32,7 @@ export function requireFrom(from: string): (name: string) => unknown {
     loaded.set(path, module);
     try {
       if (path.endsWith('.json')) module.exports = JSON.parse(String(say({ t: 'read', path })));
-      else load(path, false)(requireFrom(path), module, module.exports, path, dirOf(path));
+      else load(path, false)(requireFrom(path), module, module.exports, path, dirOf(path), watched);
     } catch (error) {
       loaded.delete(path);
       throw error;
@@ -44,5 +45,5 @@ export function requireFrom(from: string): (name: string) => unknown {
 export async function runFirst(path: string): Promise<void> {
   const module: Module = { exports: {} };
   loaded.set(path, module);
-  await load(path, true)(requireFrom(path), module, module.exports, path, dirOf(path));
+  await load(path, true)(requireFrom(path), module, module.exports, path, dirOf(path), watched);
 }

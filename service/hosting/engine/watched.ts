@@ -1,0 +1,100 @@
+/**
+ * A fault in an async function that nobody awaits is lost without a word: the script's machine doesn't tell of such promises.
+ * So before a file is compiled, `async f() { … }` becomes `f() { return watched(async () => { … }) }`, in the same lines. What
+ * can't be read for certain stays as it is.
+ */
+
+const TOKEN =
+  /(?<space>\s+|\/\/[^\n]*|\/\*[\s\S]*?\*\/)|(?<text>"(?:\\[\s\S]|[^"\\\n])*"|'(?:\\[\s\S]|[^'\\\n])*')|(?<word>[#\w$\u0080-\uffff]+)|(?<sign>=>|[\s\S])/y;
+const PATTERN = /\/(?:\\.|\[(?:\\.|[^\]\\\n])*\]|[^/\\[\n])+\/\w*/y;
+const TEMPLATE = /(?:\\[\s\S]|\$(?!\{)|[^`\\$])*(`|\$\{)/y;
+/** After these words a slash begins a pattern, and after others it divides. */
+const BEFORE_PATTERN = /^(?:return|typeof|case|in|of|delete|void|throw|new|else|do|await|yield|instanceof)$/;
+const CLOSES: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
+
+/** An async function whose body hasn't begun yet. */
+interface Head {
+  at: number;
+  /** Without a name or `function`, only an arrow leads to a body. */
+  named: boolean;
+  stage: 'begun' | 'named' | 'given' | 'arrow';
+}
+
+interface Open {
+  sign: string;
+  head?: Head;
+}
+
+export function watched(source: string): string {
+  const edits: [at: number, length: number, text: string][] = [];
+  const open: Open[] = [];
+  let head: Head | undefined;
+  let before = '';
+  const skip = (pattern: RegExp, at: number): RegExpExecArray | null => {
+    pattern.lastIndex = at;
+    return pattern.exec(source);
+  };
+  for (let at = 0; at < source.length; ) {
+    const found = skip(TOKEN, at);
+    if (!found) return source;
+    let [token] = found;
+    const { space, word, sign } = found.groups ?? {};
+    const start = at;
+    at += token.length;
+    if (space) {
+      if (head?.stage === 'begun' && space.includes('\n')) head = undefined;
+      continue;
+    }
+    const inTemplate = sign === '`' || (sign === '}' && open.at(-1)?.sign === '${');
+    if (inTemplate) {
+      if (sign === '}') open.pop();
+      const end = skip(TEMPLATE, at);
+      if (!end) return source;
+      at += end[0].length;
+      if (end[1] === '${') open.push({ sign: '${' });
+      token = end[1] === '${' ? '(' : '"';
+    } else if (sign === '/' && (/^[^\w$)\]}"'`]?$/.test(before.slice(-1)) || BEFORE_PATTERN.test(before))) {
+      const pattern = skip(PATTERN, start);
+      if (!pattern) return source;
+      at = start + pattern[0].length;
+      token = '"';
+    }
+
+    const next = follow(head, token, word);
+    if (token === '(' && !inTemplate) open.push({ sign: '(', head: next === 'params' ? head : undefined });
+    else if (token === '[') open.push({ sign: '[' });
+    else if (token === '{') {
+      const body = next === 'body' ? head : undefined;
+      if (body) edits.push([body.at, 5, '     '], [at, 0, 'return watched(async()=>{']);
+      open.push({ sign: '{', head: body });
+    }
+    if (typeof next === 'string') head = undefined;
+    else head = next;
+    if (Object.hasOwn(CLOSES, token)) {
+      const last = open.pop();
+      if (last?.sign !== CLOSES[token]) return source;
+      if (token === ')' && last.head) head = { ...last.head, stage: 'given' };
+      if (token === '}' && last.head) edits.push([start, 0, '})']);
+    }
+    if (word === 'async' && before !== '.') head = { at: start, named: false, stage: 'begun' };
+    before = token;
+  }
+  if (open.length) return source;
+  let [result, done] = ['', 0];
+  for (const [at, length, text] of edits.sort(([one], [other]) => one - other)) {
+    result += source.slice(done, at) + text;
+    done = at + length;
+  }
+  return result + source.slice(done);
+}
+
+/** Where the head of an async function stands after one more sign; nothing when it is none. */
+function follow(head: Head | undefined, token: string, word?: string): Head | 'params' | 'body' | undefined {
+  if (!head) return undefined;
+  const { stage, named } = head;
+  if (stage === 'begun' && word) return { ...head, named: true, stage: word === 'function' ? 'begun' : 'named' };
+  if ((stage === 'begun' || stage === 'named') && token === '(') return 'params';
+  if (stage === 'given' && named && token === '{') return 'body';
+  if ((stage === 'given' || stage === 'named') && token === '=>') return { ...head, stage: 'arrow' };
+  return stage === 'arrow' && token === '{' ? 'body' : undefined;
+}
