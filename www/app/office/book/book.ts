@@ -37,6 +37,8 @@ export interface BookSheet {
   cells: Cells;
   /** Widths in whole pixels by column index; a column without an entry has the default width. */
   colW: Map<number, number>;
+  /** The columns that the file hides. They are shown here, but not on paper. */
+  hiddenColumns: ReadonlyMap<number, true>;
   /** Merged cells. */
   merges: readonly Area[];
   /** Where the sheet is in the book's file, and its name there. */
@@ -77,6 +79,13 @@ export interface Cell {
 /** A cell's look without its content. */
 export const lookOf = ({ b, bg, format, s }: Cell = {}): Cell => ({ b, bg, format, s });
 
-export const newSheet = (name = 'Лист1'): BookSheet => ({ name, cells: new Cells(), colW: new Map(), merges: [], moves: [] });
+export const newSheet = (name = 'Лист1'): BookSheet => ({
+  name,
+  cells: new Cells(),
+  colW: new Map(),
+  hiddenColumns: new Map(),
+  merges: [],
+  moves: [],
+});
 
 export const newBook = (): Book => ({ sheets: [newSheet()] });

@@ -2,7 +2,7 @@ import { parseAddr } from './address';
 import type { Cell } from './book';
 import { Edits, isSame } from './edits';
 import type { LineMove, Move, RowOrder } from './moves';
-import { Row, shows } from './row';
+import { Row, type RowInFile, shows } from './row';
 
 /** The cell as it is kept: without an empty text, and not at all when it holds nothing. */
 function kept(cell: Cell | undefined): Cell | undefined {
@@ -39,8 +39,13 @@ export class Cells {
   }
 
   /** Notes a row of the file: without any cells, it may have a height or empty fields. */
-  begin(r: number, at: number | undefined, fields?: number): void {
-    Object.assign(this.byNumber.get(r) ?? this.addRow(r), { at, fields });
+  begin(r: number, file: RowInFile): void {
+    (this.byNumber.get(r) ?? this.addRow(r)).file = file;
+  }
+
+  /** Whether the file hides a row. */
+  isHidden(r: number): boolean {
+    return !!this.byNumber.get(r)?.file?.hidden;
   }
 
   /**
@@ -116,7 +121,7 @@ export class Cells {
       const own = copy.addRow(row.r);
       own.cols.push(...row.cols);
       own.cells.push(...row.cells);
-      Object.assign(own, { at: row.at, fields: row.fields });
+      own.file = row.file;
     }
     copy.size = this.size;
     copy.edits = this.edits?.copy();
@@ -172,7 +177,7 @@ export class Cells {
     this.sorted = false;
     for (const row of rows) {
       const r = number(row.r);
-      if (r === null || !(row.cols.length || row.at !== undefined || row.fields !== undefined)) {
+      if (r === null || !(row.cols.length || row.file)) {
         this.size -= row.size;
         continue;
       }

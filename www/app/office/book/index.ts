@@ -4,3 +4,4 @@ export { Cells } from './cells';
 export { DAYS, DAYS_AND_TIMES, isOfDays, readDay, serialOf } from './dates';
 export { disp, written } from './display';
 export { type Area, type LineMove, type Move, movedArea, movedColumns, movedSpan, type RowOrder, rowOrder } from './moves';
+export type { RowInFile } from './row';

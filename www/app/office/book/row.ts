@@ -3,14 +3,20 @@ import type { Cell } from './book';
 /** Whether one sees something of a cell. Others only have borders or the like in their file. */
 export const shows = (cell: Cell | undefined): boolean => !!cell && (cell.v !== undefined || !!cell.f || !!cell.b || !!cell.bg);
 
+export interface RowInFile {
+  /** Where it begins in its part of a workbook. */
+  readonly at?: number;
+  readonly hidden?: boolean;
+  /** How many fields its line has in a text file, empty ones too. */
+  readonly fields?: number;
+}
+
 /** One row's cells in the order of their columns. Columns without a cell take no room. */
 export class Row {
   readonly cols: number[] = [];
   readonly cells: Cell[] = [];
-  /** Where it begins in its part of the file. */
-  at?: number;
-  /** How many fields its line has in a text file, empty ones too. */
-  fields?: number;
+  /** What its file says of it, cells aside. */
+  file?: RowInFile;
 
   constructor(public r: number) {}
 
@@ -66,7 +72,8 @@ export class Row {
 
   /** Moves the cells at column `c` and beyond by `by` columns. */
   shift(c: number, by: number): void {
-    if (this.fields !== undefined && this.fields > c) this.fields += by;
+    const { file } = this;
+    if (file?.fields !== undefined && file.fields > c) this.file = { ...file, fields: file.fields + by };
     for (let i = this.from(c); i < this.cols.length; i++) this.cols[i] += by;
   }
 }

@@ -1,4 +1,15 @@
-import { type BookSheet, type Cell, type CellPlace, type LineMove, type Move, movedArea, movedColumns, rowOrder } from '../book';
+import {
+  type BookSheet,
+  type Cell,
+  type CellPlace,
+  type LineMove,
+  lookOf,
+  type Move,
+  movedArea,
+  movedColumns,
+  type RowInFile,
+  rowOrder,
+} from '../book';
 import { afterMove, type Reference, withReferences } from '../formula';
 
 interface Action {
@@ -55,10 +66,17 @@ export class Changes {
 
   insertRow(at: number): void {
     this.moveLine({ axis: 'r', at, by: 1 });
+    const { cells } = this.step.sheet;
+    const above = cells.rows()[cells.rowFrom(at - 1)];
+    if (above?.r === at - 1) for (const c of [...above.cols]) this.put(c, at, lookBetween(above.cell(c), cells.at(c, at + 1)));
   }
 
   insertCol(at: number): void {
     this.moveLine({ axis: 'c', at, by: 1 });
+    for (const row of this.step.sheet.cells.rows()) {
+      const before = at ? row.cell(at - 1) : undefined;
+      if (before) this.put(at, row.r, lookBetween(before, row.cell(at + 1)));
+    }
   }
 
   deleteRow(at: number): void {
@@ -66,7 +84,7 @@ export class Changes {
     const row = cells.rows()[cells.rowFrom(at)];
     const cols = row?.r === at ? [...row.cols] : [];
     for (const c of cols) this.put(c, at, undefined);
-    this.moveLine({ axis: 'r', at, by: -1 }, cols.length > 0, row?.r === at ? { at: row.at, fields: row.fields } : undefined);
+    this.moveLine({ axis: 'r', at, by: -1 }, cols.length > 0, row?.r === at ? row.file : undefined);
   }
 
   deleteCol(at: number): void {
@@ -90,7 +108,7 @@ export class Changes {
   }
 
   /** `lost` tells whether a line that goes held anything, `row` what its file said of it. */
-  private moveLine(move: LineMove, lost = false, row?: { at?: number; fields?: number }): void {
+  private moveLine(move: LineMove, lost = false, row?: RowInFile): void {
     const { sheet } = this.step;
     const { cells } = sheet;
     const { axis, at, by } = move;
@@ -106,7 +124,7 @@ export class Changes {
         cells.moveLine(back);
         if (axis === 'c') sheet.colW = movedColumns(sheet.colW, back);
         if (width !== undefined) sheet.colW.set(at, width);
-        if (row) cells.begin(at, row.at, row.fields);
+        if (row) cells.begin(at, row);
       },
       lost,
     );
@@ -115,18 +133,19 @@ export class Changes {
   /** Moves rows or columns, with all that lies on them or refers to them. */
   private move(move: Move, redo: () => void, undo: () => void, lost = false): void {
     const { sheet } = this.step;
-    const { merges } = sheet;
+    const { merges, hiddenColumns } = sheet;
     const { edits } = sheet.cells;
     this.do(
       () => {
         redo();
         sheet.moves.push(move);
+        if ('axis' in move && move.axis === 'c') sheet.hiddenColumns = movedColumns(hiddenColumns, move);
         sheet.merges = merges.map((area) => movedArea(area, move)).filter((area) => area !== null);
       },
       () => {
         undo();
         sheet.moves.pop();
-        sheet.merges = merges;
+        Object.assign(sheet, { merges, hiddenColumns });
         sheet.cells.edits = edits;
       },
     );
@@ -186,6 +205,9 @@ export class Changes {
     return step;
   }
 }
+
+/** A new cell looks like the one before it, unless that belongs to a head of the table. */
+const lookBetween = (before: Cell | undefined, next: Cell | undefined): Cell => lookOf(before?.b && !next?.b ? next : before);
 
 function takeLast(steps: Step[], sheets: readonly BookSheet[]): Step | undefined {
   const at = steps.findLastIndex(({ sheet }) => sheets.includes(sheet));

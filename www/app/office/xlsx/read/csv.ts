@@ -43,7 +43,7 @@ function* read(text: string, encoding: Encoding): Generator<void, Book> {
     if (field) seen.add(field, spelled);
     if (end >= text.length || text[end] !== separator) {
       // After the last line break there is no further line.
-      if (end < text.length || c || spelled) cells.begin(r, undefined, c + 1);
+      if (end < text.length || c || spelled) cells.begin(r, { fields: c + 1 });
       else form.endsLine = r > 0;
     }
     if (end >= text.length) break;

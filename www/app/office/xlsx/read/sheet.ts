@@ -26,15 +26,16 @@ export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Gene
   const xml = new XmlScanner(text);
   const shared = new SharedFormulas();
   const merges: Area[] = [];
+  const hidden = new Map<number, true>();
   let place: CellPlace = { c: -1, r: -1 };
   for (let tags = 1; xml.next(); tags++) {
     if (tags % TAGS_BETWEEN_PAUSES === 0) yield;
     if (xml.closes) continue;
-    if (xml.name === 'col') readWidth(xml, sheet.colW);
+    if (xml.name === 'col') readColumns(xml, sheet.colW, hidden);
     else if (xml.name === 'mergeCell') readMerge(xml, merges);
     else if (xml.name === 'row') {
       place = { c: -1, r: Number(xml.attribute('r') ?? place.r + 2) - 1 };
-      if (place.r >= 0 && place.r < MOST_ROWS) sheet.cells.begin(place.r, xml.start);
+      if (place.r >= 0 && place.r < MOST_ROWS) sheet.cells.begin(place.r, { at: xml.start, hidden: isTrue(xml.attribute('hidden')) });
       yield;
     } else if (xml.name === 'c') {
       place = placeOf(xml.attribute('r'), place);
@@ -42,6 +43,7 @@ export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Gene
     }
   }
   sheet.merges = merges;
+  sheet.hiddenColumns = hidden;
   sheet.cells.settle();
 }
 
@@ -50,11 +52,16 @@ function readMerge(xml: XmlScanner, merges: Area[]): void {
   if (area) merges.push(area);
 }
 
-function readWidth(xml: XmlScanner, widths: Map<number, number>): void {
+const isTrue = (value: string | undefined): boolean => value === '1' || value === 'true';
+
+function readColumns(xml: XmlScanner, widths: Map<number, number>, hidden: Map<number, true>): void {
   const width = Number(xml.attribute('width'));
-  if (!width) return;
+  const isHidden = isTrue(xml.attribute('hidden'));
   const last = Math.min(Number(xml.attribute('max')), MOST_WIDTHS);
-  for (let column = Math.max(Number(xml.attribute('min')), 1); column <= last; column++) widths.set(column - 1, pixelsOf(width));
+  for (let column = Math.max(Number(xml.attribute('min')), 1); column <= last; column++) {
+    if (width) widths.set(column - 1, pixelsOf(width));
+    if (isHidden) hidden.set(column - 1, true);
+  }
 }
 
 /** Where a cell stands: where it says, or right of the one before. */

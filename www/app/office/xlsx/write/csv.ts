@@ -17,12 +17,12 @@ export function writeCsv(sheet: BookSheet, sheets?: readonly BookSheet[], form =
   const { separator } = form;
   const engine = makeEngine(sheet, sheets);
   const lines: string[] = [];
-  const rows = sheet.cells.rows().filter((row) => row.width || row.fields !== undefined);
-  const usual = rows[0]?.fields ?? (width * height > MOST_FIELDS ? 0 : width);
+  const rows = sheet.cells.rows().filter((row) => row.width || row.file?.fields !== undefined);
+  const usual = rows[0]?.file?.fields ?? (width * height > MOST_FIELDS ? 0 : width);
   const blank = separator.repeat(Math.max(usual - 1, 0));
-  for (const { r, cols, cells, fields: own = usual } of rows) {
+  for (const { r, cols, cells, file } of rows) {
     while (lines.length < r) lines.push(blank);
-    const fields: string[] = Array(own).fill('');
+    const fields: string[] = Array(file?.fields ?? usual).fill('');
     for (const [i, c] of cols.entries()) {
       const { fileV, format } = cells[i];
       const text = fileV ?? fieldText(engine.at(c, r), format, form);

@@ -36,7 +36,8 @@ function pieceAt(source: string, at: number): { attributes: string; content: str
 export function* writeRows(sheet: BookSheet, source: string, styleOf: (c: number) => number, shared: Shared): Generator<void, string[]> {
   const engine = shared.engines.of(sheet);
   const parts: string[] = [];
-  for (const { r, at, cols, cells } of sheet.cells.rows()) {
+  for (const { r, file, cols, cells } of sheet.cells.rows()) {
+    const at = file?.at;
     if (!cells.length && at === undefined) continue;
     const own = at === undefined || !source ? '' : rowAttributes(source, at);
     const rowStyle = /\scustomFormat\s*=\s*["'](?:1|true)/.test(own) ? Number(/\ss\s*=\s*["'](\d+)/.exec(own)?.[1] ?? 0) : 0;

@@ -5,11 +5,11 @@ import type { SheetEngine } from '#office/formula';
 /** More cells than this no browser lays out on paper. */
 const MOST_CELLS = 1_000_000;
 
-/** A sheet as a table for paper, with its letters and numbers. */
-export function printout({ name, cells }: BookSheet, engine: SheetEngine): Html {
+/** A sheet as a table for paper, with its letters and numbers. What its file hides isn't meant for those who get it. */
+export function printout({ name, cells, hiddenColumns }: BookSheet, engine: SheetEngine): Html {
   const { cols, rows } = cells.extent();
   if (cols * rows > MOST_CELLS) throw new Error('Таблица слишком большая для печати');
-  const columns = Array.from({ length: Math.max(cols, 1) }, (_, c) => c);
+  const columns = Array.from({ length: Math.max(cols, 1) }, (_, c) => c).filter((c) => !hiddenColumns.has(c));
   const cellAt = (c: number, r: number): Html => {
     const cell = cells.at(c, r);
     if (!cell) return html`<td></td>`;
@@ -18,9 +18,8 @@ export function printout({ name, cells }: BookSheet, engine: SheetEngine): Html 
     const style = [typeof value === 'number' && 'text-align:right', cell.b && 'font-weight:bold', fill && `background:${fill}`];
     return html`<td style="${style.filter(Boolean).join(';')}">${disp(value, cell.format)}</td>`;
   };
-  const lines = Array.from(
-    { length: Math.max(rows, 1) },
-    (_, r) => html`<tr><td class="hd">${r + 1}</td>${columns.map((c) => cellAt(c, r))}</tr>`,
-  );
+  const lines = Array.from({ length: Math.max(rows, 1) }, (_, r) => r)
+    .filter((r) => !cells.isHidden(r))
+    .map((r) => html`<tr><td class="hd">${r + 1}</td>${columns.map((c) => cellAt(c, r))}</tr>`);
   return html`<h3>${name}</h3><table class="sheet"><tr><td class="hd"></td>${columns.map((c) => html`<td class="hd">${colName(c)}</td>`)}</tr>${lines}</table>`;
 }

@@ -3,10 +3,12 @@ import { page, userEvent } from 'vitest/browser';
 import '/www/styles/index.css';
 import { $, $$ } from '#kit/html';
 import { newBook, newSheet } from '#office/book';
+import { makeEngine } from '#office/formula';
 import { readXlsx, writeXlsx } from '#office/xlsx';
 import type { OfficeEditor } from '../types';
 import '../office.css';
 import { sheetEditor } from '.';
+import { printout } from './printout';
 
 let life = new AbortController();
 const setDirty = vi.fn();
@@ -202,6 +204,14 @@ test('days, percents and money are numbers, and look like what was typed', async
   await userEvent.click(cell('15%'));
   await userEvent.keyboard('20{Enter}');
   expect(shown()).toContain('20%\n1 000 ₽\n200');
+});
+
+test('what its file hides stays away from paper', () => {
+  const sheet = { ...newSheet('Смета'), hiddenColumns: new Map([[1, true as const]]) };
+  for (const address of ['A1', 'B1', 'C1', 'A2', 'A3']) sheet.cells.set(address, { v: `${address} ` });
+  sheet.cells.begin(1, { hidden: true });
+  const paper = printout(sheet, makeEngine(sheet)).toString();
+  expect(paper.match(/[A-C]\d(?= <)/g)).toEqual(['A1', 'C1', 'A3']);
 });
 
 test('empty cells come last, whichever way a column is sorted', async () => {
