@@ -183,7 +183,7 @@ test('a text that is refused at its time says so, to its writer and in the list'
   const { text } = await anna.hear<{ text: string }>('notify');
   const [{ refused }] = await anna.get<Scheduled[]>(`/api/chats/${id}/scheduled`);
   expect(refused).toBeTruthy();
-  expect(text).toBe(`Отложенное сообщение не отправлено в «${boris.me.name}»: ${refused}`);
+  expect(text).toBe(`Не отправлено в «${boris.me.name}»: ${refused}`);
 });
 
 test("texts that wait are their writer's own: seen, sent at once and deleted by nobody else, and kept while they can't be sent", async () => {

@@ -32,7 +32,7 @@ function start(service: Service): void {
       if (!(error instanceof Refusal)) throw error;
       const { chat_id, user_id } = db.change('scheduled', row, { refused: error.message });
       const { title } = chatFor(service, db.get('chats', chat_id) as ChatRow, user_id);
-      const text = `Отложенное сообщение не отправлено в ${quoted(title)}: ${error.message}`;
+      const text = `Не отправлено в ${quoted(title)}: ${error.message}`;
       realtime.send([user_id], 'notify', { kind: 'broadcast', text, chat_id });
     }
   });

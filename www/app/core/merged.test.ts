@@ -37,6 +37,8 @@ test.each([
   ['both changed, apart', 'Едем в субботу', 'Едем в пятницу, с палаткой', 'Едем в субботу, с палаткой'],
   ['the other way round', 'Едем в пятницу, с палаткой', 'Едем в субботу', 'Едем в субботу, с палаткой'],
   ['at the same place', 'Едем в субботу', 'Едем в среду', 'Едем в среду'],
+  ['one goes on with what came of the other', 'Едем в пятницу!', 'Едем в пятницу!!', 'Едем в пятницу!!'],
+  ['left alone here', 'Едем в пятницу!', 'Едем в пятницу', 'Едем в пятницу!'],
   ['nothing changed there', 'Едем в пятницу', 'Стоим', 'Стоим'],
 ])('a text: %s', (_name, now, wanted, becomes) => {
   expect(mergedText(now, 'Едем в пятницу', wanted)).toBe(becomes);

@@ -58,26 +58,24 @@ export function changesOf<T extends object>(seen: T, now: T): Partial<T> & { see
   return { ...only(now), seen: only(seen) };
 }
 
-/** How many characters two texts have in common from their beginning. */
-function startOf(one: string, other: string): number {
-  let at = 0;
-  while (at < one.length && one[at] === other[at]) at++;
-  return at;
-}
-
 /** The part of `before` that is another in `after`. */
 function changedPart(before: string, after: string): [from: number, to: number] {
-  const from = startOf(before, after);
+  let from = 0;
+  while (from < before.length && before[from] === after[from]) from++;
   let to = before.length;
   for (let end = after.length; to > from && end > from && before[to - 1] === after[end - 1]; end--) to--;
   return [from, to];
 }
 
-/** A text with what was changed of it here and elsewhere, where the two places lie apart. Otherwise it is as it was wanted here. */
+/**
+ * A text with what was changed of it here and elsewhere, where the two places lie apart. Otherwise it is as it was wanted here:
+ * both may have written the same.
+ */
 export function mergedText(now: string, seen: string, wanted: string): string {
+  if (wanted === seen) return now;
   const [from, to] = changedPart(seen, wanted);
   const [start, end] = changedPart(seen, now);
-  if (start >= to) return wanted.slice(0, wanted.length - (seen.length - to)) + now.slice(to);
-  if (end <= from) return now.slice(0, now.length - (seen.length - from)) + wanted.slice(from);
+  if (start > to) return wanted.slice(0, wanted.length - (seen.length - to)) + now.slice(to);
+  if (end < from) return now.slice(0, now.length - (seen.length - from)) + wanted.slice(from);
   return wanted;
 }

@@ -14,7 +14,7 @@ import { type NewPost, publish } from './publish';
 import './composer.css';
 
 /** The words outlive the page, too. */
-const KEY = 'post_draft';
+const KEY = 'draft_post';
 
 const empty = (): NewPost => ({ text: '', media: [] });
 

@@ -30,8 +30,8 @@ export function takeUp(view: ChatView, field: HTMLTextAreaElement): void {
     if (files.length) begun.set(place, { files, options });
   });
 
-  // The page may end at any moment.
-  const key = `edit_${place}`;
+  // The page may end at any moment. What begins like drafts goes with its account as they do.
+  const key = `draft_edit_${place}`;
   let kept = false;
   field.addEventListener('input', () => {
     const { editing } = writing;

@@ -238,7 +238,7 @@ test('a text refused after it had waited comes back where one reads, or after th
 test('an edit outlives the page, and meets what was changed elsewhere meanwhile', async () => {
   state.msgs.set(7, [message(5, 'Едем в пятницу')]);
   localStorage.setItem(
-    'qx_edit_7',
+    'qx_draft_edit_7',
     JSON.stringify({ message: message(5, 'Едем в пятницу'), from: 'Едем в пятницу', text: 'Едем в пятницу, с палаткой' }),
   );
   open();
@@ -255,7 +255,7 @@ test('an edit outlives the page, and meets what was changed elsewhere meanwhile'
   });
   submit(view);
   expect(await sent).toEqual({ text: 'Едем в субботу, с палаткой' });
-  expect(localStorage.getItem('qx_edit_7')).toBeNull();
+  expect(localStorage.getItem('qx_draft_edit_7')).toBeNull();
 
   setEdit(view, message(6, 'Привт'));
   followMessage(view, message(6, 'Привет'));

@@ -130,7 +130,7 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
       const body = touched(form, { title, category: category || null, ...count, ...(!general && { about, nsfw: isOn('nsfw') }) });
       const closed = touchedIn(form)('closed');
       if (Object.keys(body).length) await inTurn(path, () => api.patch(path, body));
-      if (closed) await setTopic(channel, 'closed', isOn('closed'));
+      if (closed) await setTopic({ ...channel, closed: !isOn('closed') }, 'closed', isOn('closed'));
       close();
       toast('Сохранено');
       await server.reload();
