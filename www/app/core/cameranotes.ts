@@ -37,6 +37,12 @@ export async function withoutNotes(file: Blob): Promise<Blob> {
   }
 }
 
+/** Whether a photo lies on its side for all that don't read the notes of its camera. */
+export async function isTurnedByNote(photo: Blob): Promise<boolean> {
+  const head = await bytesOf((await withoutNotes(photo)).slice(0, 12));
+  return isJpeg(head) && nameAt(head, 6) === 'Exif';
+}
+
 const UPRIGHT = 1;
 
 /** How a picture is to be turned, by the notes of its camera. */

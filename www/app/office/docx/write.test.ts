@@ -126,6 +126,47 @@ test('pictures and links: what the file format lacks is drawn anew, what is lost
   ]);
 });
 
+test("a phone's upright photo stands upright without the note that says so", async () => {
+  const canvas = new OffscreenCanvas(40, 20);
+  canvas.getContext('2d')!.fillRect(0, 0, 40, 20);
+  const photo = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/jpeg' })).arrayBuffer());
+  const note = [
+    0xff,
+    0xe1,
+    0,
+    34,
+    ...new TextEncoder().encode('Exif\0\0MM\0*'),
+    0,
+    0,
+    0,
+    8,
+    0,
+    1,
+    1,
+    0x12,
+    0,
+    3,
+    0,
+    0,
+    0,
+    1,
+    0,
+    6,
+    0,
+    0,
+    0,
+    0,
+    0,
+    0,
+  ];
+  const turned = new Blob([photo.subarray(0, 2), new Uint8Array(note), photo.subarray(2)], { type: 'image/jpeg' });
+  const address = URL.createObjectURL(turned);
+  const stored = await (await write(`<p><img src="${address}"></p>`)).get('word/media/image1.jpg')!.bytes();
+  URL.revokeObjectURL(address);
+  const { width, height } = await createImageBitmap(new Blob([stored]), { imageOrientation: 'none' });
+  expect([width, height]).toEqual([20, 40]);
+});
+
 test('every part of the package is there and proper XML', async () => {
   const files = await write('<p>а</p>', 'Акт & "смета".docx');
   expect([...files.keys()]).toEqual([

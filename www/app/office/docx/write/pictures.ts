@@ -1,3 +1,5 @@
+import { isTurnedByNote } from '#core/cameranotes';
+
 export interface Picture {
   bytes: Uint8Array<ArrayBuffer>;
   extension: string;
@@ -30,10 +32,12 @@ export async function loadPicture(address: string, shown: number): Promise<Pictu
     const image = await decoded(blob).catch((error) => {
       if (!extension) throw error;
     });
+    // Other programs don't read the notes of a camera, which may say that a photo stands upright.
+    const isReady = extension && !(image && (await isTurnedByNote(blob)));
     const natural = { width: image?.naturalWidth || 400, height: image?.naturalHeight || 300 };
     const width = Math.min(shown || natural.width, WIDEST);
     return {
-      bytes: new Uint8Array(await (extension ? blob : await asPng(image!, natural)).arrayBuffer()),
+      bytes: new Uint8Array(await (isReady ? blob : await drawn(image!, natural, extension ? 'image/jpeg' : 'image/png')).arrayBuffer()),
       extension: extension ?? 'png',
       width,
       height: Math.max(1, Math.round((width * natural.height) / natural.width)),
@@ -58,8 +62,8 @@ async function decoded(blob: Blob): Promise<HTMLImageElement> {
   }
 }
 
-function asPng(image: HTMLImageElement, size: { width: number; height: number }): Promise<Blob> {
+function drawn(image: HTMLImageElement, size: { width: number; height: number }, type: string): Promise<Blob> {
   const canvas = new OffscreenCanvas(size.width, size.height);
   canvas.getContext('2d')!.drawImage(image, 0, 0, size.width, size.height);
-  return canvas.convertToBlob({ type: 'image/png' });
+  return canvas.convertToBlob({ type, quality: 0.92 });
 }
