@@ -163,8 +163,13 @@ test('the terminal knows the project and nothing else', async () => {
 
 test('the site of a bot is a stranger on every page', async () => {
   const { bot, owner, path, run } = await hostedBot();
+  await owner.get(`${path}/script`);
+  expect((await owner.get<Bot>(path)).site, 'there is no page yet').toBeFalsy();
   await owner.post(`${path}/template`, { name: 'site' });
+  expect((await owner.get<Bot>(path)).site).toContain(`/b/${bot.username}/`);
   const get = (what: string) => fetch(`${service.url}/b/${bot.username}${what}`);
+  await owner.ask('PUT', `${path}/file`, { path: 'public/more/index.html', text: 'Ещё' });
+  expect((await get('/more?a=1')).url).toMatch(/\/more\/\?a=1$/);
   const page = await get('');
   expect([page.url.endsWith('/'), page.headers.get('Content-Type')]).toEqual([true, 'text/html; charset=utf-8']);
   expect((await get('/api/taps')).status).toBe(503);

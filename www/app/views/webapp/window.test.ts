@@ -342,3 +342,16 @@ test('a page asks for money: nobody pays by accident, or twice', async () => {
   await toasted('Такого счёта нет');
   expect(await outcome).toBe('failed');
 });
+
+test('on a slow line something tells that the mini-app is coming, and Ещё leads out of it', async () => {
+  void openWebApp({ botId: 5 });
+  await toasted('Открываем приложение…');
+  (await service.next('POST /api/webapp/open')).answer({ url: PAGE, init_data: '', bot, query_id: 'q1' });
+  await answer('loaded');
+  say('web_app_request_fullscreen');
+  say('web_app_setup_back_button', { is_visible: true });
+  await answer('fullscreen_changed');
+  await press('Ещё');
+  await press('Закрыть');
+  await until(() => expect($('.webapp')).toBeNull());
+});

@@ -6,6 +6,7 @@ import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { forgetVisited } from '#kit/backgesture';
 import { confirmDlg } from '#kit/dialog';
+import { during } from '#kit/during';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { vb } from '#kit/names';
@@ -60,17 +61,24 @@ const checkOpening = record<AppOpening>({ url: text, init_data: text, bot: check
   query_id: '',
 });
 
+/** After so many milliseconds people wonder whether they have pressed anything. */
+const SLOW = 200;
+
 /** Opens the mini-app of a bot over the current screen: one at a time. */
 export async function openWebApp(options: AppOptions): Promise<AppHandle | undefined> {
   const { botId, url = null, chatId = null, source = 'link', buttonText = '', startParam = '' } = options;
   current?.close(true);
   const wanted = stillWanted();
   const asked: AppWanted = { bot_id: botId, url, chat_id: chatId, source, button_text: buttonText, start_param: startParam };
+  const answers = Promise.all([api.post('/api/webapp/open', asked, { as: checkOpening }), featuresOf(botId)]);
+  const soon = after(SLOW, () => void during('Открываем приложение…', () => answers).catch(() => {}));
   try {
-    const [opening, features] = await Promise.all([api.post('/api/webapp/open', asked, { as: checkOpening }), featuresOf(botId)]);
+    const [opening, features] = await answers;
     if (wanted()) return (current = show(opening, features, source, startParam));
   } catch (error) {
     showError(error);
+  } finally {
+    soon();
   }
   return undefined;
 }
