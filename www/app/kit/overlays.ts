@@ -225,6 +225,8 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
   spareHeldKey();
   // A quick tap may be meant for what was there before the panel showed.
   backdrop.addEventListener('click', () => backdrop.matches('.show:not(.clear)') && dismiss());
+  // Nor does it take the focus out of the panel.
+  backdrop.addEventListener('mousedown', (event) => event.preventDefault());
   panel.addEventListener('keydown', (event) => keepTab(panel, event));
   panel.tabIndex = -1;
   panel.role = 'dialog';
