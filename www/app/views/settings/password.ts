@@ -3,6 +3,7 @@ import { refreshBalance } from '#core/account/wallet';
 import { api } from '#core/api';
 import { coins } from '#core/format';
 import { modal } from '#kit/dialog';
+import { during } from '#kit/during';
 import { field } from '#kit/form';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
@@ -34,7 +35,12 @@ export async function changePassword(): Promise<void> {
 
 /** Money would go with the account: whoever has some hears of it, and can take it out first. */
 async function leavesMoney(): Promise<boolean> {
-  const rubles = (await refreshBalance())?.balance ?? 0;
+  const wallet = await during('Проверяем счёт…', () => refreshBalance());
+  if (!wallet) {
+    toast('Не удалось проверить счёт. Попробуйте ещё раз');
+    return false;
+  }
+  const { balance: rubles } = wallet;
   if (rubles <= 0) return true;
   const choice = await modal<'wallet' | 'leave'>({
     title: `На счёте ${coins(rubles)}`,
