@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, openTalk, signOut, test } from './local';
+import { expect, openSettings, openTalk, signOut, test } from './local';
 
 declare global {
   interface Window {
@@ -125,6 +125,27 @@ test('two people talk, through a broken line and a camera that goes off and on, 
   await expect(hers.getByLabel('Логин')).toBeVisible();
   expect(await openDevices(his)).toBe(0);
   await expect(his.locator('.one-call')).toHaveCount(0);
+});
+
+test('headphones and a microphone that are chosen during a call of two count at once', async ({ signIn }) => {
+  const [hers, his] = [await signIn('anya'), await signIn('ilya')];
+  await watchDevices(hers);
+  await (await openTalk(his, 'Аня Ветрова')).getByRole('button', { name: 'Позвонить' }).click();
+  await press(hers, 'Принять');
+  await expect(hers.getByRole('timer')).toBeVisible();
+  await press(hers, 'Свернуть');
+  await openSettings(hers, 'Уведомления', 'Микрофон и динамики');
+  const choose = async (name: string): Promise<string> => {
+    const field = hers.getByLabel(name);
+    await field.selectOption({ index: 1 });
+    return field.inputValue();
+  };
+  const out = await choose('Вывод звука');
+  await expect.poll(() => hers.evaluate(() => document.querySelector<HTMLAudioElement>('.one-call > audio')?.sinkId)).toBe(out);
+  const mic = await choose('Микрофон');
+  const opened = () =>
+    hers.evaluate(() => window.devices.filter(({ readyState }) => readyState === 'live').map((track) => track.getSettings().deviceId));
+  await expect.poll(opened).toEqual([mic]);
 });
 
 test('a busy line, a call that nobody answers, and one that is refused', async ({ signIn }) => {

@@ -56,6 +56,21 @@ test('who answers one person is neither seen nor heard by the group, and is back
   expect(await openDevices(hers)).toBe(2);
 });
 
+test('a time-out ends what somebody is saying, and they can’t go on by themselves', async ({ signIn, service }) => {
+  const [hers, his] = [await signIn('anya'), await signIn('ilya')];
+  const ask = asking(service.host, await service.tokenOf('anya'));
+  const { id, ilya } = await talkInGroup(hers, his, ask);
+  const speaks = () =>
+    his.evaluate(() => window.openedTracks.some(({ kind, enabled, readyState }) => kind === 'audio' && enabled && readyState === 'live'));
+  expect(await speaks()).toBe(true);
+  await ask('POST', `chats/${id}/mute/${ilya}`, { minutes: 5 });
+  await expect(his.getByText('У вас тайм-аут — говорить пока нельзя')).toBeVisible();
+  await expect(tile(hers, 'Илья Кравцов, микрофон выключен')).toBeVisible();
+  await key(his, 'Вкл. микр.').click();
+  await expect(his.getByText('В этом канале у вас нет права говорить')).toBeVisible();
+  expect(await speaks()).toBe(false);
+});
+
 test('a group talks, through a lost line, until one is put out and the other signs out', async ({ signIn, line, service }) => {
   const [hers, his] = [await signIn('anya', { viewport: { width: 1280, height: 800 } }), await signIn('ilya', { url: line.url })];
   const ask = asking(service.host, await service.tokenOf('anya'));
