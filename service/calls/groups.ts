@@ -50,6 +50,9 @@ export const isFull = (service: Service, id: number, mode: CallMode, limit = 0):
 /** Voice rooms and the channels of servers stand open: people drop in, and nobody is called. */
 const isOpen = (placeId: number, mode: unknown): boolean => mode === 'room' || placeId < 0;
 
+/** Whether the others are lowered while somebody talks. */
+const leads = ({ may }: Place, placeId: number): boolean => may('priority_speaker') && placeId < 0;
+
 /** What somebody sends, as far as they may. */
 function mediaOf(body: Body, { can_speak, can_video, can_stream }: CallRights): MediaState {
   const screen = !!body.screen && !!can_stream;
@@ -126,11 +129,10 @@ export function groups(service: Service): void {
       if (elsewhere) tellRoom(service, room, 'gcall:peer_left', () => ({ chat_id: id, user_id: me.id }), me.id);
     }
     const viewer = mode === 'stream' && host !== me.id;
-    const prio = place.may('priority_speaker') && id < 0;
     const rights = rightsIn(place, mode, viewer);
     const participant: Participant = {
       user: me,
-      prio,
+      prio: leads(place, id),
       link,
       viewer,
       speaking: false,
@@ -222,6 +224,11 @@ export function groups(service: Service): void {
     if (!place) return putOut(room.id, user.id, 'kicked');
     const { can_video, can_stream, ...rest } = rightsIn(place, rowOf(service, room).mode, viewer);
     one.rights = { can_video, can_stream, ...rest };
+    const prio = leads(place, room.id);
+    if (prio !== one.prio) {
+      one.prio = prio;
+      tellState(service, room);
+    }
     // Whoever has lost their line is told when they are back.
     if (!link) return;
     if (Object.entries(rest).some(([right, has]) => before[right as keyof CallRights] !== has)) return answer(room, one);

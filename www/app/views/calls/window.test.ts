@@ -39,6 +39,23 @@ test('a call shrinks to a bar, and each call ends only its own', async () => {
   expect(overlayStack).toEqual([]);
 });
 
+test('whoever writes has the focus back however often the call is shrunk, and when it is over', async () => {
+  const field = h(html`<input>`);
+  document.body.append(field);
+  onTestFinished(() => field.remove());
+  field.focus();
+  const call = new CallWindow({ cls: 'some', title: 'Марина', icon: 'phone', act: vi.fn() });
+  for (const end of ['minimize', 'minimize', 'close'] as const) {
+    expect(document.activeElement).toBe(call.el);
+    call[end]();
+    expect(document.activeElement).toBe(field);
+    if (end === 'close') break;
+    $('.call-mini')!.focus();
+    $('.call-mini')!.click();
+  }
+  await expect.poll(() => $$('.call-page')).toHaveLength(0);
+});
+
 test('what was open when a call came is out of reach beneath it, and there again when no call is over it any more', async () => {
   const { close, signal } = openPanel(h(html`<div class="picture"></div>`), { whole: true, leave: 0 });
   const picture = $('.picture')!;

@@ -69,6 +69,17 @@ test.each<[CallMode, count: number | undefined, served: boolean, text: string]>(
   expect(statusOf(call).replaceAll('\u00a0', ' ')).toBe(text);
 });
 
+test('that somebody records is told to everybody, also to who comes later', () => {
+  const recorder = someone(8, { recording: true });
+  const call = enter('call', [recorder]);
+  call.redraw();
+  const said = () => [$('.call-rec')?.textContent, ...$$('.toast').map(({ textContent }) => textContent)];
+  expect(said()).toEqual(['● REC', '🔴 Гость 8 записывает звонок']);
+  recorder.recording = false;
+  call.redraw();
+  expect($('.call-rec')).toBeNull();
+});
+
 test('a page that is left ends its call, but not the stream of a host who may only load it anew', () => {
   for (const [mode, viewer, stays] of [
     ['room', false, false],
