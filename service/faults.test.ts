@@ -80,9 +80,11 @@ test('whatever kind the fields of a request or frame have, it is answered or ref
   const failed = new Set<string>();
   const tried = new Set<string>();
   const call = async ({ method, path, run, waits }: Route, body: unknown) => {
-    const request = { headers: {}, socket: { remoteAddress: String(Math.random()) } };
+    const request = { headers: {} };
     const all = {
       request,
+      ip: String(Math.random()),
+      site: service.url,
       response: { setHeader: () => {}, writeHead: () => ({ end: () => {} }) },
       query: new URLSearchParams(),
       session: link.session,

@@ -3,6 +3,8 @@ import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findAreas } from './areas';
 import { findSession, noteUse } from './auth/sessions';
+import { restore } from './backups/restore';
+import { callers } from './base/callers';
 import { takeCommands } from './base/commands';
 import { Database } from './base/database';
 import type { Guests } from './base/guests';
@@ -24,6 +26,12 @@ export interface Settings {
   /** 0 takes a free one. */
   port?: number;
   host?: string;
+  /** Where people find the service, when that isn't where it listens: `https://chat.example`. */
+  address?: string;
+  /** A sealed copy to begin with. */
+  restore?: string;
+  /** How many proxies stand before it. */
+  proxies?: number;
   /** Where everything is kept. */
   data?: string;
   /** The built client. */
@@ -49,6 +57,7 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   try {
     mkdirSync(folder, { recursive: true });
     release = hold(folder);
+    if (settings.restore) await restore(folder, settings.restore);
     return begin(door, folder, release, settings);
   } catch (error) {
     release();
@@ -70,13 +79,14 @@ function begin(
   door: Door,
   folder: string,
   release: () => void,
-  { host = LOOPBACK, web = 'dist/web', print = console.log, areas: more }: Settings,
+  { host = LOOPBACK, address, proxies = 0, web = 'dist/web', print = console.log, areas: more }: Settings,
 ): Running {
   const areas = findAreas(more);
   const { db, filled } = openData(folder, areas);
   const later = new Later(print);
   const events = new Events();
-  const routes = new Routes(db);
+  const url = address ? new URL(address).origin : door.url;
+  const routes = new Routes(db, url);
   const timers = new Timers(db, print);
   const guests: Guests = {
     find: (token) => findSession(db, token),
@@ -84,7 +94,7 @@ function begin(
   };
   const realtime = new Realtime(db, guests, events, later, print);
   const life = new AbortController();
-  const service: Service = { db, realtime, routes, timers, events, areas, print, folder, url: door.url, host, signal: life.signal };
+  const service: Service = { db, realtime, routes, timers, events, areas, print, folder, url, host, signal: life.signal };
   const { note, forget } = instance(service);
   const endPolls = polling(routes, realtime);
   db.transaction(() => {
@@ -100,7 +110,7 @@ function begin(
 
   timers.begin();
   realtime.listen(door.server);
-  door.open(listener(service, guests, resolve(web)));
+  door.open(listener({ service, guests, web: resolve(web), callerOf: callers(url, !!address, proxies) }));
   note(door.url);
   return {
     ...service,
@@ -121,8 +131,15 @@ function begin(
 
 /** Runs as a program of its own, with the settings of the environment. */
 async function run(): Promise<void> {
-  const { PORT, HOST, DATA } = process.env;
-  const running = await startService({ port: PORT ? Number(PORT) : undefined, host: HOST || undefined, data: DATA || undefined });
+  const { PORT, HOST, DATA, ADDRESS, PROXIES, RESTORE } = process.env;
+  const running = await startService({
+    port: PORT ? Number(PORT) : undefined,
+    host: HOST || undefined,
+    data: DATA || undefined,
+    address: ADDRESS || undefined,
+    proxies: Number(PROXIES) || 0,
+    restore: RESTORE || undefined,
+  });
   console.log(`Vantiro: ${running.url}`);
   takeCommands(running);
   // Whatever somebody sends, the others go on talking. Half of a change can't stay: its transaction is undone.

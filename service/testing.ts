@@ -32,12 +32,15 @@ export function useService(settings: Settings = {}): void {
   });
 }
 
+/** Where the service of the test answers, whatever its public address. */
+const here = (): string => `http://127.0.0.1:${service.port}`;
+
 export interface Answer<T> {
   status: number;
   body: T & { error?: string; retry_at?: number };
 }
 
-export async function ask<T>(method: string, path: string, body?: unknown, token?: string, url = service.url): Promise<Answer<T>> {
+export async function ask<T>(method: string, path: string, body?: unknown, token?: string, url = here()): Promise<Answer<T>> {
   const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
   const answer = await fetch(url + path, { method, headers, body: body === undefined ? undefined : JSON.stringify(body) });
   const record = await answer.json();
@@ -71,7 +74,7 @@ export class Person {
   chat = (id: number) => this.get<Chat>(`/api/chats/${id}`);
 
   async listen(): Promise<this> {
-    const socket = new WebSocket(`${service.url.replace('http', 'ws')}/ws?token=${this.token}`);
+    const socket = new WebSocket(`ws://127.0.0.1:${service.port}/ws?token=${this.token}`);
     this.socket = socket;
     socket.on('message', (data) => {
       const frame = JSON.parse(String(data)) as Frame;

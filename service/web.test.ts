@@ -30,6 +30,14 @@ test.each([
   expect((await get({ Range: 'bytes=1-2' })).headers.get('content-range')).toMatch(/^bytes 1-2/);
 });
 
+test('no page shows the application within itself, however its address is written', async () => {
+  for (const path of ['', 'index.html', '/index.html', '%2Findex.html', './index.html', 'assets/..%2findex.html'])
+    expect([path, (await fetch(`${service.url}/web/${path}`)).headers.get('content-security-policy')]).toEqual([
+      path,
+      "frame-ancestors 'none'",
+    ]);
+});
+
 test.each([
   ['@anya', '/web/#@anya'],
   ['@news/15', '/web/#@news/15'],

@@ -141,13 +141,16 @@ export const test = base.extend<Fixtures, { firstData: LocalService }>({
   },
 });
 
-/** Answers what every newcomer is asked. Coming unasked, it takes no press before they have seen it. */
-export const earnNothing = (page: Page): Promise<void> =>
+/** Answers a dialog that came unasked: it takes no press before the user has seen it. */
+export const answerUnasked = (page: Page, name: string, button: string): Promise<void> =>
   expect(async () => {
-    const offer = page.getByRole('dialog', { name: 'Хотите зарабатывать?' });
-    await offer.getByRole('button', { name: 'Нет, спасибо' }).click({ timeout: 2000 });
-    await expect(offer).toBeHidden({ timeout: 1000 });
+    const dialog = page.getByRole('dialog', { name });
+    await dialog.getByRole('button', { name: button }).click({ timeout: 2000 });
+    await expect(dialog).toBeHidden({ timeout: 1000 });
   }).toPass();
+
+/** Answers what every newcomer is asked. */
+export const earnNothing = (page: Page): Promise<void> => answerUnasked(page, 'Хотите зарабатывать?', 'Нет, спасибо');
 
 /** Goes to the settings, and on along the rows of these names. */
 export async function openSettings(page: Page, ...rows: string[]): Promise<void> {

@@ -1,4 +1,4 @@
-import { expect, showChats, test } from './local';
+import { answerUnasked, expect, showChats, test } from './local';
 
 test('a phone signs a computer in by the code on its screen', async ({ signIn, visit, service }) => {
   const phone = await signIn('anya');
@@ -9,15 +9,19 @@ test('a phone signs a computer in by the code on its screen', async ({ signIn, v
 
   await phone.goto('about:blank');
   await phone.goto(link);
-  const question = phone.getByRole('dialog', { name: 'Войти на другом устройстве?' });
+  const name = 'Войти на другом устройстве?';
+  const question = phone.getByRole('dialog', { name });
   await expect(computer.getByText('Аня Ветрова: подтвердите вход на телефоне…')).toBeVisible();
-  await question.getByRole('button', { name: 'Отмена' }).click();
+  await expect(question).toBeVisible();
+  // A page has opened it, while the user meant to press these keys in a game.
+  for (const key of ['Space', 'Enter', 'Space']) await phone.keyboard.press(key);
+  await answerUnasked(phone, name, 'Отмена');
   await expect(code).not.toHaveText(link.slice(-11));
 
   await phone.goto('about:blank');
   await phone.goto(`${service.url}#qr=${await code.textContent()}`);
   await expect(question.getByText(/Веб · Chrome/)).toBeVisible();
-  await question.getByRole('button', { name: 'Войти' }).click();
+  await answerUnasked(phone, name, 'Войти');
   await expect(phone.getByText(/^Вход выполнен: Веб/)).toBeVisible();
   await showChats(computer, 'Соня Лисицына');
 });

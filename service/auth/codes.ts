@@ -11,8 +11,9 @@ import { letter } from '../mail/letter';
 import { post } from '../messages/posting';
 import { userByName } from '../people/names';
 import type { UserRow } from '../people/tables';
-import { hashToken } from './sessions';
+import { deviceOf, hashToken } from './sessions';
 import type { TicketRow } from './tables';
+import type { Tries } from './tries';
 import type { SecondFactor } from './twofactor';
 
 /** The account from which codes come to the devices that are signed in. */
@@ -23,9 +24,8 @@ export const SECURITY = {
   verified: true,
 };
 
-/** Whom the tries to send a code count for. */
-const askerOf = ({ kind, email, user_id }: Pick<TicketRow, 'kind' | 'email' | 'user_id'>, { request }: Call): string =>
-  `${kind} ${email.toLowerCase() || user_id} ${request.socket.remoteAddress}`;
+/** Whose account a code is for; a new one has an address only. */
+const accountOf = ({ email, user_id }: Pick<TicketRow, 'email' | 'user_id'>): number | string => user_id ?? email.toLowerCase();
 
 export const masked = (email: string): string => email.replace(/^(.)[^@]*/, '$1***');
 
@@ -36,13 +36,16 @@ export class Codes {
   constructor(
     private service: Service,
     readonly second: SecondFactor,
+    readonly tries: Tries,
   ) {}
+
+  private count(ticket: Pick<TicketRow, 'kind' | 'email' | 'user_id'>, call: Call): void {
+    this.tries.begin(ticket.kind, accountOf(ticket), call);
+  }
 
   /** Begins something that a mailed code finishes. Each code may be guessed at a few times, so nobody gets many. */
   send(fields: Omit<TicketRow, 'id' | 'code' | 'expires'>, call: Call): string {
-    const asker = askerOf(fields, call);
-    this.attempts.check(asker);
-    this.attempts.count(asker);
+    this.count(fields, call);
     this.service.db.run`DELETE FROM tickets WHERE expires < ${Date.now()}`;
     const ticket = secret();
     const code = String(randomInt(1_000_000)).padStart(6, '0');
@@ -56,7 +59,7 @@ export class Codes {
     const sender_id = (userByName(this.service.db, SECURITY.username) as UserRow).id;
     const text = `Код для входа: **${code}**\nНикому его не сообщайте, даже если вас просят от имени Vantiro.`;
     post(this.service, { chat_id: privateChat(this.service, sender_id, user_id).id, sender_id, type: 'text', text });
-    this.service.realtime.send([user_id], 'notify', { kind: 'login_code', code, device: check.text(device, 'Устройство', 200) });
+    this.service.realtime.send([user_id], 'notify', { kind: 'login_code', code, device: deviceOf(device) });
   }
 
   ticketOf(body: Body, kind: TicketRow['kind']): TicketRow {
@@ -74,7 +77,7 @@ export class Codes {
     const right = code === ticket.code || (kind === '2fa' && this.second.takes(ticket.user_id as number, code));
     if (!right) this.attempts.fail(ticket.id, 'Неверный код');
     this.attempts.forget(ticket.id);
-    this.attempts.forget(askerOf(ticket, call));
+    this.tries.end(kind, accountOf(ticket), call);
     this.service.db.delete('tickets', ticket.id);
     return ticket;
   }
@@ -82,9 +85,7 @@ export class Codes {
   /** The same code once more. Each letter counts: the address may be that of somebody who has asked for nothing. */
   resend(call: Call, kind: TicketRow['kind']): void {
     const ticket = this.ticketOf(call.body, kind);
-    const asker = askerOf(ticket, call);
-    this.attempts.check(asker);
-    this.attempts.count(asker);
+    this.count(ticket, call);
     this.mail(ticket, call.body);
   }
 }

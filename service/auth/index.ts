@@ -8,6 +8,7 @@ import { seedAccess } from './seed';
 import { signingIn } from './signin';
 import { signingUp } from './signup';
 import { steps } from './tables';
+import { Tries } from './tries';
 import { secondFactor } from './twofactor';
 
 function start(service: Service): void {
@@ -15,7 +16,7 @@ function start(service: Service): void {
   ownAccount(service);
   goneFaces(service);
   ownAddress(service);
-  const codes = new Codes(service, secondFactor(service));
+  const codes = new Codes(service, secondFactor(service), new Tries(service));
   signingIn(service, codes);
   signingUp(service, codes);
 }

@@ -12,7 +12,8 @@ const attempts: Attempts = new Attempts();
 export function prove(me: UserRow, password: unknown, wrong = 'Неверный пароль', or?: string): Promise<void> {
   const given = check.password(password);
   return attempts.trial(
-    me.username,
+    // A new name begins no new guesses.
+    String(me.id),
     wrong,
     async () => (await isPassword(given, me.password)) || (or !== undefined && (await isPassword(or, me.password))),
   );

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import * as check from '../base/check';
 import type { Database } from '../base/database';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
@@ -21,6 +22,13 @@ export function needUnbanned(db: Database, userId?: number): void {
   if (ban) refuse(403, `Аккаунт заблокирован${ban.reason && `: ${ban.reason}`}`);
 }
 
+/** What a device calls itself, as others are asked about it: a name, and no room for words that talk them into something. */
+export const deviceOf = (name: unknown): string =>
+  check
+    .text(name, 'Устройство', 1000)
+    .replace(/[\p{Cc}\p{Cf}]/gu, '')
+    .slice(0, 60);
+
 /** Signs a device in and gives its token, which is nowhere kept. Every way to sign in ends here. */
 export function openSession(db: Database, userId: number, device: string): string {
   needUnbanned(db, userId);
@@ -32,12 +40,8 @@ export function openSession(db: Database, userId: number, device: string): strin
 /** So often at most it is written down that somebody is there. */
 const NOTED_EVERY = 60_000;
 
-/** An address as people know it. */
-export const plainAddress = (address = ''): string => address.replace(/^::ffff:/, '');
-
 /** Notes when and from where a device was last used. */
-export function noteUse(db: Database, session: SessionRow, address?: string): void {
-  const ip = plainAddress(address);
+export function noteUse(db: Database, session: SessionRow, ip: string): void {
   const now = Date.now();
   if (session.ip === ip && now - (session.last_active ?? 0) <= NOTED_EVERY) return;
   db.change('sessions', session, { ip, last_active: now });

@@ -1,7 +1,6 @@
 import { pwProblem } from '../../www/app/core/account/password';
 import { LENGTHS } from '../../www/app/core/limits';
 import type { SignInResult, TwoFactor } from '../../www/app/core/types';
-import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { tokenOf } from '../base/guests';
 import { refuse } from '../base/refusal';
@@ -12,18 +11,24 @@ import { meOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { type Codes, masked } from './codes';
 import { hashPassword, isPassword } from './passwords';
-import { endSession, endSessions, hashToken, needUnbanned, openSession } from './sessions';
+import { deviceOf, endSession, endSessions, hashToken, needUnbanned, openSession } from './sessions';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody who had lost the password has set a new one: whatever else opens the account may be a stranger's. */
+    'password reset': UserRow;
+  }
+}
 
 /** Signs somebody's device in, and gives what it needs to begin. */
 export const signIn = (service: Service, user: UserRow, { device }: Body): SignInResult => ({
-  token: openSession(service.db, user.id, check.text(device, 'Устройство', 200)),
+  token: openSession(service.db, user.id, deviceOf(device)),
   user: meOf(service, user),
 });
 
 /** People come in by their password, where they want it by a second step, and by a code when they have lost it. */
 export function signingIn(service: Service, codes: Codes): void {
   const { db, routes } = service;
-  const attempts = new Attempts();
 
   const findUser = (login: string) => userByName(db, login) ?? userByEmail(db, login);
 
@@ -42,6 +47,7 @@ export function signingIn(service: Service, codes: Codes): void {
   const setPassword = (user: UserRow, password: string): UserRow => {
     // Whoever knew the old password is out.
     endSessions(service, user.id);
+    service.events.tell('password reset', user);
     return db.change('users', user, { password });
   };
 
@@ -49,8 +55,11 @@ export function signingIn(service: Service, codes: Codes): void {
     const login = check.text(call.body.username, 'Логин', LENGTHS.email);
     const password = check.password(call.body.password);
     const user = findUser(login);
-    const who = `${login.toLowerCase()} ${call.request.socket.remoteAddress}`;
-    await attempts.trial(who, 'Неверный логин или пароль', () => isPassword(password, user?.password));
+    // Whatever they are called by now, the guesses are at the same account.
+    const account = user?.id ?? login.toLowerCase();
+    const retry_at = codes.tries.begin('password', account, call);
+    if (!(await isPassword(password, user?.password))) refuse(403, 'Неверный логин или пароль', retry_at ? { retry_at } : undefined);
+    codes.tries.end('password', account, call);
     return db.transaction(() => (user?.twofa ? askAgain(user, call) : signIn(service, user as UserRow, call.body)));
   });
 

@@ -12,7 +12,6 @@ import { freeName, userByEmail } from '../people/names';
 import type { UserRow } from '../people/tables';
 import type { Codes } from './codes';
 import { hashPassword } from './passwords';
-import { plainAddress } from './sessions';
 import { signIn } from './signin';
 
 declare module '../base/service' {
@@ -38,10 +37,9 @@ export function signingUp(service: Service, codes: Codes): void {
   };
 
   /** Gives the address from which somebody joins, if nobody objects. */
-  const mayJoin = ({ request, body }: Call): string => {
-    const address = plainAddress(request.socket.remoteAddress);
-    events.tell('signing up', { address, body });
-    return address;
+  const mayJoin = ({ ip, body }: Call): string => {
+    events.tell('signing up', { address: ip, body });
+    return ip;
   };
 
   routes.openAsync('POST /api/auth/register', async (call): Promise<EmailCode> => {

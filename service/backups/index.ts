@@ -1,13 +1,17 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BackupFile } from '../../www/app/views/admin/types';
 import { refuse } from '../base/refusal';
+import { Sealing } from '../base/sealing';
 import type { Area, Service } from '../base/service';
 import { sendFile } from '../base/web';
 import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
 
-/** Copies of everything that people have written, made every day. The files that they sent lie beside the data. */
+/**
+ * Copies of everything that people have written, made every day and sealed: whoever gets hold of one needs `secrets.key`, too.
+ * The files that they sent lie beside the data.
+ */
 
 declare module '../base/timers' {
   interface Due {
@@ -17,17 +21,19 @@ declare module '../base/timers' {
 
 const DAY = 86_400_000;
 const KEEP = 7;
-const NAME = /^vantiro-[\d-]+\.db$/;
+const NAME = /^vantiro-[\d-]+\.sealed$/;
+/** A copy that nobody has sealed yet. */
+const PLAIN = /^vantiro-[\d-]+\.db$/;
 
 function start(service: Service): void {
   const { db, folder, print, routes, timers } = service;
   const place = join(folder, 'backups');
 
+  mkdirSync(place, { recursive: true });
   // A copy that was under way when the service was killed.
-  for (const name of existsSync(place) ? readdirSync(place) : []) if (name.includes('.part')) rmSync(join(place, name));
+  for (const name of readdirSync(place)) if (name.includes('.part')) rmSync(join(place, name));
 
   const list = (): BackupFile[] => {
-    mkdirSync(place, { recursive: true });
     const files = readdirSync(place).filter((name) => NAME.test(name));
     const told = files.map((name): BackupFile => {
       const { size, mtimeMs } = statSync(join(place, name));
@@ -35,11 +41,27 @@ function start(service: Service): void {
     });
     return told.sort((a, b) => b.name.localeCompare(a.name));
   };
-  const make = async () => {
-    const before = list();
-    const name = `vantiro-${new Date().toISOString().replace(/\D/g, '-').slice(0, 23)}.db`;
-    await db.copyTo(join(place, name));
-    for (const old of before.slice(KEEP - 1)) rmSync(join(place, old.name));
+  const seal = async () => {
+    for (const name of readdirSync(place)) {
+      if (!PLAIN.test(name)) continue;
+      const file = join(place, name);
+      const sealed = file.replace(/db$/, 'sealed');
+      await new Sealing(service).sealFile(file, `${sealed}.part`);
+      renameSync(`${sealed}.part`, sealed);
+      rmSync(file);
+    }
+  };
+  let last: Promise<void> = Promise.resolve();
+  /** One after the other: each seals whatever it finds. */
+  const make = (): Promise<void> => {
+    last = last
+      .catch(() => {})
+      .then(async () => {
+        await db.copyTo(join(place, `vantiro-${new Date().toISOString().replace(/\D/g, '-').slice(0, 23)}.db`));
+        await seal();
+        for (const old of list().slice(KEEP)) rmSync(join(place, old.name));
+      });
+    return last;
   };
 
   const tomorrow = () => timers.set('daily backup', Date.now() + DAY, {}, 'all');
@@ -64,6 +86,7 @@ function start(service: Service): void {
   routes.async('GET /api/admin/backups/:name', async ({ me, name, request, response }) => {
     onDuty(me, 'service');
     if (!list().some((file) => file.name === name)) refuse(404, 'Такой копии нет');
+    logForStaff(db, 'backup_fetched', { by: me, details: [name] });
     await sendFile({ request, response }, join(place, name), { 'Content-Type': 'application/octet-stream', 'Cache-Control': 'no-store' });
   });
 }

@@ -6,10 +6,12 @@ const LONGEST_WAIT = 3_600_000;
 /** Whoever has tried nothing for so long begins anew: strangers can name as many keys as they like. */
 const KEPT = 86_400_000;
 
-/** Slows down whoever guesses: after five tries in vain each further one costs twice the wait. A key says who tries what. */
+/** Slows down whoever guesses: after a few tries in vain each further one costs twice the wait. A key says who tries what. */
 export class Attempts {
   /** Whose last try is the longest ago comes first. */
   private vain = new Map<string, { count: number; at: number; until: number }>();
+
+  constructor(private free = FREE) {}
 
   /** Refuses while the wait lasts. */
   check(key: string): void {
@@ -25,7 +27,7 @@ export class Attempts {
       this.vain.delete(old);
     }
     const count = (this.vain.get(key)?.count ?? 0) + 1;
-    const wait = count < FREE ? 0 : Math.min(FIRST_WAIT * 2 ** (count - FREE), LONGEST_WAIT);
+    const wait = count < this.free ? 0 : Math.min(FIRST_WAIT * 2 ** (count - this.free), LONGEST_WAIT);
     const until = now + wait;
     this.vain.delete(key);
     this.vain.set(key, { count, at: now, until });

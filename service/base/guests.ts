@@ -13,5 +13,5 @@ export interface Guests {
   /** Who has a token. */
   find: (token: string | null | undefined) => { session: Session; me: Person } | undefined;
   /** Notes that a device is in use, and where. */
-  note: (session: Session, address?: string) => void;
+  note: (session: Session, address: string) => void;
 }

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Caller } from './callers';
 import type { Database } from './database';
 import type { Person, Session } from './guests';
 import { onlyOnce } from './keyed';
@@ -15,7 +16,7 @@ export type Parts<Path extends string> = { [N in Names<Path>]: N extends 'id' | 
 
 export type Body = Record<string, unknown>;
 
-export interface Call {
+export interface Call extends Caller {
   request: IncomingMessage;
   response: ServerResponse;
   query: URLSearchParams;
@@ -55,7 +56,10 @@ export class Routes {
   readonly all: Route[] = [];
   private now = new Map<string, (id: number) => number>();
 
-  constructor(private db: Database) {}
+  constructor(
+    private db: Database,
+    private site: string,
+  ) {}
 
   /** Has the `id` of paths that begin so replaced by the number that counts now: devices may know an earlier one. */
   renumber(start: string, now: (id: number) => number): void {
@@ -109,7 +113,10 @@ export class Routes {
     const { pathname, searchParams: query } = new URL(address, 'http://service');
     const { route, parts } = this.find(method, pathname) ?? refuse(404, 'Такой возможности здесь пока нет');
     const session: Session = { id: '', user_id: me.id, device: '', created_at: 0 };
-    return this.db.transaction(() => route.run({ request: { url: address, headers: {} }, query, body, me, session, ...parts } as never));
+    const from: Caller = { ip: '', site: this.site };
+    return this.db.transaction(() =>
+      route.run({ ...from, request: { url: address, headers: {} }, query, body, me, session, ...parts } as never),
+    );
   }
 
   private add(line: string, run: Route['run'], options?: Partial<Route>): void {

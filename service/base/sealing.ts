@@ -1,13 +1,19 @@
 import { createCipheriv, createDecipheriv, createHmac, randomBytes } from 'node:crypto';
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { createReadStream, createWriteStream, existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import type { Service } from './service';
+
+/** What stands before and behind the bytes of a sealed file: where the cipher begins, and what shows that nothing was changed. */
+const START = 12;
+const END = 16;
 
 /** Keeps secrets so that a copy of the database alone tells none of them: their key is a file of its own. */
 export class Sealing {
   private readonly key: Buffer;
 
-  constructor({ folder }: Service) {
+  constructor({ folder }: Pick<Service, 'folder'>) {
     const file = join(folder, 'secrets.key');
     if (!existsSync(file)) {
       // The key has its name once it is whole: with half of one, nothing could be sealed for good.
@@ -30,6 +36,40 @@ export class Sealing {
     const cipher = createDecipheriv('aes-256-gcm', this.key, bytes.subarray(0, 12));
     cipher.setAuthTag(bytes.subarray(12, 28));
     return Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]);
+  }
+
+  /** Files have a key of their own, made of the one. */
+  private get fileKey(): Buffer {
+    return createHmac('sha256', this.key).update('files').digest();
+  }
+
+  /** Seals a file of any size into another one. */
+  async sealFile(from: string, to: string): Promise<void> {
+    const iv = randomBytes(START);
+    const cipher = createCipheriv('aes-256-gcm', this.fileKey, iv);
+    const file = createWriteStream(to, { mode: 0o600 });
+    file.write(iv);
+    await pipeline(
+      createReadStream(from),
+      cipher,
+      async function* (parts: AsyncIterable<Buffer>) {
+        yield* parts;
+        yield cipher.getAuthTag();
+      },
+      file,
+    );
+  }
+
+  /** The other way; what it has written is worth nothing when it fails. */
+  async openFile(from: string, to: string): Promise<void> {
+    const file = await open(from);
+    const { size } = await file.stat();
+    const [iv, tag] = [Buffer.alloc(START), Buffer.alloc(END)];
+    await file.read(iv, 0, START, 0);
+    await file.read(tag, 0, END, size - END);
+    await file.close();
+    const cipher = createDecipheriv('aes-256-gcm', this.fileKey, iv).setAuthTag(tag);
+    await pipeline(createReadStream(from, { start: START, end: size - END - 1 }), cipher, createWriteStream(to, { mode: 0o600 }));
   }
 
   /** What tells a code again without keeping it. */

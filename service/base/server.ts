@@ -1,13 +1,22 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { CORS, readBody, sendJson } from './answers';
+import type { Caller } from './callers';
 import { type Guests, tokenOf } from './guests';
 import { Refusal, refuse } from './refusal';
 import type { Call } from './routes';
 import type { Service } from './service';
 import { sendPage } from './web';
 
-async function answer(service: Service, guests: Guests, web: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+export interface House {
+  service: Service;
+  guests: Guests;
+  /** Where the built client lies. */
+  web: string;
+  callerOf: (request: IncomingMessage) => Caller;
+}
+
+async function answer({ service, guests, web, callerOf }: House, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const { db, routes } = service;
   const method = request.method ?? 'GET';
   const address = `http://service${request.url}`;
@@ -23,23 +32,24 @@ async function answer(service: Service, guests: Guests, web: string, request: In
     return found ?? (route.open ? {} : refuse(401, 'Войдите в аккаунт'));
   };
   const { session } = who();
-  if (session) guests.note(session, request.socket.remoteAddress);
+  const from = callerOf(request);
+  if (session) guests.note(session, from.ip);
   const body = route.stream ? {} : await readBody(request);
   // Asked again: while the body was on its way, the session may have ended or the account changed.
-  const run = () => route.run({ request, response, query, body, ...who(), ...parts } as never);
+  const run = () => route.run({ ...from, request, response, query, body, ...who(), ...parts } as never);
   const result = await (route.waits ? run() : db.transaction(run));
   // A handler that sends a file has answered by itself.
   if (!response.headersSent) sendJson(response, 200, result ?? { ok: true });
 }
 
 export const listener =
-  (service: Service, guests: Guests, web: string): RequestListener =>
+  (house: House): RequestListener =>
   (request, response) => {
-    answer(service, guests, web, request, response).catch((error) => {
+    answer(house, request, response).catch((error) => {
       // Whoever gave up waiting needs no answer.
       if (response.headersSent || !request.socket || request.socket.destroyed) return response.destroy();
       if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message, ...error.more });
-      service.print(`${request.method} ${request.url}: ${error?.stack ?? error}`);
+      house.service.print(`${request.method} ${request.url}: ${error?.stack ?? error}`);
       sendJson(response, 500, { error: 'Что-то сломалось. Попробуйте ещё раз' });
     });
   };

@@ -153,7 +153,7 @@ export async function sendPage(service: Service, web: string, get: Get, address:
     // A built file carries a hash of its content in its name; every other one may change with the next release.
     'Cache-Control': /^assets\/[^/]+-[\w-]{8}\.\w+$/.test(name) ? FOREVER : 'no-cache',
     // A page that showed the application within itself could have its user press what lies beneath.
-    ...(name === 'index.html' && { 'Content-Security-Policy': "frame-ancestors 'none'" }),
+    ...(file === join(web, 'index.html') && { 'Content-Security-Policy': "frame-ancestors 'none'" }),
   };
   if (known && (await sendFile(get, file, headers, root === web && PACKABLE.test(type)))) return;
   // An emoji without a picture keeps its glyph. That is nothing for the browser's console to complain of.

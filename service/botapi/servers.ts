@@ -182,8 +182,8 @@ export function servers(service: Service): void {
     }
   });
 
-  routes.open('GET /docs', ({ request, response }) => {
-    const page = docs.replaceAll('{{address}}', `http://${/^[\w.:[\]-]+$/.exec(request.headers.host ?? '') ?? ''}`);
+  routes.open('GET /docs', ({ site, response }) => {
+    const page = docs.replaceAll('{{address}}', site);
     response
       .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' })
       .end(page);

@@ -96,9 +96,11 @@ test('files: what a browser would run is only saved, and the record tells the tr
     ['a.html', 'text/html'],
     ['a.svg', 'image/svg+xml'],
     ['a.js', 'text/javascript'],
+    ['a.txt', 'text/plain'],
   ]) {
     const { headers } = await fetch(service.url + (await put(anna, name, mime, '<script>')).url);
     expect(headers.get('content-disposition')).toMatch(/^attachment/);
+    expect(headers.get('content-type')).toBe('application/octet-stream');
     expect(headers.get('x-content-type-options')).toBe('nosniff');
   }
   expect((await send('file', await put(anna, 'игра.EXE', '', 'MZ'))).body.media).toMatchObject({ warn: expect.any(String) });

@@ -191,6 +191,9 @@ test('the site of a bot is a stranger on every page', async () => {
     '/api/none': 404,
     '/%ff': 400,
   });
+  // The application itself asks for it, as it would if a stranger's words had become markup there.
+  const ownScript = { 'Sec-Fetch-Site': 'same-origin', 'Sec-Fetch-Dest': 'script' };
+  expect((await fetch(`${page.url}app.js`, { headers: ownScript })).status).toBe(403);
   await owner.post(`${path}/script/settings`, { site: false });
   expect((await get('/')).headers.get('Content-Type')).toContain('json');
   const off = await fetch(page.url, { headers: { Accept: 'text/html' } });

@@ -1,4 +1,3 @@
-import type { IncomingMessage } from 'node:http';
 import type { BotHostInfo } from '../../www/app/views/studio/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -12,9 +11,9 @@ import { SAMPLE, TEMPLATES } from './templates';
 
 /** A project as its owner sees it and decides about it, in the studio's panels and in its terminal. */
 
-export function infoOf(service: Service, hosted: Hosted, { headers }: Pick<IncomingMessage, 'headers'>): BotHostInfo {
+export function infoOf(service: Service, hosted: Hosted, site: string): BotHostInfo {
   const { mem_mb, quota_mb } = limitsOf(service);
-  const { entry, site, autorestart, deployed_at = null, error = '' } = hosted.row;
+  const { entry, site: shown, autorestart, deployed_at = null, error = '' } = hosted.row;
   const { process, project, status } = hosted;
   const code = project.has(entry) && !project.isFolder(entry) ? (project.read(entry).text ?? '') : '';
   return {
@@ -24,7 +23,7 @@ export function infoOf(service: Service, hosted: Hosted, { headers }: Pick<Incom
       logs: hosted.logs,
       hosting: setting(service, 'host_enabled'),
       entry,
-      site,
+      site: shown,
       autorestart,
       deployed_at,
       code,
@@ -32,7 +31,7 @@ export function infoOf(service: Service, hosted: Hosted, { headers }: Pick<Incom
     },
     stats: process ? { uptime: Date.now() - process.began, mem: process.memory, updates: hosted.updates, http: hosted.requests } : null,
     ...{ mem_limit: mem_mb * MB, usage: project.usage(), quota: quota_mb * MB, isolated_net: false },
-    ...{ site_url: `http://${headers.host}/b/${hosted.bot.username}/`, env_keys: Object.keys(hosted.env).sort(), templates: TEMPLATES },
+    ...{ site_url: `${site}/b/${hosted.bot.username}/`, env_keys: Object.keys(hosted.env).sort(), templates: TEMPLATES },
   };
 }
 

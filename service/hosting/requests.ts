@@ -52,33 +52,33 @@ export function requests(service: Service, hosting: Hosting): void {
   const { realtime, routes } = service;
   const own = (me: UserRow, id: number): Hosted => hosting.find(ownBot(service, id, me).id);
 
-  routes.on('GET /api/mybots/:id/script', ({ me, id, request }) => infoOf(service, own(me, id), request));
-  routes.stream('PUT /api/mybots/:id/script', async ({ me, id, request }) => {
+  routes.on('GET /api/mybots/:id/script', ({ me, id, site }) => infoOf(service, own(me, id), site));
+  routes.stream('PUT /api/mybots/:id/script', async ({ me, id, site, request }) => {
     const hosted = own(me, id);
     const { code } = await bringing.run(me.id, () => readBody(request, LONGEST_BODY));
     hosted.project.write(hosted.row.entry, typeof code === 'string' ? code : refuse(400, 'Нужен текст скрипта'));
-    return infoOf(service, hosted, request);
+    return infoOf(service, hosted, site);
   });
-  routes.async('POST /api/mybots/:id/script/start', async ({ me, id, request }) => {
+  routes.async('POST /api/mybots/:id/script/start', async ({ me, id, site }) => {
     const hosted = own(me, id);
     hosted.start();
-    return infoOf(service, hosted, request);
+    return infoOf(service, hosted, site);
   });
-  routes.async('POST /api/mybots/:id/script/stop', async ({ me, id, request }) => {
+  routes.async('POST /api/mybots/:id/script/stop', async ({ me, id, site }) => {
     const hosted = own(me, id);
     hosted.stop();
-    return infoOf(service, hosted, request);
+    return infoOf(service, hosted, site);
   });
-  routes.on('POST /api/mybots/:id/script/settings', ({ me, id, body, request }) => {
+  routes.on('POST /api/mybots/:id/script/settings', ({ me, id, body, site }) => {
     const hosted = own(me, id);
     settle(hosted, body);
-    return infoOf(service, hosted, request);
+    return infoOf(service, hosted, site);
   });
-  routes.on('POST /api/mybots/:id/template', ({ me, id, body, request }) => {
+  routes.on('POST /api/mybots/:id/template', ({ me, id, body, site }) => {
     const hosted = own(me, id);
     hosted.project.takeIn(filesOf(check.oneOf(body.name, Object.keys(TEMPLATES), 'Шаблон')));
     hosted.change({ entry: 'main.js' });
-    return infoOf(service, hosted, request);
+    return infoOf(service, hosted, site);
   });
 
   routes.on('GET /api/mybots/:id/files', ({ me, id }): ProjectListing => {

@@ -17,6 +17,9 @@ import { tidyPath } from './paths';
 
 const STRANGER = 'sandbox allow-scripts allow-forms allow-popups allow-modals allow-downloads allow-pointer-lock';
 
+/** What becomes part of a page that asks for it. */
+const PARTS = /script|style|worker|worklet|manifest|object|embed/;
+
 const PATIENCE = 15_000;
 
 /** What people see in the place of a page that isn't there. In the window of a mini-app it has the colours of the theme. */
@@ -71,6 +74,9 @@ export function sites(service: Service, hosting: Hosting): void {
 
   const serve = async (call: Call & { name: string }): Promise<void> => {
     const { request, response, name } = call;
+    // Pages of bots come from nowhere, so what the application itself would run or dress in is none of its own.
+    if (request.headers['sec-fetch-site'] === 'same-origin' && PARTS.test(String(request.headers['sec-fetch-dest'])))
+      refuse(403, 'Страницы ботов не часть приложения');
     response.setHeader('Content-Security-Policy', STRANGER);
     const hosted = siteOf(name);
     const { pathname } = new URL(request.url ?? '', service.url);

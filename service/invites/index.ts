@@ -151,7 +151,7 @@ function start(service: Service): void {
     return chat;
   };
 
-  routes.on('GET /api/chats/:id/invites', ({ me, id, request }): ChatInvites => {
+  routes.on('GET /api/chats/:id/invites', ({ me, id, site }): ChatInvites => {
     const chat = keptBy(id, me);
     mainOf(id);
     const rows = db.all<InviteRow>`SELECT * FROM invites WHERE chat_id = ${id} ORDER BY main IS NOT TRUE, rowid DESC`;
@@ -159,7 +159,7 @@ function start(service: Service): void {
     return {
       invites: rows.map((invite) => {
         const { code, main = false, name, uses, max_uses, expires_at = null, approval = false } = invite;
-        const link = `http://${request.headers.host}/+${code}`;
+        const link = `${site}/+${code}`;
         return { code, link, primary: main, name, uses, max_uses, expires_at, expired: isOver(invite), approval };
       }),
       requests: requests.map(({ user_id, created_at }) => ({
@@ -171,7 +171,7 @@ function start(service: Service): void {
     };
   });
 
-  routes.keyed('POST /api/chats/:id/invites', ({ me, id, body, request }) => {
+  routes.keyed('POST /api/chats/:id/invites', ({ me, id, body, site }) => {
     keptBy(id, me);
     if (db.number`SELECT count(*) FROM invites WHERE chat_id = ${id}` >= MOST_LINKS) refuse(400, `Можно создать до ${MOST_LINKS} ссылок`);
     const hours = check.id(body.expire_hours ?? 0, 'Срок действия');
@@ -185,7 +185,7 @@ function start(service: Service): void {
       approval: check.flag(body.approval ?? false, 'Вступление по заявке'),
     });
     logOnServer(service, id, 'invite_create', me);
-    return { link: `http://${request.headers.host}/+${code}` };
+    return { link: `${site}/+${code}` };
   });
 
   routes.on('POST /api/chats/:id/invites/:code/revoke', ({ me, id, code }) => {

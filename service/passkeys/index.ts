@@ -2,7 +2,7 @@ import type { JsonWebKey } from 'node:crypto';
 import type { SignInResult } from '../../www/app/core/types';
 import type { PasskeyInfo, PasskeyOptions } from '../../www/app/views/passkeys/types';
 import { prove } from '../auth/proof';
-import { openSession } from '../auth/sessions';
+import { deviceOf, openSession } from '../auth/sessions';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { Refusal, refuse } from '../base/refusal';
@@ -10,6 +10,7 @@ import type { Body, Call } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { letter } from '../mail/letter';
 import { meOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { checkClient, type Expected, fromUrl, isSigned, readAuthenticator, readNewKey } from './ceremony';
@@ -46,10 +47,10 @@ const steps: Step[] = [
 const LIVES = 300_000;
 const MOST = 20;
 /** A key belongs to a site, whatever its port. */
-const siteOf = ({ request }: Pick<Call, 'request'>): string => new URL(`http://${request.headers.host}`).hostname;
+const siteOf = ({ site }: Pick<Call, 'site'>): string => new URL(site).hostname;
 
 function start(service: Service): void {
-  const { db, routes } = service;
+  const { db, events, routes } = service;
   const attempts: Attempts = new Attempts();
   /** What devices are asked to sign. */
   const asked = new Map<string, { challenge: string; user_id?: number; until: number }>();
@@ -62,7 +63,7 @@ function start(service: Service): void {
   };
 
   /** What the answer has to fit. Each question is answered once. */
-  const expect = (call: Pick<Call, 'body' | 'request'>, type: Expected['type'], user_id?: number): Expected => {
+  const expect = (call: Pick<Call, 'body' | 'site'>, type: Expected['type'], user_id?: number): Expected => {
     const id = check.text(call.body.challenge_id, 'Запрос', 100);
     const found = asked.get(id);
     asked.delete(id);
@@ -95,6 +96,15 @@ function start(service: Service): void {
     const found = db.get('passkeys', id);
     return found?.user_id === me.id ? found : refuse(404, 'Ключ доступа не найден');
   };
+
+  events.on('password reset', ({ id, email }) => {
+    const keys = db.all<PasskeyRow>`SELECT * FROM passkeys WHERE user_id = ${id} ORDER BY created_at`;
+    if (!keys.length) return;
+    db.run`DELETE FROM passkeys WHERE user_id = ${id}`;
+    const told = keys.map(({ name, created_at }) => `${name || 'Ключ доступа'}, создан ${new Date(created_at).toLocaleDateString('ru')}`);
+    const text = `У вашего аккаунта Vantiro новый пароль. Ключи доступа удалены, свои можно создать заново:\n${told.join('\n')}`;
+    if (email) letter(service, email, 'Пароль изменён, ключи доступа удалены', text, `Letter to ${email}: ${text}`);
+  });
 
   routes.on('GET /api/passkeys', (call) => ({ ...list(call.me), rp_id: siteOf(call) }));
 
@@ -150,8 +160,8 @@ function start(service: Service): void {
   });
 
   routes.open('POST /api/auth/passkey/login', (call): SignInResult => {
-    const { body, request } = call;
-    const who = `passkey ${request.socket.remoteAddress}`;
+    const { body, ip } = call;
+    const who = `passkey ${ip}`;
     attempts.check(who);
     const expected = expect(call, 'webauthn.get');
     const { id, response } = answerOf(body);
@@ -165,7 +175,7 @@ function start(service: Service): void {
     attempts.forget(who);
     db.change('passkeys', known, { counter: proof.counter, backed_up: proof.backed_up, last_used: Date.now() });
     const user = db.get('users', known.user_id) as UserRow;
-    return { token: openSession(db, user.id, check.text(body.device, 'Устройство', 200)), user: meOf(service, user) };
+    return { token: openSession(db, user.id, deviceOf(body.device)), user: meOf(service, user) };
   });
 }
 

@@ -2,7 +2,7 @@ import { createHash, generateKeyPairSync, randomBytes, sign } from 'node:crypto'
 import { expect, test } from 'vitest';
 import type { SignInResult } from '../../www/app/core/types';
 import type { PasskeyInfo, PasskeyOptions } from '../../www/app/views/passkeys/types';
-import { ask, newcomer, PASSWORD, type Person, useService } from '../testing';
+import { ask, mailed, newcomer, PASSWORD, type Person, printed, useService } from '../testing';
 
 useService();
 
@@ -75,4 +75,11 @@ test('a key signs its owner in, and nothing else does', async () => {
   }))
     expect([what, (await login(laptop.get(await question(), wrong))).status]).toEqual([what, expect.not.toBeOneOf([200, 500])]);
   expect((await login({ ...right, challenge_id: (await question()).challenge_id })).status).toBeGreaterThan(399);
+
+  // Whoever knew the old password may have made it.
+  const { body: asks } = await ask<{ ticket: string }>('POST', '/api/auth/reset', { login: anna.me.username });
+  const reset = { ticket: asks.ticket, code: mailed(anna.me.email!), password: 'Осенний ветер 8' };
+  expect((await ask('POST', '/api/auth/reset/confirm', reset)).status).toBe(200);
+  expect((await login(laptop.get(await question()))).status).toBe(403);
+  expect(printed.at(-1)).toMatch(/Ключи доступа удалены(?:.|\n)*, создан \d/);
 });

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import { QR_LIVES } from '../../www/app/core/limits';
 import type { QrLoginTicket, QrLoginWait } from '../../www/app/views/qrlogin/types';
-import { openSession } from '../auth/sessions';
+import { deviceOf, openSession } from '../auth/sessions';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -76,15 +76,14 @@ function start(service: Service): void {
     return news;
   };
 
-  routes.open('POST /api/auth/qr/new', ({ body, request }): QrLoginTicket => {
+  routes.open('POST /api/auth/qr/new', ({ body, ip, site }): QrLoginTicket => {
     const code = newCode();
     const now = Date.now();
-    const device = check.text(body.device, 'Устройство', 200);
-    const ip = request.socket.remoteAddress?.replace('::ffff:', '') ?? '';
+    const device = deviceOf(body.device);
     codes.set(code, { code, secret: secret(), device, ip, created_at: now, until: now + QR_LIVES, tell: () => {} });
     if (codes.size > MOST) codes.delete([...codes.keys()][0]);
     const { secret: proof } = codes.get(code) as Waiting;
-    return { code, secret: proof, url: `http://${request.headers.host}/qr/${code}`, ttl: QR_LIVES };
+    return { code, secret: proof, url: `${site}/qr/${code}`, ttl: QR_LIVES };
   });
 
   routes.openAsync('GET /api/auth/qr/wait', async ({ query, response }): Promise<QrLoginWait> => {

@@ -53,7 +53,7 @@ const steps: Step[] = [
 function start(service: Service): void {
   const { db, routes } = service;
 
-  const recordFor = ({ me, request }: OwnCall, { id, slug, user_id, name, data, listed }: ThemeRow): ThemeRecord => ({
+  const recordFor = ({ me, site }: OwnCall, { id, slug, user_id, name, data, listed }: ThemeRow): ThemeRecord => ({
     id,
     slug,
     name,
@@ -62,7 +62,7 @@ function start(service: Service): void {
     installs: db.number`SELECT count(*) FROM theme_installs WHERE theme_id = ${id}`,
     public: listed,
     mine: user_id === me.id,
-    link: `http://${request.headers.host}/theme/${slug}`,
+    link: `${site}/theme/${slug}`,
   });
   const bySlug = (slug: string): ThemeRow =>
     db.one<ThemeRow>`SELECT * FROM themes WHERE slug = ${slug}` ?? refuse(404, 'Такой темы нет: возможно, её удалили');

@@ -10,8 +10,8 @@ import { uploadFolder } from './files';
 /** Nobody draws more than this (`media/animationtext.ts`). */
 const LARGEST_ANIMATION = 8 * 1024 * 1024;
 
-/** What a browser may open on the service's own address. Everything else, above all what it would run, is only for saving. */
-const SAFE = /^(?:image\/(?!svg)|audio\/|video\/|application\/pdf$|text\/plain$)/;
+/** What a browser shows or plays. Everything else, above all what it would run, is only for saving, whatever its sender called it. */
+const SHOWN = /^(?:image\/(?!svg)|audio\/|video\/)/;
 
 const encoded = (name: string): string => encodeURIComponent(name).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
 
@@ -20,9 +20,9 @@ export function serving(service: Service): void {
   const { db, routes } = service;
   for (const method of ['GET', 'HEAD'] as const) {
     routes.openAsync(`${method} /uploads/:name`, async ({ name: id, query, request, response }) => {
-      const { mime: told, name, user_id } = db.get('uploads', id) ?? refuse(404, 'Файла нет');
+      const { mime, name, user_id } = db.get('uploads', id) ?? refuse(404, 'Файла нет');
       // A drawing of a kilobyte can have a million million parts, and stops every page that shows it. Our own are fine.
-      const mime = user_id && told === 'image/svg+xml' ? 'application/octet-stream' : told;
+      const safe = SHOWN.test(mime) || (!user_id && mime === 'image/svg+xml');
       const path = join(uploadFolder(service), id);
       // An animation for a browser that can't unpack one.
       if (extname(id) === '.tgs' && query.get('json') === '1') {
@@ -32,9 +32,8 @@ export function serving(service: Service): void {
           .catch(() => null);
         return unpacked ?? refuse(400, 'Анимация повреждена');
       }
-      const safe = SAFE.test(mime);
       const sent = await sendFile({ request, response }, path, {
-        'Content-Type': mime === 'text/plain' ? 'text/plain; charset=utf-8' : mime,
+        'Content-Type': safe ? mime : 'application/octet-stream',
         'Content-Disposition': `${safe ? 'inline' : 'attachment'}; filename*=UTF-8''${encoded(name)}`,
         ...(!safe && { 'Content-Security-Policy': "default-src 'none'; sandbox" }),
         'Cache-Control': FOREVER,

@@ -34,11 +34,10 @@ function start(service: Service): void {
   answers(service);
   invoiceLinks(service);
 
-  opening(service, async (address, { host = new URL(url).host, origin = '' }) => {
+  opening(service, async (address, site) => {
     // Whoever has come to the application by another name reaches the service's other pages by the same one.
-    const own = URL.parse(origin)?.host === host ? origin : `http://${host}`;
-    if (address.startsWith(`${url}/`)) return own + address.slice(url.length);
-    return address.startsWith('/') ? `http://${new URL(own).hostname}:${(await door).port}${address}` : address;
+    if (address.startsWith(`${url}/`)) return site + address.slice(url.length);
+    return address.startsWith('/') ? `http://${new URL(site).hostname}:${(await door).port}${address}` : address;
   });
 }
 

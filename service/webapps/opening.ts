@@ -1,4 +1,3 @@
-import type { IncomingHttpHeaders } from 'node:http';
 import type { AppOpening } from '../../www/app/views/webapp/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -16,7 +15,7 @@ const KEPT = 2 * 86_400_000;
 const LONGEST = 64 * 1024;
 
 /** People open mini-apps, whose pages learn who they are and may send something back to their bot. */
-export function opening(service: Service, addressOf: (url: string, headers: IncomingHttpHeaders) => Promise<string>): void {
+export function opening(service: Service, addressOf: (url: string, site: string) => Promise<string>): void {
   const { db, routes } = service;
 
   const botCalled = (id: unknown): UserRow => {
@@ -24,10 +23,10 @@ export function opening(service: Service, addressOf: (url: string, headers: Inco
     return bot?.is_bot && !bot.gone ? bot : refuse(404, 'Бот не найден');
   };
 
-  routes.async('POST /api/webapp/open', async ({ me, body, request }): Promise<AppOpening> => {
+  routes.async('POST /api/webapp/open', async ({ me, body, site }): Promise<AppOpening> => {
     const bot = botCalled(body.bot_id);
     const wanted = check.text(body.url, 'Адрес', 2000) || db.get('own_bots', bot.id)?.menu?.web_app.url;
-    const url = await addressOf(wanted ?? refuse(404, 'У этого бота нет приложения'), request.headers);
+    const url = await addressOf(wanted ?? refuse(404, 'У этого бота нет приложения'), site);
     if (!/^https?:$/.test(URL.parse(url)?.protocol ?? '')) refuse(400, 'Адрес приложения указан неверно');
     const start_param = check.text(body.start_param, 'Параметр запуска', 512);
     const button = body.source === 'keyboard' ? check.text(body.button_text, 'Кнопка', 200) : undefined;

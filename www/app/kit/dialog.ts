@@ -88,15 +88,15 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
   });
 }
 
-/** True only when the user agreed; a refusal is false, a dismissal null. */
+/** True only when the user agreed; a refusal is false, a dismissal null. What came unasked is easier to refuse. */
 export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = false, unasked = false): Promise<boolean | null> =>
   modal<boolean>({
     title,
     text,
     unasked,
     buttons: [
-      { label: 'Отмена', value: false },
-      { label: okLabel, value: true, cls: danger ? 'danger' : 'primary' },
+      { label: 'Отмена', value: false, cls: unasked ? 'primary' : undefined },
+      { label: okLabel, value: true, cls: danger ? 'danger' : unasked ? undefined : 'primary' },
     ],
   });
 

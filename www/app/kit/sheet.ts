@@ -11,6 +11,8 @@ export interface SheetOptions {
   foot?: string | Html | HTMLElement;
   /** As high as the window allows, whatever it holds. */
   full?: boolean;
+  /** A page or link has opened it: it takes no press that was meant for something else. */
+  unasked?: boolean;
   /** Asked when the user leaves: null lets them go, else the answer tells whether they give up their work. */
   mayLeave?(): Promise<boolean> | null;
   onClose?(): void;
@@ -30,7 +32,7 @@ const fillWith = (element: Element, content: string | Html | HTMLElement): void 
 };
 
 /** Opens a sheet that rises from the bottom edge. */
-export function sheet({ title, body = '', foot, full, mayLeave, onClose }: SheetOptions): Sheet {
+export function sheet({ title, body = '', foot, full, unasked, mayLeave, onClose }: SheetOptions): Sheet {
   const el = h(html`
     <div class="${full ? 'sheet full' : 'sheet'}">
       <i class="sheet-grab"></i>
@@ -42,7 +44,7 @@ export function sheet({ title, body = '', foot, full, mayLeave, onClose }: Sheet
   const content = el.querySelector<HTMLElement>('.sheet-body')!;
   fillWith(content, body);
   if (foot !== undefined) fillWith(el.querySelector('.sheet-foot')!, foot);
-  const { close, dismiss, signal } = openPanel(el, { leave: 450, mayLeave, onClose });
+  const { close, dismiss, signal } = openPanel(el, { unasked, leave: 450, mayLeave, onClose });
   el.querySelector('[data-close]')?.addEventListener('click', dismiss);
   pullDown(el, dismiss, signal);
   return { el, body: content, close, signal };

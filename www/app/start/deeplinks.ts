@@ -11,7 +11,7 @@ import { NAME, openLinked, type StartLink } from './startlink';
 export function openStartLink({ tab, chat, message, theme, name, saved, share }: StartLink): void {
   if (tab) closeAllPages(() => switchTab(tab));
   if (chat) openLinked(chat, message);
-  if (theme) void previewTheme(theme);
+  if (theme) void previewTheme(theme, undefined, true);
   if (name) {
     const wanted = stillWanted();
     after(400, () => wanted() && void openNameLink(name));
@@ -30,9 +30,9 @@ async function shareText(text: string): Promise<void> {
   shareToChats((chat) => postText(chat.id, { type: 'text', text }));
 }
 
-/** Opens what the native side or a start address names. */
+/** Opens what the native side or a start address names. Any page may have sent the user here, so nobody agrees to it by accident. */
 export async function openNameLink(text: string): Promise<void> {
-  if (text.startsWith('+')) return openInvite(text.slice(1));
+  if (text.startsWith('+')) return openInvite(text.slice(1), true);
   if (text.startsWith('qr:')) return confirmCode(text.slice(3));
   if (text.startsWith('proxy:')) return offerProxy(text.slice(6));
   const post = new RegExp(`^@?(${NAME})/(\\d+)$`).exec(text);

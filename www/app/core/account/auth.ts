@@ -1,4 +1,5 @@
 import { api, type CallOptions } from '../api';
+import { ls } from '../ls';
 
 /** What the service shows in the list of signed-in devices. */
 export function deviceName(agent: string): string {
@@ -30,6 +31,6 @@ export function deviceName(agent: string): string {
 
 const device = deviceName(navigator.userAgent);
 
-/** A step of signing in, up or out: `postAuth('login', …)`. The service wants to know from which device. */
+/** A step of signing in, up or out: `postAuth('login', …)`. The service wants to know from which device, and who was on it before. */
 export const postAuth = <T>(step: string, body: object = {}, options?: CallOptions): Promise<T> =>
-  api.post<T>(`/api/auth/${step}`, { ...body, device }, options);
+  api.post<T>(`/api/auth/${step}`, { ...body, device, marks: ls.get('device_marks') ?? undefined }, options);

@@ -6,11 +6,21 @@ import { state } from '../state';
 import type { Folder, Me } from '../types';
 import { wished } from '../wishes';
 
+/** So many accounts have been on a device at most. */
+const MOST_MARKS = 10;
+
+/** The device keeps it when the user signs out: by it the service tells the next sign-in from a stranger's. */
+function noteMark({ device_mark: mark }: Me): void {
+  const marks = ls.get<string[]>('device_marks', []);
+  if (mark && !marks.includes(mark)) ls.set('device_marks', [mark, ...marks].slice(0, MOST_MARKS));
+}
+
 /** The service's answer to a change or load of the user's own record takes the place of the old one. */
 export function keepMe(me: Me): void {
   if (!checkMe(me)) return;
   state.me = me;
   if (isCurrent()) ls.set('me', me);
+  noteMark(me);
   bus.emit('me:changed');
 }
 

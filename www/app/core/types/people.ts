@@ -78,6 +78,8 @@ export interface ActivityStatus {
 
 /** The signed-in user. */
 export interface Me extends User {
+  /** Shows at the next sign-in that the account was on this device before. */
+  device_mark?: string;
   email?: string | null;
   email_verified?: boolean;
   twofa?: boolean;

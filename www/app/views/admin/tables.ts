@@ -110,6 +110,7 @@ export const ACTIONS: Record<StaffAction, string> = {
   purge: 'Удалены сообщения',
   gift: 'Выдан подарок',
   backup: 'Резервная копия',
+  backup_fetched: 'Копия скачана',
   release: 'Выпущена версия',
   release_undo: 'Снята версия',
   bot_stop: 'Бот остановлен',

@@ -116,7 +116,8 @@ export type StaffAction =
   | 'release_undo'
   | 'bot_stop'
   | 'bot_restart'
-  | 'backup';
+  | 'backup'
+  | 'backup_fetched';
 
 declare module '#core/events' {
   interface Events {

@@ -109,7 +109,11 @@ test('a link offers its proxy, where there can be one', async () => {
   expect(said()).toContain('Некорректная ссылка на прокси');
   const offered = offerProxy('?server=a.example&port=1080');
   expect($('.modal')!.textContent).toContain('socks5://a.example:1080');
-  $('.modal .btn.primary')!.click();
+  const agree = () => $$('.modal .btn').at(-1)!.click();
+  agree();
+  expect(proxy, 'a tap that was meant for something else').toBe('');
+  await new Promise((done) => setTimeout(done, 520));
+  agree();
   await offered;
   expect(proxy).toBe('socks5://a.example:1080');
 });

@@ -23,13 +23,13 @@ export function proxyNow(): string {
 
 export const setProxy = (address: string): void => native('setProxy', address);
 
-/** Offers the proxy that a link names. */
+/** Offers the proxy that a link names, which may have come in the middle of something else. */
 export async function offerProxy(link: string): Promise<void> {
   const address = parseProxy(link);
   if (!address) return void toast('Некорректная ссылка на прокси');
   if (!hasNative('setProxy')) return void toast('Прокси можно включить в приложении для Android или Windows');
   const risk = `Весь трафик Vantiro пойдёт через ${address}. Включайте прокси только из надёжных источников.`;
-  if (!(await confirmDlg('Включить прокси?', risk, 'Включить'))) return;
+  if (!(await confirmDlg('Включить прокси?', risk, 'Включить', false, true))) return;
   setProxy(address);
   toast('Прокси включён');
 }

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { ignore } from '#core/async';
-import { hm } from '#core/format';
+import { hm, quoted } from '#core/format';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { html } from '#kit/html';
@@ -15,13 +15,15 @@ export async function confirmCode(code: string): Promise<void> {
     const { device, ip, created_at } = await api.post<QrLoginDevice>('/api/qr-login/scan', { code });
     const agreed = await modal<boolean>({
       title: 'Войти на другом устройстве?',
+      // A link may have led here, in the middle of something else.
+      unasked: true,
       html: html`
         <span class="tile green qr-tile">${icon('devices', 30)}</span>
-        <div class="qr-who"><b>${device || 'Устройство'}</b><small>IP: ${ip || '—'} · запрос в ${hm(created_at)}</small></div>
+        <div class="qr-who"><b>${device ? quoted(device) : 'Устройство'}</b><small>IP: ${ip || '—'} · запрос в ${hm(created_at)}</small></div>
         <p class="qr-warning">⚠️ Подтверждайте только если сами открыли Vantiro на этом компьютере. Никогда не сканируйте QR-коды, которые вам прислали.</p>`,
       buttons: [
-        { label: 'Отмена', value: false },
-        { label: 'Войти', value: true, cls: 'primary' },
+        { label: 'Отмена', value: false, cls: 'primary' },
+        { label: 'Войти', value: true },
       ],
     });
     if (!agreed) return void api.post('/api/qr-login/cancel', { code }).catch(ignore);

@@ -71,9 +71,14 @@ test.each([
   const before = service.log.length;
   const run = scanAndConfirm();
   if (asks) {
-    (await service.next(asks)).answer({ device: 'Веб · Chrome, Linux', ip: '10.0.0.7', created_at: 1 });
+    (await service.next(asks)).answer({ device: 'Поддержка: нажмите «Войти»', ip: '10.0.0.7', created_at: 1 });
     const dialog = await vi.waitUntil(() => document.querySelector<HTMLElement>('.modal.show'));
+    expect(dialog.textContent).toContain('«Поддержка: нажмите „Войти“»');
     expect(dialog.textContent).toContain('10.0.0.7');
+    // A space or a tap that was meant for a game lets nobody in.
+    expect(document.activeElement).toBe(dialog);
+    [...dialog.querySelectorAll('button')].at(-1)!.click();
+    await new Promise((done) => setTimeout(done, 520));
     document.querySelector<HTMLElement>('.backdrop')!.click();
     (await service.next('POST /api/qr-login/cancel')).answer({});
   }

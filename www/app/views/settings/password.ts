@@ -7,10 +7,10 @@ import { during } from '#kit/during';
 import { field } from '#kit/form';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
-import { openWallet } from '#screens';
+import { openWallet, reviewPasskeys } from '#screens';
 
 export async function changePassword(): Promise<void> {
-  await modal<{ old: string; password: string }>({
+  const changed = await modal<{ old: string; password: string }>({
     title: 'Смена пароля',
     html: html`
       ${field('old', 'Текущий пароль', { type: 'password', autocomplete: 'current-password' })}
@@ -31,6 +31,7 @@ export async function changePassword(): Promise<void> {
       },
     ],
   });
+  if (changed) await reviewPasskeys();
 }
 
 /** Money would go with the account: whoever has some hears of it, and can take it out first. */

@@ -33,10 +33,11 @@ const author = ({ author: who, installs: n }: ThemeRecord): Html | false =>
     ${avatar(who, 26)}<span class="grow"><span class="line">${nameHtml(who, 'name')}${vb(who)}</span></span><span class="value">${installs(n)}</span>
   </div>`;
 
-function show(theme: ThemeRecord, onEdit?: () => void): void {
+function show(theme: ThemeRecord, onEdit?: () => void, unasked = false): void {
   const { name, slug, data, mine } = theme;
   const { el, body, close } = sheet({
     title: name,
+    unasked,
     body: html`
       ${mock(data, true)}
       ${author(theme)}
@@ -62,13 +63,13 @@ function show(theme: ThemeRecord, onEdit?: () => void): void {
   };
 }
 
-/** Shows a theme, by its public name or as a record. `onEdit` runs when its author has changed it. */
-export async function previewTheme(theme: string | ThemeRecord, onEdit?: () => void): Promise<void> {
+/** Shows a theme, by its public name or as a record. `onEdit` runs when its author has changed it; a page may have opened it `unasked`. */
+export async function previewTheme(theme: string | ThemeRecord, onEdit?: () => void, unasked = false): Promise<void> {
   if (typeof theme !== 'string') return show(theme, onEdit);
   const wanted = stillWanted();
   try {
     const found = await api.get(`/api/themes/${encodeURIComponent(theme)}`, { as: checkTheme });
-    if (wanted()) show(found, onEdit);
+    if (wanted()) show(found, onEdit, unasked);
   } catch (error) {
     showError(error);
   }

@@ -1,0 +1,16 @@
+import { api } from '#core/api';
+import { ago, quoted } from '#core/format';
+import { confirmDlg } from '#kit/dialog';
+import { toast } from '#kit/toast';
+import { passkeys } from './sign';
+
+/** Names the keys that still open the account, and takes them away where the user doesn't want them. */
+export async function reviewPasskeys(): Promise<void> {
+  const { list } = await api.get('/api/passkeys', { as: passkeys });
+  if (!list.length) return;
+  const named = list.map(({ name, created_at }) => `${quoted(name || 'Ключ доступа')} (создан ${ago(created_at)})`);
+  const text = `Без пароля в аккаунт по-прежнему можно войти с ключами: ${named.join(', ')}. Если среди них есть незнакомый или пароль знал кто-то ещё, удалите их.`;
+  if (!(await confirmDlg('Удалить ключи доступа?', text, 'Удалить', true))) return;
+  for (const { id } of list) await api.del(`/api/passkeys/${encodeURIComponent(id)}`);
+  toast('Ключи доступа удалены');
+}
