@@ -14,10 +14,7 @@ export const ERRORS = {
 
 const BEYOND_US = new Set<unknown>([ERRORS.name, ERRORS.syntax, ERRORS.value]);
 
-/**
- * Whether a formula could not be read or computed here. One that comes from a file may be right all the same: other programs
- * know more, and reckon with dates, which are texts here.
- */
+/** Whether a formula could not be read or computed here. One that comes from a file may be right all the same: other programs know more. */
 export const isUnknown = (result: number | string | boolean): boolean => BEYOND_US.has(result);
 
 /** Thrown to end the evaluation of one formula. Not an `Error`: nobody reads its stack, and thousands of cells may fail. */
