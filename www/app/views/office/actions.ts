@@ -43,7 +43,7 @@ async function nameFor({ editor, host, told }: OpenDocument): Promise<string | n
     text: `Вместе с удалённым из файла уйдёт то, чего здесь не видно: ${lost.join(', ')}. В копии их не будет, а исходный файл останется целым.`,
     buttons: [
       { label: 'Отмена', value: null, cls: 'secondary' },
-      { label: 'Сохранить так', value: name, cls: 'secondary' },
+      { label: 'Сохранить всё равно', value: name, cls: 'secondary' },
       { label: 'Сохранить копию', value: name.replace(/(?=\.[^.]*$)/, ' (копия)'), cls: 'primary' },
     ],
   });
