@@ -33,6 +33,16 @@ export async function world(measure) {
       url: () => service.url,
       visit: (viewport, options) => visit(service, passwordOf('anya'), viewport, options),
       ilya: () => writer(service, passwordOf('ilya')),
+      signUp: (username) =>
+        signUp(
+          service,
+          username,
+          (email) =>
+            printed
+              .split('\n')
+              .findLast((row) => row.includes(email))
+              .match(/\d{6}$/)[0],
+        ),
       busyGroup: (title, count) => busyGroup(service, title, count),
     });
   } finally {
@@ -95,14 +105,25 @@ async function visit(service, password, viewport, { address = service.url, ...op
   };
 }
 
+/** Asks the service; what it refuses throws. */
+const caller = (service) => async (path, body, token) => {
+  const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
+  const answer = await fetch(service.url + path, { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) });
+  if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`);
+  return answer.json();
+};
+
+/** Makes an account, and gives its token. `codeFor` finds what was mailed. */
+async function signUp(service, username, codeFor) {
+  const call = caller(service);
+  const email = `${username}@example.org`;
+  const { ticket } = await call('/api/auth/register', { username, email, password: 'Летний дождь 7' });
+  return (await call('/api/auth/register/confirm', { ticket, code: codeFor(email) })).token;
+}
+
 /** Ilya, who writes and invites without a browser. */
 async function writer(service, password) {
-  const call = async (path, body, token) => {
-    const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
-    const answer = await fetch(service.url + path, { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) });
-    if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`);
-    return answer.json();
-  };
+  const call = caller(service);
   const { token } = await call('/api/auth/login', { username: 'ilya', password });
   const members = (await call('/api/chats', undefined, token)).flatMap(({ peer }) => (peer?.username === 'anya' ? [peer.id] : []));
   const invite = async (title) => (await call('/api/chats', { type: 'group', title, is_public: false, members }, token)).id;

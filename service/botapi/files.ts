@@ -13,6 +13,7 @@ import type { UserRow } from '../people/tables';
 import { mimeOf, uploadFolder } from '../uploads/files';
 import { measure } from '../uploads/measure';
 import { receive } from '../uploads/receiving';
+import type { SentFile } from './forms';
 
 export const LARGEST = 50 << 20;
 /** Of files that are fetched from elsewhere. */
@@ -69,9 +70,12 @@ function fromDisk(path: string): Sent {
   return { name: basename(path), parts: createReadStream(path), mark: `${path} ${size} ${mtimeMs} ${ino}` };
 }
 
+/** What came as JSON has no functions. */
+const isSent = (value: unknown): value is SentFile => typeof (value as Partial<SentFile> | null)?.stream === 'function';
+
 /** What a bot sends along: the file of a form, an address in the web, a path in its project, or a file that lies here already. */
 async function contentOf(value: unknown, find?: FindFile): Promise<Sent | string> {
-  if (value instanceof File) {
+  if (isSent(value)) {
     if (value.size > LARGEST) refuse(413, 'Файл больше 50 МБ');
     return { name: value.name.slice(0, 200) || 'file', mime: value.type, parts: value.stream() };
   }

@@ -1,9 +1,6 @@
-import { createReadStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import { Readable } from 'node:stream';
-import { atMost } from '../../www/app/core/async';
 import type { WebhookTest } from '../../www/app/views/bots/types';
 import { readBody, readBytes, sendJson } from '../base/answers';
 import { reach } from '../base/outside';
@@ -20,6 +17,7 @@ import { receiveBody } from '../uploads/receiving';
 import { callBot } from './call';
 import docs from './docs.html?raw';
 import { LARGEST } from './files';
+import { fieldsOf } from './forms';
 import type { BotUpdateRow } from './hears';
 import { numberOf } from './values';
 
@@ -40,8 +38,7 @@ const LONGEST_PAUSE = 10 * 60_000;
 /** A form without its files. */
 const LONGEST_FORM = 1 << 20;
 /** Forms with files that arrive at the same time, of each bot. */
-const sending = new Turns(4, 50);
-const takingApart = atMost(2);
+const arriving = new Turns(4, 50);
 
 /** In forms and addresses everything is text, and only some of it is meant so. */
 const WORDS = new Set(['text', 'caption', 'title', 'description', 'question', 'explanation', 'payload', 'name', 'about']);
@@ -55,36 +52,18 @@ function meant(field: string, text: string): unknown {
   }
 }
 
-/** The parameters of a call, however a library sends them. */
-async function paramsOf(service: Service, bot: UserRow, request: IncomingMessage, query: URLSearchParams): Promise<Body> {
-  const params: Body = Object.fromEntries([...query].map(([field, text]) => [field, meant(field, text)]));
+/** The parameters of a call, however a library sends them. A form with files waits at `path` until it is whole. */
+async function paramsOf(bot: UserRow, request: IncomingMessage, query: URLSearchParams, path: string): Promise<Body> {
+  const said = (fields: Iterable<[string, unknown]>): Body =>
+    Object.fromEntries([...fields].map(([field, value]) => [field, typeof value === 'string' ? meant(field, value) : value]));
+  const params = said(query);
   const type = request.headers['content-type'] ?? '';
   if (request.method === 'GET') return params;
-  if (type.startsWith('application/x-www-form-urlencoded')) {
-    const form = new URLSearchParams(String(await readBytes(request, LONGEST_FORM)));
-    return { ...params, ...Object.fromEntries([...form].map(([field, text]) => [field, meant(field, text)])) };
-  }
+  if (type.startsWith('application/x-www-form-urlencoded'))
+    return { ...params, ...said(new URLSearchParams(String(await readBytes(request, LONGEST_FORM)))) };
   if (!type.startsWith('multipart/form-data')) return { ...params, ...(await readBody(request)) };
-  const form = await sending.run(bot.id, () => formOf(service, request, type));
-  return {
-    ...params,
-    ...Object.fromEntries([...form].map(([field, value]) => [field, typeof value === 'string' ? meant(field, value) : value])),
-  };
-}
-
-/** A form with files waits on the disk until it is whole: a slow sender holds no memory, and few forms at a time are taken apart. */
-async function formOf(service: Service, request: IncomingMessage, type: string): Promise<FormData> {
-  const path = join(uploadFolder(service), `${secret(18)}.part`);
-  try {
-    await receiveBody(request, path, LARGEST + LONGEST_FORM);
-    const body = () => Readable.toWeb(createReadStream(path)) as ReadableStream<Uint8Array>;
-    return await takingApart(() => new Response(body(), { headers: { 'Content-Type': type } }).formData());
-  } catch (error) {
-    if (error instanceof Refusal) throw error;
-    return refuse(400, 'Неверный запрос');
-  } finally {
-    await rm(path, { force: true });
-  }
+  await arriving.run(bot.id, () => receiveBody(request, path, LARGEST + LONGEST_FORM));
+  return { ...params, ...said(await fieldsOf(path, type)) };
 }
 
 const post = (webhook: string, update: BotUpdate) => {
@@ -191,15 +170,18 @@ export function servers(service: Service): void {
 
   for (const method of ['GET', 'POST'] as const)
     routes.openStream(`${method} /bot:token/:name`, async ({ token, name, request, response, query }) => {
+      const path = join(uploadFolder(service), `${secret(18)}.part`);
       try {
         const bot = botByToken(service, token) ?? refuse(401, 'Неверный токен');
-        const params = await paramsOf(service, bot, request, query);
+        const params = await paramsOf(bot, request, query, path);
         const result = name === 'getUpdates' ? await getUpdates(bot, params, response) : await callBot(service, bot, name, params);
         sendJson(response, 200, { ok: true, result });
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         // As bots' libraries expect it.
         sendJson(response, error.status, { ok: false, error_code: error.status, description: error.message });
+      } finally {
+        await rm(path, { force: true });
       }
     });
 }

@@ -1,8 +1,12 @@
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { createReadStream } from 'node:fs';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
+import { pipeline } from 'node:stream';
+import { crc32, createDeflateRaw } from 'node:zlib';
 import { atMost } from '../../www/app/core/async';
 import { plural } from '../../www/app/core/format';
+import type { Packed } from '../../www/app/office/zip/read';
 import { writeZip } from '../../www/app/office/zip/write';
 import type { FileAnswer, ProjectListing } from '../../www/app/views/studio/types';
 import { Allowance } from '../base/allowance';
@@ -46,6 +50,21 @@ const bringing = new Turns(2, 50);
 const packing = new Turns(1, 5);
 /** A project that is packed is in memory. */
 const oneByOne = atMost(1);
+
+/** A file as archives hold it, read and packed piece by piece. */
+async function packed(path: string): Promise<Packed> {
+  let [crc, size] = [0, 0];
+  const counted = async function* (): AsyncGenerator<Buffer> {
+    for await (const part of createReadStream(path) as AsyncIterable<Buffer>) {
+      crc = crc32(part, crc);
+      size += part.length;
+      yield part;
+    }
+  };
+  const parts: Buffer[] = [];
+  for await (const part of pipeline(counted, createDeflateRaw(), () => {})) parts.push(part);
+  return { method: 8, data: Buffer.concat(parts), crc, size };
+}
 
 /** What the owners of bots do with their projects. */
 export function requests(service: Service, hosting: Hosting): void {
@@ -141,8 +160,8 @@ export function requests(service: Service, hosting: Hosting): void {
     await aside(folder, async (file) => {
       await packing.run(me.id, () =>
         oneByOne(async () => {
-          const files: [string, Uint8Array<ArrayBuffer>][] = [];
-          for (const { path, dir } of project.entries()) if (!dir) files.push([path, new Uint8Array(await readFile(project.at(path)))]);
+          const files: [string, Packed][] = [];
+          for (const { path, dir } of project.entries()) if (!dir) files.push([path, await packed(project.at(path))]);
           await writeFile(file, (await writeZip(files, '')).stream());
         }),
       );
