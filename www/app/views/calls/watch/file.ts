@@ -16,6 +16,7 @@ export function playFile(src: string, { signal, ready, acted, waits, failed }: L
     empty ||= performance.now();
     waits(true);
   };
+  on('loadstart', () => waits(true));
   on('seeking', wait);
   on('waiting', wait);
   on('canplay', () => {
