@@ -4,7 +4,8 @@ import { setRunning } from '#core/calls';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
-import { $ } from '#kit/html';
+import { openGate } from '#kit/gate';
+import { $, h, html } from '#kit/html';
 import { closeAllPages, handleBack, page } from '#kit/pages';
 import '../features';
 import '../start';
@@ -86,6 +87,15 @@ test('a recording under another page waits there', async () => {
   expect(view.$('.rec-bar.locked.paused')).not.toBeNull();
   view.entry.close(true);
   expect(view.writing.recording).toBeNull();
+});
+
+test('behind a lock nothing is recorded', async () => {
+  const view = await open();
+  await record(view);
+  const lock = openGate(h(html`<section></section>`), { level: 'app lock' });
+  await expect.poll(() => view.$('.rec-bar.locked.paused')).not.toBeNull();
+  lock.close();
+  view.$('[data-act="discard"]')!.click();
 });
 
 test('what is said in a call that comes meanwhile is not recorded, unless the user goes on', async () => {
