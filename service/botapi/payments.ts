@@ -9,7 +9,8 @@ import { mayWrite } from '../chats/access';
 import { privateChat } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import { payBot } from '../invoices';
-import { post } from '../messages/posting';
+import type { Draft } from '../messages/posting';
+import { say } from '../messages/saying';
 import type { UserRow } from '../people/tables';
 import { kopecks } from '../wallet/books';
 import type { BotCall } from './call';
@@ -71,11 +72,12 @@ function sendInvoice(call: BotCall): unknown {
   const invoice = invoiceFrom(call);
   const { title, description, amount } = invoice;
   const photo = (params.photo as Body | undefined)?.url as string | undefined;
-  const message = post(service, {
+  const draft: Draft = {
     ...{ chat_id: chat.id, sender_id: bot.id, topic_id, type: 'invoice' },
     media: { title, description, amount, photo, status: 'pending' },
     reply_markup: keyboardFrom(params),
-  });
+  };
+  const message = say(service, { chat, member }, draft);
   service.db.add('bot_invoices', { ...invoice, slug: secret(15), message_id: message.id });
   return messageOf(service, message, bot);
 }

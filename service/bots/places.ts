@@ -8,7 +8,7 @@ import { anyWith } from '../base/words';
 import { chatFor, tellCount } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { join } from '../chats/members';
-import { need } from '../chats/rights';
+import { needBots } from '../community/people';
 import { note, verb } from '../messages/posting';
 import { bare } from '../people/names';
 import { userFor } from '../people/records';
@@ -43,7 +43,7 @@ export function places(service: Service): void {
     const there = !!db.get('members', id, bot.id);
     if (!there) {
       if (chat.type === 'channel' && !admin) refuse(400, 'В канал бот добавляется администратором');
-      need(service, chat, member, 'invite_users', 'Добавлять ботов могут администраторы с правом приглашать');
+      needBots(service, chat, member);
       const rank = admin ? { role: 'admin' as const, ...rankFrom(service, chat, member, body) } : {};
       events.tell('joined', { chat, member: join(service, id, bot.id, rank) });
       if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'добавил')} ${kindName(chat).into}: ${bot.name}`);

@@ -1,9 +1,10 @@
 import { kindName } from '../../www/app/core/chats/kindname';
+import { quoted } from '../../www/app/core/format';
 import type { RightMap } from '../../www/app/core/types';
 import type { Overwrite, Overwrites } from '../../www/app/views/server/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight, GROUP_RIGHTS, type Right, SERVER_RIGHTS } from './rightnames';
+import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight, GROUP_RIGHTS, labelOf, type Right, SERVER_RIGHTS } from './rightnames';
 import type { ChatRow, MemberRow, RoleRow, TopicFields, TopicRow } from './tables';
 
 /**
@@ -115,11 +116,17 @@ export class ChatRights {
 
   /** What somebody may do in the chat as a whole, or in one topic of it. */
   of(member: MemberRow | undefined, topicId?: number): ReadonlySet<Right> {
+    const topic = topicId === undefined ? undefined : this.topics.get(topicId);
+    return topicId && !topic ? NONE : this.within(member, topic);
+  }
+
+  /** Whether somebody sees the channels that have the rights of their category. */
+  seesCategory = (member: MemberRow, category: string): boolean => this.within(member, { id: -1, category }).has('view_channel');
+
+  private within(member: MemberRow | undefined, topic?: Topic): ReadonlySet<Right> {
     const { chat } = this;
     if (chat.pair) return member ? PRIVATE : NONE;
     if (!member && (!chat.is_public || chat.sub_price)) return NONE;
-    const topic = topicId === undefined ? undefined : this.topics.get(topicId);
-    if (topicId && !topic) return NONE;
     if (member?.role === 'owner') return OWNER;
     if (this.mustAccept(member)) return NONE;
 
@@ -231,6 +238,12 @@ export function need(service: Service, chat: ChatRow, member: MemberRow, right: 
   if (rights.of(member, topicId).has(right)) return;
   if (rights.mustAccept(member)) refuse(403, 'Сначала примите правила сервера');
   refuse(403, words ?? WORDS[right] ?? 'На это у вас здесь нет прав');
+}
+
+/** Nobody gives others what they may not do themselves, nor takes it from them. `changed` are the rights that would be others. */
+export function needOwn(own: ReadonlySet<Right>, changed: Iterable<string>): void {
+  for (const right of changed)
+    if (!own.has(right as Right)) refuse(403, `Нельзя выдать или забрать право, которого нет у вас: ${quoted(labelOf(right as never))}`);
 }
 
 /** Refuses to touch those who stand as high as oneself, or higher. */

@@ -61,6 +61,7 @@ function start(service: Service): void {
     if (message.sender_id !== me.id && !(adds ? others_add : others_mark)) refuse(403, 'Этот список меняет только автор');
     const changed = adds ? add(items, body.text) : toggle(items, body, me);
     if (changed === items) return;
+    if (adds) events.tell('saying', { chat, member, topic_id: message.topic_id, text: String(body.text), isNew: false });
     const now = db.change('messages', message, { media: { ...media, items: changed } });
     tellReaders(service, message, 'message_edit', messageForEach(service, now));
   };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, ChatMember, Message } from '../../www/app/core/types';
+import type { Chat, ChatMember, Message, Scheduled, Topic } from '../../www/app/core/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();
@@ -76,6 +76,34 @@ test('in slow mode members wait between two messages, administrators do not', as
   for (let time = 0; time < 2; time++) expect((await say(anna)).status).toBe(200);
   await anna.post(`/api/chats/${chat.id}/slowmode`, { seconds: 0 });
   expect((await say(boris)).status).toBe(200);
+});
+
+test('slow mode holds for whatever way a message comes, and in all topics', async () => {
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const { id } = await group(anna, [boris]);
+  await anna.post(`/api/chats/${id}/forum`, { enabled: true });
+  const topic = await boris.post<Topic>(`/api/chats/${id}/topics`, { title: 'Сети' });
+  const quote = await anna.say(id, 'Я');
+  const messages = `/api/chats/${id}/messages`;
+  const text = { type: 'text', text: 'Я' };
+  const { body: later } = await boris.ask<Scheduled>('POST', messages, { ...text, schedule_at: Date.now() + 3_600_000 });
+  await anna.post(`/api/chats/${id}/slowmode`, { seconds: 2 });
+  await boris.say(id, 'Первое');
+  const tries: [string, object][] = [
+    [messages, text],
+    [messages, { ...text, topic_id: topic.id }],
+    [`/api/scheduled/${later.id}/send`, {}],
+    [`/api/messages/${quote.id}/forward`, { chat_ids: [id] }],
+    [`/api/chats/${id}/dice`, { emoji: '🎲' }],
+    [`/api/chats/${id}/game`, { game: 'ttt' }],
+  ];
+  for (const [path, body] of tries) expect([path, (await boris.ask('POST', path, body)).status]).toEqual([path, 429]);
+  // What was put off goes out as soon as it may.
+  await boris.ask('POST', messages, { ...text, text: 'Отложено', schedule_at: Date.now() + 50 });
+  expect(await boris.hear('message', (message: Message) => message.text === 'Отложено')).toMatchObject({ sender: { id: boris.me.id } });
+
+  await anna.post(`/api/chats/${id}/mute/${boris.me.id}`, { minutes: 5 });
+  expect((await boris.ask('PATCH', `/api/topics/${topic.id}`, { title: 'Слушайте все' })).status).toBe(403);
 });
 
 test('only staff give the mark of a verified chat', async () => {

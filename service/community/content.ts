@@ -19,9 +19,8 @@ export function content(service: Service): void {
     const topic = topicOf(chat, draft);
     const right = NEEDED[draft.type];
     if (right) need(service, chat, member, right, undefined, topic);
-    if (sitesIn(draft.text).length) need(service, chat, member, 'send_links', undefined, topic);
   });
-  events.on('rewording', ({ chat, member, message, text }) => {
-    if (chat.type === 'group' && sitesIn(text).length) need(service, chat, member, 'send_links', undefined, topicOf(chat, message));
+  events.on('saying', ({ chat, member, topic_id, text }) => {
+    if (chat.type === 'group' && sitesIn(text).length) need(service, chat, member, 'send_links', undefined, topicOf(chat, { topic_id }));
   });
 }

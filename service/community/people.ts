@@ -8,11 +8,16 @@ import { ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
 import { join } from '../chats/members';
 import { may, need, needAbove } from '../chats/rights';
+import type { ChatRow, MemberRow } from '../chats/tables';
 import { note, verb } from '../messages/posting';
 import { allows } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import type { BanRow } from './tables';
+
+/** Bots hear what is said where they are: they come by the same right, whoever brings them and whichever way. */
+export const needBots = (service: Service, chat: ChatRow, member: MemberRow): void =>
+  need(service, chat, member, 'invite_users', 'Добавлять ботов могут администраторы с правом приглашать');
 
 /** People come into a chat and leave it by the will of others. */
 export function people(service: Service): void {
@@ -31,6 +36,7 @@ export function people(service: Service): void {
       !db.get('members', id, user.id) && allows(service, user, me.id, 'groups') && (forgives || !db.get('bans', id, user.id));
     const users = check.ids(body.user_ids, 'Участники', 200).map((one) => db.get('users', one) ?? refuse(404, 'Пользователь не найден'));
     const added = users.filter(mayCome);
+    if (added.some(({ is_bot }) => is_bot)) needBots(service, chat, member);
     if (!added.length) refuse(403, `Этих людей нельзя добавить ${kindName(chat).into}. Отправьте им ссылку-приглашение`);
     for (const user of added) {
       // Whoever may ban has forgiven those whom they add.
@@ -44,12 +50,15 @@ export function people(service: Service): void {
 
   const remove = (me: UserRow, id: number, userId: number, right: 'kick_members' | 'ban_members', reason?: string) => {
     const { chat, member } = ownChat(service, id, me);
-    const other = db.get('members', id, userId) ?? refuse(404, 'Этого человека здесь уже нет');
+    const other = db.get('members', id, userId);
+    // Who has left already can still be kept from coming back.
+    if (!other && !(right === 'ban_members' && db.get('users', userId))) refuse(404, 'Этого человека здесь уже нет');
     if (chat.pair) refuse(400, 'Из личного чата никого не удалить');
     need(service, chat, member, right, 'Удалять участников могут администраторы');
     if (userId === me.id) refuse(400, 'Себя удалить нельзя: выйдите из чата');
-    needAbove(service, chat, member, other);
+    if (other) needAbove(service, chat, member, other);
     logOnServer(service, id, right === 'ban_members' ? 'ban' : 'kick', me, { target_id: userId, details: { reason } });
+    if (!other) return;
     realtime.send([userId], 'chat_removed', { chat_id: id });
     db.delete('members', id, userId);
     events.tell('left', { chat, member: other });

@@ -50,19 +50,25 @@ export function rules(service: Service): void {
     if (chat.type === 'group') Object.assign(record, { slow_mode: chat.slow_mode ?? 0, voice_room: !!chat.voice_room });
   });
 
-  /** How many seconds members wait between two messages, in a chat or in one topic of it. */
-  const waitIn = (chat: ChatRow, topicId = 0): number =>
-    (chat.forum ? new ChatRights(service, chat).topics.get(topicId)?.slowmode : 0) || (chat.slow_mode ?? 0);
+  /** How many seconds members wait between two messages: in one topic, if that was decided for it, else in the whole chat. */
+  const slownessOf = (chat: ChatRow, topicId: number): { seconds: number; topic?: number } => {
+    const own = chat.forum && new ChatRights(service, chat).topics.get(topicId)?.slowmode;
+    return own ? { seconds: own, topic: topicId } : { seconds: chat.slow_mode ?? 0 };
+  };
 
   events.on('sending', ({ chat, member, draft, body }) => {
-    const slow = chat.type === 'group' ? waitIn(chat, draft.topic_id ?? 0) : 0;
-    if (!slow || body.schedule_at || may(service, chat, member, 'bypass_slow', topicOf(chat, draft))) return;
-    const wrote = db.get('topic_places', chat.id, member.user_id, draft.topic_id ?? 0)?.wrote_at ?? 0;
-    const wait = Math.ceil((wrote - Date.now()) / 1000 + slow);
-    if (wait > 0) refuse(429, `Медленный режим: следующее сообщение можно отправить через ${wait} с`);
+    if (chat.type !== 'group' || body.schedule_at) return;
+    const { seconds, topic = null } = slownessOf(chat, draft.topic_id ?? 0);
+    if (!seconds || may(service, chat, member, 'bypass_slow', topicOf(chat, draft))) return;
+    const wrote = db.number`
+      SELECT max(wrote_at) FROM topic_places
+      WHERE chat_id = ${chat.id} AND user_id = ${member.user_id} AND topic_id = coalesce(${topic}, topic_id)`;
+    const retry_at = wrote + seconds * 1000;
+    const wait = Math.ceil((retry_at - Date.now()) / 1000);
+    if (wait > 0) refuse(429, `Медленный режим: следующее сообщение можно отправить через ${wait} с`, { retry_at });
   });
   events.on('posted', ({ chat, message: { sender_id, topic_id, created_at } }) => {
-    if (chat.type === 'group' && waitIn(chat, topic_id ?? 0) && db.get('members', chat.id, sender_id))
+    if (chat.type === 'group' && slownessOf(chat, topic_id ?? 0).seconds && db.get('members', chat.id, sender_id))
       db.put('topic_places', { chat_id: chat.id, user_id: sender_id as number, topic_id: topic_id ?? 0, wrote_at: created_at });
   });
 }

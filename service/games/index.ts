@@ -8,8 +8,8 @@ import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
 import { tellReaders } from '../chats/members';
 import { seenMessage } from '../messages/access';
-import { post } from '../messages/posting';
 import { messageForEach } from '../messages/records';
+import { say } from '../messages/saying';
 import { sentFor } from '../messages/sending';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
@@ -36,7 +36,7 @@ function start(service: Service): void {
     const topic_id = mayWrite(service, chat, member, body.topic_id);
     const emoji = check.oneOf(body.emoji, Object.keys(THROWS), 'Бросок');
     const media = { emoji, value: randomInt(THROWS[emoji]) + 1 };
-    return post(service, { chat_id: id, sender_id: me.id, type: 'dice', media, topic_id, key: keyOf(body) }).id;
+    return say(service, { chat, member }, { chat_id: id, sender_id: me.id, type: 'dice', media, topic_id, key: keyOf(body) }).id;
   };
   routes.keyed('POST /api/chats/:id/dice', toss, (id, { me }) => sentFor(service, id, me));
 
@@ -74,7 +74,8 @@ function start(service: Service): void {
       players = ids.map((player, place) => ({ id: player, name: names[place] })).reverse();
     }
     const media = game === 'ttt' ? newCrosses(players) : newHands(players);
-    const message = post(service, { chat_id: id, sender_id: me.id, type: 'game', media, topic_id, key: keyOf(body) });
+    const draft = { chat_id: id, sender_id: me.id, type: 'game' as const, media, topic_id, key: keyOf(body) };
+    const message = say(service, { chat, member }, draft);
     if (last) db.change('messages', last, { media: { ...last.media, rematch: message.id } });
   });
 

@@ -7,7 +7,8 @@ import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
 import { need } from '../chats/rights';
 import { giftNamed } from '../gifts';
-import { changeMedia, post } from '../messages/posting';
+import { changeMedia } from '../messages/posting';
+import { say } from '../messages/saying';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import { plansOf } from '../premium';
@@ -69,13 +70,17 @@ function start(service: Service): void {
     const title = check.text(body.title, 'Название', LENGTHS.giveaway) || 'Розыгрыш';
     const media: GiveawayMedia = { ...prize, winners, title, ends_at };
     const giveaway = open(service, { chat_id: id, user_id: me.id, gift, winners, cost, media });
-    const message = post(service, {
-      chat_id: id,
-      sender_id: me.id,
-      type: 'giveaway',
-      topic_id,
-      media: { ...media, giveaway_id: giveaway.id, count: 0 },
-    });
+    const message = say(
+      service,
+      { chat, member },
+      {
+        chat_id: id,
+        sender_id: me.id,
+        type: 'giveaway',
+        topic_id,
+        media: { ...media, giveaway_id: giveaway.id, count: 0 },
+      },
+    );
     db.change('giveaways', giveaway, { message_id: message.id });
   });
 

@@ -6,7 +6,7 @@ import type { Area, Service } from '../base/service';
 import { askMade, foundBy } from '../botapi/inline';
 import { draftOf, type Found, mindOf } from '../bots/bot';
 import { mayWrite, ownChat } from '../chats/access';
-import { post } from '../messages/posting';
+import { say } from '../messages/saying';
 import { userByName } from '../people/names';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
@@ -15,7 +15,7 @@ const PAGE = 6;
 
 /** People ask a bot from the middle of another conversation, and send there what it has found. */
 function start(service: Service): void {
-  const { db, events, routes } = service;
+  const { db, routes } = service;
 
   const ask = (name: string, words: string): { bot: UserRow; found: Found[]; placeholder?: string } => {
     const bot = userByName(db, name);
@@ -66,8 +66,7 @@ function start(service: Service): void {
       topic_id,
       via_bot: { id: bot.id, username: bot.username },
     };
-    events.tell('sending', { chat, member, draft, body });
-    post(service, draft);
+    say(service, { chat, member }, draft, body);
   });
 }
 

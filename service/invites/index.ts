@@ -9,7 +9,7 @@ import { countMembers } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
 import { listeners } from '../chats/members';
-import { ChatRights, need } from '../chats/rights';
+import { ChatRights, may, need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { friendsIn } from '../people/friendship';
 import { faceOf } from '../people/records';
@@ -26,6 +26,8 @@ interface InviteRow {
   max_uses: number;
   expires_at?: number;
   approval?: boolean;
+  /** Who has made it: it lets people in for as long as they may do so. */
+  by_id?: number;
 }
 
 interface RequestRow {
@@ -54,8 +56,17 @@ const HOUR = 3_600_000;
 const MOST_LINKS = 100;
 
 const newCode = (): string => secret(12).replace(/[^a-z\d]/gi, 'x');
-const isOver = ({ expires_at, max_uses, uses }: InviteRow): boolean =>
-  (!!expires_at && expires_at <= Date.now()) || (max_uses > 0 && uses >= max_uses);
+const isFull = ({ max_uses, uses }: InviteRow): boolean => max_uses > 0 && uses >= max_uses;
+
+/** Why a link lets nobody in any more, if it doesn't. */
+function whyOver(service: Service, invite: InviteRow): string | undefined {
+  const { chat_id, by_id, expires_at } = invite;
+  if (expires_at && expires_at <= Date.now()) return 'Срок этой ссылки вышел';
+  if (isFull(invite)) return 'По этой ссылке уже пришли все, кого она пускает';
+  const chat = by_id && service.db.get('chats', chat_id);
+  const mayInvite = !chat || may(service, chat, service.db.get('members', chat_id, by_id), 'invite_users');
+  return mayInvite ? undefined : 'Эта ссылка больше не действует: кто её создал, уже не приглашает сюда';
+}
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -90,7 +101,8 @@ function start(service: Service): void {
   routes.on('GET /api/invite/:code', ({ me, code }): InvitePreview => {
     const { invite, chat } = inviteOf(code);
     const member = !!db.get('members', chat.id, me.id);
-    if (!member && isOver(invite)) refuse(410, 'Срок этой ссылки вышел');
+    const over = !member && whyOver(service, invite);
+    if (over) refuse(410, over);
     const { id, type, title, avatar = null, avatar_video, color, verified, is_public, server, description, sub_price } = chat;
     const friends = db.all<UserRow>`
       SELECT * FROM users
@@ -121,7 +133,8 @@ function start(service: Service): void {
   routes.on('POST /api/invite/:code/join', ({ me, code }) => {
     const { invite, chat } = inviteOf(code);
     if (db.get('members', chat.id, me.id)) return { chat: enter(service, chat, me) };
-    if (isOver(invite)) refuse(410, 'Срок этой ссылки вышел');
+    const over = whyOver(service, invite);
+    if (over) refuse(410, over);
     if (db.get('bans', chat.id, me.id)) refuse(403, 'Администраторы закрыли вам вход в этот чат');
     if (invite.approval) {
       if (db.get('join_requests', chat.id, me.id)) return { requested: true };
@@ -160,7 +173,7 @@ function start(service: Service): void {
       invites: rows.map((invite) => {
         const { code, main = false, name, uses, max_uses, expires_at = null, approval = false } = invite;
         const link = `${site}/+${code}`;
-        return { code, link, primary: main, name, uses, max_uses, expires_at, expired: isOver(invite), approval };
+        return { code, link, primary: main, name, uses, max_uses, expires_at, expired: !!whyOver(service, invite), approval };
       }),
       requests: requests.map(({ user_id, created_at }) => ({
         user: faceOf(service, db.get('users', user_id) as UserRow, me.id),
@@ -183,6 +196,7 @@ function start(service: Service): void {
       max_uses: Math.min(check.id(body.max_uses ?? 0, 'Лимит'), 100_000),
       expires_at: hours ? Date.now() + Math.min(hours, 24 * 366) * HOUR : undefined,
       approval: check.flag(body.approval ?? false, 'Вступление по заявке'),
+      by_id: me.id,
     });
     logOnServer(service, id, 'invite_create', me);
     return { link: `${site}/+${code}` };
@@ -204,6 +218,9 @@ function start(service: Service): void {
     if (!user || !asked) refuse(404, 'На эту заявку уже ответили');
     db.delete('join_requests', id, user_id);
     if (check.flag(body.approve, 'Ответ')) {
+      const invite = db.get('invites', asked.code);
+      if (invite && isFull(invite))
+        refuse(409, 'Ссылка, по которой пришла заявка, пускала меньше людей. Отклоните её или добавьте человека сами');
       db.run`UPDATE invites SET uses = uses + 1 WHERE code = ${asked.code}`;
       enter(service, chat, user);
     }
@@ -232,6 +249,7 @@ export default {
        created_at INTEGER NOT NULL,
        PRIMARY KEY (chat_id, user_id)
      ) WITHOUT ROWID;`,
+    'ALTER TABLE invites ADD COLUMN by_id INTEGER',
   ],
   start,
 } satisfies Area;

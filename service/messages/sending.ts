@@ -14,20 +14,12 @@ import type { UserRow } from '../people/tables';
 import { seenMessage } from './access';
 import { kindOf } from './kinds';
 import { numberNow } from './moving';
-import { type Draft, post } from './posting';
+import type { Draft } from './posting';
 import { messageFor, messageForEach } from './records';
+import { prepare, say } from './saying';
 import { schedule, waitsUntil } from './scheduled';
 import type { MessageRow } from './tables';
 import { isVisible } from './visible';
-
-declare module '../base/service' {
-  interface Happenings {
-    /** A message is about to be sent: areas add what it brings along, or refuse. */
-    sending: { chat: ChatRow; member: MemberRow; draft: Draft; body: Body };
-    /** A message is about to get other words. */
-    rewording: { chat: ChatRow; member: MemberRow; message: MessageRow; text: string };
-  }
-}
 
 const MAX_TEXT = 10_000;
 
@@ -75,8 +67,9 @@ export function sending(service: Service): void {
       effect: check.text(body.effect, 'Эффект', 30) || undefined,
       key: check.text(body.key, 'Ключ', 60) || undefined,
     };
-    events.tell('sending', { chat, member, draft, body });
-    return body.schedule_at ? { waits: schedule(service, draft, body.schedule_at).id } : { sent: post(service, draft).id };
+    if (!body.schedule_at) return { sent: say(service, { chat, member }, draft, body).id };
+    prepare(service, { chat, member }, draft, body);
+    return { waits: schedule(service, draft, body.schedule_at).id };
   };
   routes.keyed('POST /api/chats/:id/messages', send, (made, { me, body }) =>
     'sent' in made ? sentFor(service, made.sent, me) : waitsUntil(service, made.waits, body.schedule_at),
@@ -91,7 +84,7 @@ export function sending(service: Service): void {
     mayWrite(service, chat, writer, message.topic_id);
     const text = wordsOf(body.text, message.type);
     if (text === message.text) return messageFor(service, message, me.id);
-    events.tell('rewording', { chat, member: writer, message, text });
+    events.tell('saying', { chat, member: writer, topic_id: message.topic_id, text, isNew: false });
     const changed = db.change('messages', message, { text, edited_at: Date.now() });
     events.tell('worded', changed);
     tellReaders(service, message, 'message_edit', messageForEach(service, changed));
@@ -110,8 +103,7 @@ export function sending(service: Service): void {
     const forward_from = message.forward_from ?? { name: author?.name ?? chat.title, id: link };
     return targets.map((target) => {
       const draft = { chat_id: target.chat.id, sender_id: me.id, type, text, media, forward_from };
-      events.tell('sending', { ...target, draft, body });
-      return post(service, draft).id;
+      return say(service, target, draft, body).id;
     });
   };
   routes.keyed('POST /api/messages/:id/forward', passOn, (sent, { me }) => sent.map((id) => sentFor(service, id, me)));

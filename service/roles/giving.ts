@@ -9,7 +9,7 @@ import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { managedRoles, otherIn, roleChat, tellOne } from './chat';
 import { MOST_ROLES } from './making';
-import { rankFrom } from './ranks';
+import { needAllOf, rankFrom } from './ranks';
 
 declare module '../base/service' {
   interface Happenings {
@@ -29,8 +29,9 @@ export function giving(service: Service): void {
     const before = other.role_ids ?? [];
     const changed = [...wanted.filter((role) => !before.includes(role)), ...before.filter((role) => !wanted.includes(role))];
     for (const role of changed) {
-      const { position } = rights.roles.get(role) ?? refuse(404, 'Эту роль уже удалили');
-      if (position + 1 <= rights.rank(member)) refuse(403, 'Выдавать можно только роли ниже своей');
+      const found = rights.roles.get(role) ?? refuse(404, 'Эту роль уже удалили');
+      if (found.position + 1 <= rights.rank(member)) refuse(403, 'Выдавать можно только роли ниже своей');
+      needAllOf(service, rights, member, found);
     }
     if (!changed.length) return;
     db.change('members', other, { role_ids: wanted });

@@ -6,11 +6,12 @@ import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { logOnServer } from '../chats/audit';
 import { ADMIN_DEFAULTS, ADMIN_RIGHTS, GROUP_RIGHTS, hintsOf, labelOf, type Right, SERVER_RIGHTS } from '../chats/rightnames';
-import { adminRightsOf, ChatRights, rightsOf } from '../chats/rights';
+import { adminRightsOf, ChatRights, needOwn, rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow, RoleRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { managedRoles, roleChat, tellRights } from './chat';
-import { rightMap } from './ranks';
+import { changedRights, needAllOf, rightMap } from './ranks';
+
 export const MOST_ROLES = 100;
 
 /** What roles can give in a chat. In a channel they are badges. */
@@ -49,13 +50,10 @@ export function making(service: Service): void {
     };
   });
 
-  /** A role as a request wants it. Nobody gives what they don't have. */
+  /** A role as a request wants it. */
   const roleFrom = (body: Body, chat: ChatRow, member: MemberRow, before?: RoleRow) => {
-    const own = rightsOf(service, chat, member);
     const perms = rightMap(body.perms ?? {}, givenIn(chat));
-    for (const [key, given] of Object.entries(perms))
-      if (given && !before?.perms[key] && !own.has(key as Right))
-        refuse(403, `Нельзя выдать право, которого нет у вас: «${labelOf(key as never)}»`);
+    needOwn(rightsOf(service, chat, member), changedRights(before?.perms ?? {}, perms));
     const color = check.text(body.color, 'Цвет', 7, 7);
     if (!/^#[\da-f]{6}$/i.test(color)) refuse(400, 'Цвет: неверный код');
     return {
@@ -88,7 +86,8 @@ export function making(service: Service): void {
     tellRights(service, chat);
   });
   routes.on('DELETE /api/chats/:id/roles/:role_id', ({ me, id, role_id }) => {
-    const { chat, role } = lowerRole(id, role_id, me);
+    const { chat, member, rights, role } = lowerRole(id, role_id, me);
+    needAllOf(service, rights, member, role);
     db.delete('roles', role_id);
     db.run`
       UPDATE members SET role_ids = (SELECT json_group_array(value) FROM json_each(role_ids) WHERE value <> ${role_id})

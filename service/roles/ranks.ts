@@ -1,16 +1,41 @@
+import { quoted } from '../../www/app/core/format';
 import { LENGTHS } from '../../www/app/core/limits';
 import type { RightMap } from '../../www/app/core/types';
 import * as check from '../base/check';
+import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight } from '../chats/rightnames';
-import { adminRightsOf, need } from '../chats/rights';
-import type { ChatRow, MemberRow } from '../chats/tables';
+import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight, type Right } from '../chats/rightnames';
+import { adminRightsOf, type ChatRights, everyoneIn, need, needOwn, rightsOf } from '../chats/rights';
+import type { ChatRow, MemberRow, RoleRow } from '../chats/tables';
 
 /** Reads a map of rights: of keys that count here, each 1 or 0. */
 export function rightMap(value: unknown, keys: readonly string[]): RightMap {
   const sent = check.fields(value, 'Права');
   return Object.fromEntries(keys.filter((key) => key in sent).map((key) => [key, sent[key] ? 1 : 0]));
+}
+
+/** The rights that are given in one map and not in the other. */
+export const changedRights = (before: RightMap, after: RightMap): string[] =>
+  [...new Set([...Object.keys(before), ...Object.keys(after)])].filter((key) => !before[key] !== !after[key]);
+
+/** What everybody in a group or on a server may do, as a request wants it. */
+export function everyoneFrom(service: Service, chat: ChatRow, member: MemberRow, value: unknown, keys: readonly string[]): RightMap {
+  const before = everyoneIn(chat);
+  const perms = rightMap(value, keys);
+  needOwn(rightsOf(service, chat, member), changedRights(before, { ...before, ...perms }));
+  return { ...chat.perms, ...perms };
+}
+
+/** Refuses to give a role, or to take it, by which somebody could do what one may not do oneself: everywhere, or in one channel. */
+export function needAllOf(service: Service, rights: ChatRights, member: MemberRow, role: RoleRow): void {
+  needOwn(rightsOf(service, rights.chat, member), changedRights({}, role.perms));
+  for (const topic of rights.topics.values()) {
+    const { allow = [], deny = [] } = rights.overwritesOf(topic)?.roles[role.id] ?? {};
+    const own = rights.of(member, topic.id);
+    if ([...allow, ...deny].some((right) => !own.has(right as Right)))
+      refuse(403, `Роль ${quoted(role.name)} меняет в каналах права, которых нет у вас`);
+  }
 }
 
 /** What a request makes of an administrator, new or not. What it doesn't name stays as it was, and so does what the

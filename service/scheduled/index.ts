@@ -5,7 +5,7 @@ import { chatFor } from '../chatlist/records';
 import { mayWrite, ownChat } from '../chats/access';
 import { privateChat } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
-import { post } from '../messages/posting';
+import { say } from '../messages/saying';
 import { recordOf, type ScheduledRow, schedule, waiting } from '../messages/scheduled';
 import type { UserRow } from '../people/tables';
 import { steps } from './tables';
@@ -21,7 +21,7 @@ function start(service: Service): void {
     db.delete('scheduled', id);
     const { chat, member } = ownChat(service, chat_id, db.get('users', user_id) as UserRow);
     mayWrite(service, chat, member, topic_id);
-    post(service, { chat_id, sender_id: user_id, type: 'text', text, topic_id, saved_folder });
+    say(service, { chat, member }, { chat_id, sender_id: user_id, type: 'text', text, topic_id, saved_folder });
   };
   timers.on('scheduled message', (id) => {
     const row = db.get('scheduled', id);
@@ -30,6 +30,9 @@ function start(service: Service): void {
       db.transaction(() => send(row));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
+      // Where one has to wait between two messages, it waits, too.
+      const { retry_at } = error.more as { retry_at?: number };
+      if (retry_at) return timers.set('scheduled message', retry_at, id, id);
       const { chat_id, user_id } = db.change('scheduled', row, { refused: error.message });
       const { title } = chatFor(service, db.get('chats', chat_id) as ChatRow, user_id);
       const text = `Не отправлено в ${quoted(title)}: ${error.message}`;

@@ -1,4 +1,5 @@
 import { merged } from '../../www/app/core/merged';
+import { folded } from '../../www/app/core/messages/plaintext';
 import type { Automod } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -40,7 +41,7 @@ function settingsFrom(body: Body): Automod {
       check
         .text(value, what, 20_000)
         .split(at)
-        .map((one) => one.trim().toLowerCase())
+        .map((one) => one.trim())
         .filter(Boolean),
     ),
   ];
@@ -54,13 +55,23 @@ function settingsFrom(body: Body): Automod {
   };
 }
 
+const inWord = (sign: string | undefined): boolean => /^[\p{L}\p{N}_-]/u.test(sign ?? '');
+
+/** Whether a forbidden word stands in a text: alone, or in the middle of others where a star says so. */
+function isSaid(forbidden: string, said: string): boolean {
+  const text = folded(said);
+  const word = folded(forbidden).replace(/\*$/, '');
+  const anywhere = forbidden.endsWith('*');
+  for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) {
+    const joined = (inner: string, outer: string | undefined) => inWord(inner) && inWord(outer);
+    if (anywhere || !(joined(word[0], text[at - 1]) || joined(word.at(-1) as string, text[at + word.length]))) return true;
+  }
+  return false;
+}
+
 /** Why a text isn't let through, or nothing. `own` is the address of this service, where invitations lead. */
 export function faultIn(text: string, own: string, { words, links, invites, caps, mentions, link_allow }: Automod): string | undefined {
-  const lower = text.toLowerCase();
-  const said = lower.split(/[^\p{L}\p{N}_-]+/u);
-  const isSaid = (word: string) =>
-    word.endsWith('*') ? lower.includes(word.slice(0, -1)) : /\s/.test(word) ? lower.includes(word) : said.includes(word);
-  if (words.some((word) => word !== '*' && isSaid(word))) return 'запрещённое слово';
+  if (words.some((word) => word !== '*' && isSaid(word, text))) return 'запрещённое слово';
   const found = sitesIn(text);
   const isInvite = ({ path }: Site) => /^\/(?:\+|invite\/|join\/)[a-z\d]{6,32}/i.test(path);
   if (invites && (found.some(isInvite) || /(?:^|\s)\+[a-z\d]{6,32}(?:\s|$)/i.test(text))) return 'приглашение';
@@ -123,6 +134,5 @@ export function automod(service: Service): void {
     realtime.send(keepers, 'automod', { chat_id: chat.id, user: name, reason });
   };
 
-  events.on('sending', ({ chat, member, draft }) => judge(chat, member, draft.text ?? '', true));
-  events.on('rewording', ({ chat, member, text }) => judge(chat, member, text, false));
+  events.on('saying', ({ chat, member, text, isNew }) => judge(chat, member, text, isNew));
 }

@@ -6,14 +6,14 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { logOnServer } from '../chats/audit';
-import { ChatRights, rightsOf, type Topic } from '../chats/rights';
+import { ChatRights, needOwn, rightsOf, type Topic } from '../chats/rights';
 import type { Category, ChatRow, TopicFields } from '../chats/tables';
 import { LONGEST_WAIT } from '../community/rules';
 import type { UserRow } from '../people/tables';
 import { addTopic } from '../topics';
 import { changeTopic, setTopic } from '../topics/changing';
 import { tellTopics } from '../topics/records';
-import { overwritesFrom } from './overwrites';
+import { changedIn, overwritesFrom } from './overwrites';
 import { channelsFor, serverFor, serverOf, serverRecord } from './records';
 
 const KINDS = ['text', 'voice', 'video', 'announce'] as const;
@@ -103,7 +103,7 @@ export function channels(service: Service): void {
   });
 
   routes.on('PATCH /api/servers/:id/channels/:channel_id', ({ me, id, channel_id, body }) => {
-    const { chat, member, topic } = seenChannel(id, channel_id, me);
+    const { chat, member, rights, topic } = seenChannel(id, channel_id, me);
     const changes: TopicFields = {};
     if ('title' in body) changes.title = check.text(body.title, 'Название канала', LENGTHS.channel, 1);
     if ('about' in body) changes.about = check.text(body.about, 'Описание', LENGTHS.channelAbout);
@@ -112,24 +112,31 @@ export function channels(service: Service): void {
     if ('user_limit' in body) changes.user_limit = Math.min(check.id(body.user_limit, 'Лимит участников'), 99);
     if ('nsfw' in body) changes.nsfw = check.flag(body.nsfw, 'Канал 18+');
     if ('overwrites' in body) {
+      const known = rights.overwritesOf(topic);
+      changes.overwrites = overwritesFrom(merged(body, { overwrites: known }).overwrites);
       // What the category gave there already isn't given anew.
-      const known = new ChatRights(service, chat).overwritesOf(topic);
-      changes.overwrites = overwritesFrom(merged(body, { overwrites: known }).overwrites, known, rightsOf(service, chat, member));
+      needOwn(rightsOf(service, chat, member), changedIn(known, rights.overwritesOf({ ...topic, ...changes })));
     }
     changeTopic(service, { chat, id: channel_id, by: me }, changes, 'overwrites' in body ? 'channel_access' : 'channel_update');
   });
 
   routes.on('POST /api/servers/:id/categories/overwrites', ({ me, id, body }: { me: UserRow; id: number; body: Body }) => {
     const { chat, member } = serverFor(service, id, me, 'manage_channels');
-    const name = knownCategory(chat, body.category ?? '');
+    const name = knownCategory(chat, body.category ?? '') as string;
+    const rights = new ChatRights(service, chat);
+    if (!rights.seesCategory(member, name)) refuse(403, 'Каналы этой категории от вас скрыты: их права меняют те, кто их видит');
+    const own = rightsOf(service, chat, member);
     const known = chat.categories?.find((one) => one.name === name)?.overwrites;
-    const overwrites =
-      overwritesFrom(merged(body, { overwrites: known }).overwrites ?? null, known, rightsOf(service, chat, member)) ?? undefined;
-    db.change('chats', chat, { categories: chat.categories?.map((one) => (one.name === name ? { name, overwrites } : one)) as Category[] });
-    if (body.sync === true)
-      for (const topic of new ChatRights(service, chat).topics.values())
-        if (topic.category === name) setTopic(service, chat, topic.id, { overwrites: null });
-    logOnServer(service, id, 'category_access', me, { target: name ?? undefined });
+    const overwrites = overwritesFrom(merged(body, { overwrites: known }).overwrites ?? null) ?? undefined;
+    needOwn(own, changedIn(known, overwrites));
+    db.change('chats', chat, { categories: chat.categories?.map((one) => (one.name === name ? { name, overwrites } : one)) });
+    for (const topic of body.sync === true ? rights.topics.values() : []) {
+      // What somebody can't see keeps the rights that it has.
+      if (topic.category !== name || !topic.overwrites || !rights.sees(member, topic.id)) continue;
+      needOwn(own, changedIn(topic.overwrites, overwrites));
+      setTopic(service, chat, topic.id, { overwrites: null });
+    }
+    logOnServer(service, id, 'category_access', me, { target: name });
     tellTopics(service, id);
   });
 }

@@ -271,6 +271,74 @@ test('rights come in layers: a role outweighs everybody, a person outweighs the 
   expect(groups[0].members).toMatchObject([{ id: member.me.id, roles: [low.body.id] }]);
 });
 
+test('nobody opens, gives or takes what they may not do themselves, by whichever way', async () => {
+  const { id, role, open, hidden, people } = await makeServer();
+  const { owner, admin, keeper, member } = people;
+  const [server, chat] = [`/api/servers/${id}`, `/api/chats/${id}`];
+  // They order channels and roles, but see neither the hidden channel nor what lies in the hidden category.
+  const perms = { manage_channels: 1, manage_roles: 1, change_info: 1, invite_users: 1 };
+  const make = (name: string, given: object) => owner.post<{ id: number }>(`${chat}/roles`, { name, color: '#ff8a1f', perms: given });
+  const [boss, strong, key, plain] = [
+    await make('Старший', perms),
+    await make('Все права', { administrator: 1 }),
+    await make('Ключ', {}),
+    await make('Юнга', {}),
+  ];
+  await owner.post(`${chat}/roles/order`, { ids: [boss.id, role.id, strong.id, key.id, plain.id] });
+  await owner.post(`${chat}/members/${member.me.id}/roles`, { role_ids: [boss.id] });
+  const closed = { everyone: { allow: [], deny: ['view_channel'] }, roles: {}, users: {} };
+  const forKey = { ...closed, roles: { [key.id]: { allow: ['view_channel'], deny: [] } } };
+  await owner.post(`${server}/layout`, { categories: ['Трюм', 'Палуба'], channels: [{ id: hidden.id, category: 'Палуба', position: 2 }] });
+  await owner.ask('PATCH', `${server}/channels/${hidden.id}`, { overwrites: forKey });
+  await owner.post(`${server}/channels`, { title: 'клад', kind: 'text', category: 'Трюм' });
+  await owner.post(`${server}/categories/overwrites`, { category: 'Трюм', overwrites: closed });
+  await owner.post(`${server}/everyone`, { perms: { pin_messages: 0 } });
+  const [tool, stray] = [await newcomer(), await newcomer()];
+  await owner.post(`${chat}/members`, { user_ids: [tool.me.id] });
+
+  const allow = (...rights: string[]) => ({ everyone: { allow: rights, deny: [] }, roles: {}, users: {} });
+  const tries: [who: Person, method: string, path: string, body: object | undefined, status: number][] = [
+    [member, 'POST', `${server}/categories/overwrites`, { category: 'Трюм', overwrites: allow() }, 403],
+    [member, 'POST', `${server}/categories/overwrites`, { category: 'Палуба', overwrites: null, sync: true }, 200],
+    [member, 'PATCH', `${server}/channels/${hidden.id}`, { overwrites: null }, 404],
+    [member, 'PATCH', `${server}/channels/${open.id}`, { overwrites: allow('pin_messages') }, 403],
+    [member, 'PATCH', `${server}/channels/${open.id}`, { overwrites: allow('send_links') }, 200],
+    [member, 'POST', `${chat}/perms`, { pin_messages: 1 }, 403],
+    [member, 'POST', `${server}/everyone`, { perms: { pin_messages: 1 } }, 403],
+    [member, 'POST', `${chat}/members/${member.me.id}/roles`, { role_ids: [boss.id, strong.id] }, 403],
+    [member, 'POST', `${chat}/members/${member.me.id}/roles`, { role_ids: [boss.id, key.id] }, 403],
+    [member, 'POST', `${chat}/members/${tool.me.id}/roles`, { role_ids: [strong.id] }, 403],
+    [member, 'POST', `${chat}/members/${tool.me.id}/roles`, { role_ids: [plain.id] }, 200],
+    [member, 'DELETE', `${chat}/roles/${strong.id}`, undefined, 403],
+    [member, 'PATCH', `${chat}/roles/${strong.id}`, { perms: { administrator: 0 } }, 403],
+    [member, 'PATCH', `${chat}/roles/${plain.id}`, { perms: { pin_messages: 1 } }, 403],
+    [member, 'PATCH', `${chat}/roles/${plain.id}`, { perms: { speak: 1 } }, 200],
+    [member, 'GET', `${server}/check?user=${keeper.me.id}&topic=${hidden.id}`, undefined, 404],
+    [keeper, 'POST', `${chat}/members`, { user_ids: [service.db.number`SELECT id FROM users WHERE is_bot LIMIT 1`] }, 403],
+    // Whoever has left can still be kept from coming back.
+    [admin, 'POST', `${chat}/ban/${stray.me.id}`, {}, 200],
+    [stray, 'POST', `${chat}/join`, undefined, 403],
+  ];
+  for (const [who, method, path, body, status] of tries)
+    expect([method, path, body, (await who.ask(method, path, body)).status]).toEqual([method, path, body, status]);
+  const { channels } = await tool.get<ServerData>(server);
+  expect(channels.map(({ title }) => title)).not.toEqual(expect.arrayContaining(['тайный']));
+  expect(channels.map(({ title }) => title)).not.toEqual(expect.arrayContaining(['клад']));
+
+  // A link lets people in for as long as whoever has made it may do so, and no more of them than it says.
+  const { link } = await member.post<{ link: string }>(`${chat}/invites`, { approval: true, max_uses: 1 });
+  const code = link.split('/+')[1];
+  const [first, second] = [await newcomer(), await newcomer()];
+  for (const one of [first, second]) expect(await one.post(`/api/invite/${code}/join`)).toEqual({ requested: true });
+  const approve = (one: Person) => owner.ask('POST', `${chat}/requests/${one.me.id}`, { approve: true });
+  expect([(await approve(first)).status, (await approve(second)).status]).toEqual([200, 409]);
+  const other = await member.post<{ link: string }>(`${chat}/invites`, {});
+  const enter = async () => (await (await newcomer()).ask('POST', `/api/invite/${other.link.split('/+')[1]}/join`)).status;
+  expect(await enter()).toBe(200);
+  await owner.post(`${chat}/members/${member.me.id}/roles`, { role_ids: [] });
+  expect(await enter()).toBe(410);
+});
+
 test('categories carry their rights: to channels that follow, under a new name, and to those left behind', async () => {
   const { id, role, people } = await makeServer();
   const { owner, member } = people;
@@ -330,9 +398,11 @@ test('automoderation stops a message, its new words, and what is passed on; whoe
   const bad = await member.say(own.id, 'Тут гадость');
   const good = await member.say(id, 'Всё хорошо');
   const settings = { enabled: 1, links: 1, invites: 0, caps: 1, spam: 0, notify: 1, mentions: 2, timeout: 10, exempt_roles: [] };
-  await owner.post(`/api/servers/${id}/automod`, { ...settings, words: 'гад*\nтьфу', link_allow: 'example.org, sea.example' });
+  await owner.post(`/api/servers/${id}/automod`, { ...settings, words: 'гад*\nТьфу\n18+', link_allow: 'example.org, sea.example' });
   const free = () => owner.post(`/api/chats/${id}/mute/${member.me.id}`, { minutes: 0 });
-  const say = (text: string) => member.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text });
+  const send = (body: object) => member.ask<Message>('POST', `/api/chats/${id}/messages`, body);
+  const say = (text: string) => send({ type: 'text', text });
+  const { body: list } = await send({ type: 'checklist', media: { title: 'Дела', items: ['Одно'] } });
   const tries: [() => Promise<{ status: number }>, number][] = [
     [() => say('Смотри: https://www.example.org/a'), 200],
     [() => say('Смотри: www.evil.example'), 403],
@@ -341,6 +411,12 @@ test('automoderation stops a message, its new words, and what is passed on; whoe
     [() => say(`${service.url}/+abcdef12`), 200],
     [() => say('ОЧЕНЬ ГРОМКИЕ СЛОВА'), 403],
     [() => say('Тьфу на вас'), 403],
+    [() => say('Кино (18+)'), 403],
+    [() => say('Их 118+'), 200],
+    [() => send({ type: 'poll', media: { question: 'Куда?', options: ['Сюда', 'evil.example'] } }), 403],
+    [() => send({ type: 'checklist', media: { title: 'Тьфу', items: ['а'] } }), 403],
+    [() => send({ type: 'contact', media: { name: 'evil.example', phone: '1' } }), 403],
+    [() => member.ask('POST', `/api/messages/${list.id}/checklist`, { action: 'add', text: 'evil.example' }), 403],
     [() => say('@one @two @three'), 403],
     [() => member.ask('PATCH', `/api/messages/${good.id}`, { text: 'Всё гадко' }), 403],
     [() => member.ask('POST', `/api/messages/${bad.id}/forward`, { chat_ids: [id] }), 403],

@@ -5,11 +5,11 @@ import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
 import { logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
-import { CHANNEL_RIGHTS, hintsOf, labelOf, type Right, SERVER_RIGHTS } from '../chats/rightnames';
+import { CHANNEL_RIGHTS, hintsOf, labelOf, SERVER_RIGHTS } from '../chats/rightnames';
 import { ChatRights, everyoneIn, rightsOf, VERIFY_LEVELS } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { tellRights } from '../roles/chat';
-import { rightMap } from '../roles/ranks';
+import { everyoneFrom } from '../roles/ranks';
 import { serverFor, serverOf } from './records';
 
 const ALL = SERVER_RIGHTS.flatMap(([, keys]) => keys);
@@ -32,11 +32,11 @@ export function settings(service: Service): void {
   });
 
   routes.on('POST /api/servers/:id/settings', ({ me, id, body }) => {
-    const { chat } = serverFor(service, id, me, 'change_info');
+    const { chat, member } = serverFor(service, id, me, 'change_info');
     const changes: Partial<ChatRow> = {};
     if ('website' in body) changes.website = siteFrom(body.website);
     if ('voice_sounds' in body) changes.voice_sounds = check.flag(body.voice_sounds, 'Звуки');
-    if ('change_nick' in body) changes.perms = { ...chat.perms, change_nick: check.flag(body.change_nick, 'Ники') ? 1 : 0 };
+    if ('change_nick' in body) changes.perms = everyoneFrom(service, chat, member, body, ['change_nick']);
     if ('verification' in body) {
       const level = check.id(body.verification, 'Уровень проверки');
       changes.verification = VERIFY_LEVELS[level] ? level : refuse(400, 'Такого уровня проверки нет');
@@ -44,8 +44,8 @@ export function settings(service: Service): void {
     if ('afk_channel' in body) {
       const voice = body.afk_channel === null ? null : check.id(body.afk_channel, 'AFK-канал');
       const topic = db.get('topics', voice);
-      if (voice !== null && !(topic?.chat_id === id && (topic.kind === 'voice' || topic.kind === 'video')))
-        refuse(404, 'Такого голосового канала нет');
+      const isVoice = topic?.chat_id === id && (topic.kind === 'voice' || topic.kind === 'video');
+      if (voice !== null && !(isVoice && new ChatRights(service, chat).sees(member, voice))) refuse(404, 'Такого голосового канала нет');
       changes.afk_channel = voice;
     }
     if ('afk_timeout' in body) changes.afk_timeout = Math.min(check.id(body.afk_timeout, 'AFK'), 24 * 60) || 5;
@@ -72,27 +72,21 @@ export function settings(service: Service): void {
 
   routes.on('POST /api/servers/:id/everyone', ({ me, id, body }) => {
     const { chat, member } = serverFor(service, id, me, 'manage_roles');
-    const own = rightsOf(service, chat, member);
-    const before = everyoneIn(chat);
     // Nobody makes everybody an administrator.
-    const perms = rightMap(
-      body.perms,
-      ALL.filter((key) => key !== 'administrator'),
-    );
-    for (const [key, given] of Object.entries(perms))
-      if (given && !before[key] && !own.has(key as Right))
-        refuse(403, `Нельзя выдать право, которого нет у вас: «${labelOf(key as never)}»`);
-    const changed = db.change('chats', chat, { perms: { ...chat.perms, ...perms } });
+    const keys = ALL.filter((key) => key !== 'administrator');
+    const changed = db.change('chats', chat, { perms: everyoneFrom(service, chat, member, body.perms, keys) });
     logOnServer(service, id, 'perms', me);
     tellRights(service, changed);
   });
 
   /** What somebody may do on the whole server, or in the channel that `topic` names; 0 is the general one. */
   routes.on('GET /api/servers/:id/check', ({ me, id, query }): PermsCheck => {
-    const { chat } = serverFor(service, id, me, 'manage_roles');
+    const { chat, member } = serverFor(service, id, me, 'manage_roles');
     const other = db.get('members', id, check.number(query.get('user'), 0)) ?? refuse(404, 'Этого человека здесь уже нет');
     const asked = query.get('topic') ? check.number(query.get('topic'), 0) : undefined;
-    const topic = asked === undefined ? undefined : (new ChatRights(service, chat).topics.get(asked) ?? refuse(404, 'Канал не найден'));
+    const all = new ChatRights(service, chat);
+    const topic = asked !== undefined && all.sees(member, asked) ? all.topics.get(asked) : undefined;
+    if (asked !== undefined && !topic) refuse(404, 'Канал не найден');
     const rights = rightsOf(service, chat, other, asked);
     return { perms: Object.fromEntries(ALL.map((key) => [key, rights.has(key)])), topic: topic ? { title: topic.title ?? 'общий' } : null };
   });

@@ -87,7 +87,9 @@ function start(service: Service): void {
     const topic = db.get('topics', id) ?? refuse(404, 'Тема не найдена');
     const { chat, member } = forumOf(topic.chat_id, me);
     if (!new ChatRights(service, chat).sees(member, id)) refuse(404, 'Тема не найдена');
-    if (!(own && !chat.server && topic.created_by === me.id)) need(service, chat, member, 'manage_channels');
+    const isOwn = own && !chat.server && topic.created_by === me.id;
+    // Whoever may not write any more doesn't speak through the name of a topic either.
+    need(service, chat, member, isOwn ? 'send_messages' : 'manage_channels');
     return { topic, chat };
   };
 
@@ -121,7 +123,7 @@ function start(service: Service): void {
 
   routes.on('POST /api/chats/:id/topics/general', ({ me, id, body }) => {
     const { chat, member } = forumOf(id, me);
-    need(service, chat, member, 'manage_channels');
+    need(service, chat, member, 'manage_channels', undefined, 0);
     changeTopic(service, { chat, id: 0, by: me }, { closed: check.flag(body.closed, 'Закрытие') });
     return topicFor(service, db.get('chats', id) ?? chat, 0, me);
   });
