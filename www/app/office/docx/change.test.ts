@@ -194,10 +194,10 @@ test('a file that nobody changed is the same file, and a changed one has all its
 });
 
 test('what went with a text, unseen, has a name', async () => {
-  const { sheet, save, opened } = await open(line(run('раз') + NOTE + run('два')) + table(row('а')));
+  const { sheet, save, opened } = await open(line(run('раз') + NOTE + run('тайна', '<w:vanish/>') + run('два')));
   await save();
   expect([...opened.lost]).toEqual([]);
   sheet.firstElementChild!.textContent = 'р';
   await save();
-  expect([...opened.lost]).toEqual(['сноски']);
+  expect([...opened.lost]).toEqual(['сноски', 'скрытый текст']);
 });

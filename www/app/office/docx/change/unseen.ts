@@ -12,14 +12,14 @@ const CONTENT: Record<string, string> = {
   pict: 'рисунки и диаграммы',
   object: 'рисунки и диаграммы',
   sym: 'значки',
+  t: 'скрытый текст',
 };
 
 /** What somebody would miss of an element, and can't see on the sheet. */
 export function unseenIn(element: Element, source: Source): string[] {
-  const found = Object.entries(CONTENT).filter(([name]) =>
-    [...(element.localName === name ? [element] : []), ...descendants(element, name)].some(
-      (one) => !textOfPart(one, one.closest('r') ?? one, source),
-    ),
-  );
-  return found.map(([, words]) => words);
+  const isUnseen = (one: Element) => (one.localName !== 't' || !!one.textContent) && !textOfPart(one, one.closest('r') ?? one, source);
+  const named = (name: string) => [...(element.localName === name ? [element] : []), ...descendants(element, name)];
+  return Object.keys(CONTENT)
+    .filter((name) => named(name).some(isUnseen))
+    .map((name) => CONTENT[name]);
 }
