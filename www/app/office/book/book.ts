@@ -8,6 +8,8 @@ export interface Book {
   sheets: BookSheet[];
   /** The parts of the workbook that it was read from. All that isn't shown here goes back as it stands there. */
   file?: ReadonlyMap<string, ZipEntry>;
+  /** The cells that its file gives names to, in small letters: "цены", "товары[цена]", and "товары[цена]@" for that of a formula's own row. */
+  names?: ReadonlyMap<string, string>;
   /** Whether the file has programs of its own: its ending tells so. */
   macros?: boolean;
   /** How the text was written that it was read from. */

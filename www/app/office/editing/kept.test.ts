@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Book, parseAddr } from '../book';
+import { Engines } from '../formula';
 import { readXlsx, writeXlsx } from '../xlsx';
 import { offer, PARTS } from '../xlsx/samples/offer';
 import { partsOf } from '../xlsx/samples/workbook';
@@ -39,7 +40,7 @@ test('with one price changed, all else goes back as it came', async () => {
   ];
   const bare = (text: string) => text.replace(/^<\?xml.*\?>\n/, '');
   const rates = 'xl/worksheets/sheet2.xml';
-  expect(bare(parts[rates])).toBe(PARTS[rates].replace('<v>240</v>', '<v>260</v>').replace('(Чаи[Цена])</f><v>5</v>', '(Чаи[Цена])</f>'));
+  expect(bare(parts[rates])).toBe(PARTS[rates].replace('<v>240</v>', '<v>260</v>'));
   for (const [path, before] of Object.entries(PARTS)) if (!changed.includes(path)) expect(bare(parts[path]), path).toBe(before);
   const expected = PARTS[SHEET]
     .replace('<v>10</v>', '<v>15</v>')
@@ -137,6 +138,19 @@ test('a table lists its columns as its first row has them', async () => {
   expect(narrower[RATES]).toContain('<f>SUM(#REF!)</f>');
   const gone = await change((changes) => changes.deleteRow(2));
   expect([gone[TABLE], gone[RATES].includes('tablePart')]).toEqual([undefined, false]);
+});
+
+test('formulas reckon with names and tables of the file, wherever they have moved', async () => {
+  const values: unknown[] = [];
+  await after((changes, type, { sheets, names }) => {
+    changes.insertRow(0);
+    type('B5', '15');
+    for (const [c, f] of ['SUM(Цены)', 'Чаи[[#This Row],[Цена]]*2', 'SUM(Чаи[Цена])+1'].entries()) {
+      changes.put(c + 4, 3, { f }, sheets[1]);
+      values.push(new Engines(sheets, names).of(sheets[1]).at(c + 4, 3));
+    }
+  });
+  expect(values).toEqual([130, 10, 6]);
 });
 
 test('a deleted sheet leaves nothing of itself in the file', async () => {

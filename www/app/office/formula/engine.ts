@@ -4,6 +4,7 @@ import { evaluate, type Inputs } from './evaluate';
 import { simplified } from './foreign';
 import { AS_IN_FILE, CHANGED, type Difference, type Formula, OPEN, TIMELY } from './formula';
 import { first } from './lists';
+import { type Origins, withoutNames } from './origins';
 import { type Node, type Parsed, parse } from './parser';
 import { PerCell } from './percell';
 import { Range, type RangeSource } from './range';
@@ -36,9 +37,20 @@ export class Engines {
   /** Whether any cell has another content than in the file. */
   hasEdits = false;
   private readonly engines = new Map<BookSheet, Engine>();
+  private readonly origins: Origins;
   private seen = -1;
 
-  constructor(private readonly sheets: readonly BookSheet[]) {}
+  constructor(
+    private readonly sheets: readonly BookSheet[],
+    private readonly names: ReadonlyMap<string, string> = new Map(),
+  ) {
+    this.origins = new Map(sheets.map((sheet) => [(sheet.part?.name ?? sheet.name).toLowerCase(), sheet]));
+  }
+
+  /** A formula without the names that the book's file gives to cells. */
+  plain({ text, r }: Formula): string {
+    return this.names.size ? withoutNames(text, r, this.names, this.origins) : text;
+  }
 
   of(sheet: BookSheet): Engine {
     let engine = this.engines.get(sheet);
@@ -272,8 +284,8 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
   }
 
   /** Null for a text that can't be read. */
-  private parse({ text }: Formula): Parsed | null {
-    const readable = simplified(text);
+  private parse(formula: Formula): Parsed | null {
+    const readable = simplified(this.book.plain(formula));
     try {
       const parsed = parse(readable.text, {
         range: (a, b, of) => (of ?? this).rangeBetween(a, b),

@@ -4,6 +4,7 @@ export { fromFileFormula, toFileFormula } from './fileform';
 export { formatOf } from './formats';
 export { FUNCTIONS } from './functions';
 export { afterMove } from './moved';
+export { formulaAfter, type Origins } from './origins';
 export { carried, followed, type Reference, withReferences } from './references';
 export type { Scalar } from './values';
 export { isWellFormed } from './wellformed';

@@ -2,6 +2,7 @@ import { type Book, type BookSheet, newBook, newSheet } from '../../book';
 import { MOST_BYTES, readZip, type ZipEntry } from '../../zip';
 import { inTurns } from '../turns';
 import { damaged, tooLarge } from './failures';
+import { readNames } from './names';
 import { readSheet } from './sheet';
 import { readStrings } from './strings';
 import { readStyles } from './styles';
@@ -39,6 +40,7 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
     if (room < 0) throw tooLarge();
     await inTurns(readSheet(text, sheet, { strings, styles, days }));
   }
+  book.names = await readNames(files, workbook, book.sheets);
   // Something has to be on screen.
   if (book.sheets.every(({ hidden }) => hidden)) for (const sheet of book.sheets.slice(0, 1)) sheet.hidden = undefined;
   return book.sheets.length ? book : { ...book, ...newBook() };

@@ -1,9 +1,6 @@
 import { type Area, type BookSheet, type Move, movedArea, movedSpan } from '../../book';
-import { followed, type Reference, withReferences } from '../../formula';
+import { formulaAfter, type Origins } from '../../formula';
 import { areaText, readArea } from '../areas';
-
-/** The sheets of a book by the names that they had in its file, in small letters; null for those that are gone. */
-export type Origins = ReadonlyMap<string, BookSheet | null>;
 
 const FORMULAS = new Set(['f', 'formula', 'formula1', 'formula2', 'definedName', 'calculatedColumnFormula', 'totalsRowFormula']);
 const FORMULAS_OF = { hyperlink: 'location', sp: 'textlink' } as const;
@@ -24,17 +21,6 @@ function areasAfter(text: string, { moves }: BookSheet): string {
   });
   return areas.filter(Boolean).join(' ');
 }
-
-/** A formula of the file, after all moves and with the new names of sheets. `owner` is the sheet that it belongs to. */
-export const formulaAfter = (formula: string, origins: Origins, owner?: BookSheet): string =>
-  withReferences(formula, (reference) => {
-    const sheet = reference.sheet === null ? owner : origins.get(reference.sheet.toLowerCase());
-    // Other files have sheets, too.
-    if (!sheet) return sheet === null ? null : reference;
-    let now: Reference | null = reference;
-    for (const move of sheet.moves) if (now && 'axis' in move) now = followed(now, move);
-    return now?.sheet && sheet.name !== sheet.part?.name ? { ...now, sheet: sheet.name } : now;
-  });
 
 /** Takes an element away, and the list around it when that is empty then: other programs call an empty one damaged. */
 export function drop(element: Element): void {

@@ -1,9 +1,9 @@
 import type { Book, BookSheet } from '../../book';
-import { Engines } from '../../formula';
+import { Engines, type Origins } from '../../formula';
 import { writeZip } from '../../zip';
 import { append, create, Package } from '../package';
 import { elements } from '../read/xml';
-import { follow, followNotes, type Origins } from './follow';
+import { follow, followNotes } from './follow';
 import { fileNames } from './names';
 import type { Shared } from './rows';
 import { writeSheet } from './sheet';
@@ -35,7 +35,7 @@ export async function writeXlsx(book: Book): Promise<Blob> {
   if (moved) await followAll(parts, paths, sheets, origins);
 
   const styles = new Styles(await parts.tree('xl/styles.xml'));
-  const shared: Shared = { styles, names, engines: new Engines(sheets), days: book.days ?? 0, texts: new Set() };
+  const shared: Shared = { styles, names, engines: new Engines(sheets, book.names), days: book.days ?? 0, texts: new Set() };
   for (const [i, sheet] of sheets.entries()) {
     parts.put(paths[i], await writeSheet(sheet, await parts.text(paths[i]), shared, moved ? origins : null, gone[i]));
   }

@@ -1,10 +1,11 @@
 import { addr, type BookSheet } from '../../book';
+import type { Origins } from '../../formula';
 import { areaText } from '../areas';
 import { DECLARATION } from '../package';
 import { elements, parseXml } from '../read/xml';
 import { inTurns } from '../turns';
 import { writeColumns, writeMerges } from './columns';
-import { drop, follow, type Origins } from './follow';
+import { drop, follow } from './follow';
 import { type Shared, writeRows } from './rows';
 
 /** The cells, which may be millions, are no part of the tree. */

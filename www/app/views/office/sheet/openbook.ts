@@ -41,7 +41,7 @@ export class OpenBook {
   ) {
     this.sheet = this.visible[0];
     this.changes = new Changes(book.sheets);
-    this.engines = new Engines(book.sheets);
+    this.engines = new Engines(book.sheets, book.names);
     this.grid = new Grid(
       {
         begin: () => {
@@ -89,7 +89,7 @@ export class OpenBook {
   changed(): void {
     this.host.setDirty(true);
     const names = this.book.sheets.map(({ name }) => name).join('\n');
-    if (names !== this.names) this.engines = new Engines(this.book.sheets);
+    if (names !== this.names) this.engines = new Engines(this.book.sheets, this.book.names);
     this.names = names;
     this.measure();
     this.draw();
