@@ -14,7 +14,7 @@ const section = ([title, sample]: [string, string], at: number): Html => html`
   <section>
     <h2>${title}</h2>
     <div data-theme="dark">
-      <pre class="ds-code dark ${sample.startsWith('•') && 'rules'}" tabindex="0" aria-label="${title}">${sample.includes(';\n') ? code(sample) : sample}</pre>
+      <pre class="ds-code dark" tabindex="0" aria-label="${title}">${sample.includes(';\n') ? code(sample) : sample}</pre>
       <button type="button" class="btn small" data-act="copy" data-at="${at}">${icon('copy', 18)}Копировать</button>
     </div>
   </section>`;
