@@ -48,6 +48,8 @@ interface AccountBanRow {
   reason: string;
   by_id: number;
   created_at: number;
+  /** Closed together with an address: the account is free when that is. */
+  by_address?: boolean;
 }
 
 /** A device that was signed out with a ban, by the hash of its token. */
@@ -140,4 +142,5 @@ export const steps: Step[] = [
      user_id INTEGER NOT NULL REFERENCES account_bans ON DELETE CASCADE
    ) WITHOUT ROWID;
    CREATE INDEX banned_sessions_by_user ON banned_sessions (user_id);`,
+  'ALTER TABLE account_bans ADD COLUMN by_address BOOL',
 ];

@@ -1,6 +1,7 @@
 import type { StaffAction } from '../../www/app/views/admin/types';
 import type { Database } from '../base/database';
 import type { Person } from '../base/guests';
+import { needAbove } from './roles';
 
 export interface ActionRow {
   id: number;
@@ -26,7 +27,12 @@ interface Details {
   at?: number;
 }
 
-/** Writes down what was done to look after the service. */
+/**
+ * Writes down what was done to look after the service. Refuses what somebody has done to themselves or an equal: within the
+ * transaction of a request, nothing of it has happened then.
+ */
 export function logForStaff(db: Database, action: StaffAction, { by, target_id, details = [], at = Date.now() }: Details): void {
+  const target = by && db.get('users', target_id);
+  if (target) needAbove(by, target);
   db.add('staff_actions', { action, by_id: by?.id, target_id, details: details.filter(Boolean).join(' · '), created_at: at });
 }

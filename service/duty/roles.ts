@@ -2,6 +2,7 @@ import type { StaffRole } from '../../www/app/views/admin/types';
 import type { Person } from '../base/guests';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { type Sql, sql } from '../base/sql';
 
 declare module '../people/tables' {
   interface UserRow {
@@ -47,12 +48,26 @@ export function onDuty(me: Person, duty: Duty): void {
   if (!serves(me, duty)) refuse(403, me.staff_role ? 'У вашей роли нет на это прав' : 'Это могут только сотрудники сервиса');
 }
 
-const rank = (role?: StaffRole | null): number => (role ? ORDER.length - ORDER.indexOf(role) : 0);
+/**
+ * The roles that somebody may give and take, and of which they may decide about people: administrators are named by owners,
+ * owners by nobody.
+ */
+export const givenBy = (me: Person): StaffRole[] =>
+  serves(me, 'service') ? ORDER.slice(ORDER.indexOf(me.staff_role as StaffRole) + 1) : [];
 
-/** The roles that somebody may give and take: administrators are named by owners, owners by nobody. */
-export const givenBy = ({ staff_role }: Person): StaffRole[] => ORDER.filter((role) => rank(role) < rank(staff_role));
+/** Whether it takes somebody else to decide about a person: nobody does so about themselves, their equals or those who may do more. */
+export const isAbove = (me: Person, other: Person): boolean => !!other.staff_role && !givenBy(me).includes(other.staff_role);
 
-/** Nobody bans their equals, or those who may do more. */
+/**
+ * Refuses to decide what concerns somebody above. `logForStaff` asks it of all that is done to a person; ask it before where
+ * something is shown, or can't be undone.
+ */
 export function needAbove(me: Person, other: Person): void {
-  if (rank(me.staff_role) <= rank(other.staff_role)) refuse(403, 'Это сотрудник сервиса: такое решает тот, кто старше по роли');
+  if (isAbove(me, other)) refuse(403, 'Это касается сотрудника сервиса: решает тот, кто старше по роли');
+}
+
+/** Those about whom somebody doesn't decide, with their bots: lists of what waits leave them out. */
+export function beyond(me: Person): Sql {
+  const above = sql`SELECT id FROM users WHERE staff_role IN (SELECT value FROM json_each(${ORDER.filter((role) => !givenBy(me).includes(role))}))`;
+  return sql`(${above} UNION SELECT id FROM users WHERE owner_id IN (${above}))`;
 }

@@ -7,12 +7,15 @@ import { logForStaff } from '../duty/log';
 import { needAbove, onDuty } from '../duty/roles';
 import { personAt } from '../people/faces';
 import type { UserRow } from '../people/tables';
-import { ban } from './bans';
+import { ban, unban } from './bans';
 
 /** The machine itself: everybody comes from there who sits at it, or behind a server in front of it. */
 export const isLocal = (ip: string): boolean => ip === '::1' || ip.startsWith('127.');
 
 const MOST = 50;
+
+/** Addresses change hands: who was seen at one longer ago may have nothing to do with whoever is there now. */
+const RECENT = 7 * 86_400_000;
 
 /** From where people come, and which addresses are kept out. */
 export function addresses(service: Service): void {
@@ -21,6 +24,20 @@ export function addresses(service: Service): void {
   const addressesOf = (userId: number) =>
     db.values<string>`SELECT ip FROM addresses WHERE user_id = ${userId} ORDER BY seen_at DESC LIMIT ${MOST}`;
 
+  /** What goes when somebody is banned by address: theirs of late, and who is there too. Members of the staff stay: who keeps the others out must get in. */
+  const closedWith = (user: UserRow): { ips: string[]; users: UserRow[] } => {
+    const since = Date.now() - RECENT;
+    const ips = db.values<string>`
+      SELECT ip FROM addresses WHERE user_id = ${user.id} AND seen_at > ${since} ORDER BY seen_at DESC`.filter((ip) => !isLocal(ip));
+    const users = db.all<UserRow>`
+      SELECT * FROM users
+      WHERE gone IS NOT TRUE AND is_bot IS NOT TRUE AND id NOT IN (SELECT user_id FROM account_bans)
+        AND (id = ${user.id} OR staff_role IS NULL AND id IN (
+          SELECT user_id FROM addresses WHERE seen_at > ${since} AND ip IN (SELECT value FROM json_each(${ips}))))
+      ORDER BY id = ${user.id} DESC, id DESC`;
+    return { ips, users };
+  };
+
   events.on('signing up', ({ address }) => {
     if (db.get('address_bans', address)) refuse(403, 'С этого адреса нельзя создать аккаунт');
   });
@@ -28,34 +45,35 @@ export function addresses(service: Service): void {
 
   routes.on('GET /api/admin/users/:id/ip', ({ me, id }): UserAddresses => {
     onDuty(me, 'service');
-    const ips = addressesOf(personAt(service, id).id);
+    const user = personAt(service, id);
+    needAbove(me, user);
+    const ips = addressesOf(id);
     const others = db.all<UserRow>`
       SELECT * FROM users
       WHERE id <> ${id} AND gone IS NOT TRUE AND id IN (SELECT user_id FROM addresses WHERE ip IN (SELECT value FROM json_each(${ips})))
       ORDER BY id DESC LIMIT ${MOST}`;
+    const closed = closedWith(user);
     return {
       ips,
       same_ip_users: others.map(({ id, username = '', name }) => ({ username, name, banned: !!db.get('account_bans', id) })),
+      closes: { ips: closed.ips, users: closed.users.map(({ id, username, name }) => ({ id, username, name })) },
     };
   });
 
-  // Members of the staff stay, wherever they sit: who keeps the others out must get in.
   routes.keyed('POST /api/admin/ipbans', ({ me, body }) => {
     onDuty(me, 'service');
     const user = personAt(service, check.id(body.user_id, 'Пользователь'));
     const reason = check.text(body.reason, 'Причина', LENGTHS.reason);
     needAbove(me, user);
-    const ips = addressesOf(user.id).filter((ip) => !isLocal(ip));
-    if (!ips.length) refuse(400, 'У этого пользователя нет адресов, которые можно заблокировать');
+    const { ips, users } = closedWith(user);
+    if (!ips.length) refuse(400, 'У этого пользователя нет недавних адресов, которые можно заблокировать');
+    // Whoever has come there since stays: nobody has decided about them.
+    const seen = Array.isArray(body.users) ? new Set(body.users) : undefined;
+    const found = users.filter(({ id }) => seen?.has(id) ?? true);
     const named = ips.length > 2 ? `${ips[0]} и ещё ${ips.length - 1}` : ips.join(', ');
     for (const ip of ips) db.put('address_bans', { ip, reason, by_id: me.id, created_at: Date.now() });
     logForStaff(db, 'ip_ban', { by: me, target_id: user.id, details: [named, reason] });
-    const found = db.all<UserRow>`
-      SELECT * FROM users
-      WHERE gone IS NOT TRUE AND is_bot IS NOT TRUE AND id NOT IN (SELECT user_id FROM account_bans)
-        AND (id = ${user.id} OR staff_role IS NULL AND id IN (
-          SELECT user_id FROM addresses WHERE ip IN (SELECT value FROM json_each(${ips}))))`;
-    for (const one of found) ban(service, me, one, reason);
+    for (const one of found) ban(service, me, one, reason, true);
     return { ip: named, banned: found.length };
   });
 
@@ -68,5 +86,12 @@ export function addresses(service: Service): void {
     onDuty(me, 'service');
     if (!db.delete('address_bans', ip)) refuse(404, 'Этот адрес не заблокирован');
     logForStaff(db, 'ip_unban', { by: me, details: [ip] });
+    // Those whom it has closed are free, unless another address of theirs is still banned.
+    const freed = db.all<UserRow>`
+      SELECT * FROM users
+      WHERE id IN (SELECT user_id FROM account_bans WHERE by_address) AND id IN (SELECT user_id FROM addresses WHERE ip = ${ip})
+        AND id NOT IN (SELECT user_id FROM addresses JOIN address_bans USING (ip))`;
+    for (const user of freed) unban(service, me, user);
+    return { freed: freed.length };
   });
 }

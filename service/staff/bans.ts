@@ -13,11 +13,11 @@ declare module '../base/service' {
 }
 
 /** Signs somebody out everywhere and keeps them out. Nobody has decided it when the service does so by itself: `openSession` lets nobody in who is banned. */
-export function ban(service: Service, by: UserRow | undefined, user: UserRow, reason: string): void {
+export function ban(service: Service, by: UserRow | undefined, user: UserRow, reason: string, by_address?: boolean): void {
   const { db, events } = service;
   if (user.is_bot || user.gone) refuse(400, 'Заблокировать можно только человека');
   if (by) needAbove(by, user);
-  db.put('account_bans', { user_id: user.id, reason, by_id: by?.id ?? 0, created_at: Date.now() });
+  db.put('account_bans', { user_id: user.id, reason, by_id: by?.id ?? 0, created_at: Date.now(), by_address });
   // Each of their devices is told why when it notices.
   db.run`INSERT INTO banned_sessions SELECT id, user_id FROM sessions WHERE user_id = ${user.id}`;
   endSessions(service, user.id);
@@ -27,7 +27,6 @@ export function ban(service: Service, by: UserRow | undefined, user: UserRow, re
 
 /** Lets somebody in again. */
 export function unban({ db, events }: Service, by: UserRow, user: UserRow): void {
-  needAbove(by, user);
   if (!db.delete('account_bans', user.id)) return;
   events.tell('banned', user);
   logForStaff(db, 'unban', { by, target_id: user.id });

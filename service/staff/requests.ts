@@ -3,7 +3,7 @@ import type { VerificationRequest, WithdrawalRequest } from '../../www/app/views
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { pageOf } from '../duty/pages';
-import { onDuty } from '../duty/roles';
+import { beyond, onDuty } from '../duty/roles';
 import { faceAt } from '../people/faces';
 import { decide as decideBadge, type VerificationRow } from '../verification/requests';
 import { accountOf, incomeOf } from '../wallet/books';
@@ -16,12 +16,15 @@ export function requests(service: Service): void {
 
   routes.on('GET /api/admin/withdrawals', ({ me, query }): WithdrawalRequest[] => {
     onDuty(me, 'service');
-    const found = db.all<WithdrawalRow>`SELECT * FROM withdrawals WHERE ${pageOf(query, ['pending', 'paid', 'rejected'])}`;
+    const found = db.all<WithdrawalRow>`SELECT * FROM withdrawals WHERE user_id NOT IN ${beyond(me)} AND ${pageOf(query, ['pending', 'paid', 'rejected'])}`;
     return found.map((row) => {
       const face = faceAt(service, row.user_id);
       const { balance } = accountOf(service, row.user_id);
       const earned = incomeOf(service, row.user_id, 'earn');
-      return { ...withdrawalOf(row), user: face && { ...face, balance: balance / 100, earned } };
+      return {
+        ...withdrawalOf(row),
+        user: face && { ...face, balance: balance / 100, earned, banned: !!db.get('account_bans', row.user_id) },
+      };
     });
   });
 
@@ -34,7 +37,7 @@ export function requests(service: Service): void {
 
   routes.on('GET /api/admin/verifications', ({ me, query }): VerificationRequest[] => {
     onDuty(me, 'service');
-    const found = db.all<VerificationRow>`SELECT * FROM verifications WHERE ${pageOf(query, ['pending', 'approved', 'rejected'])}`;
+    const found = db.all<VerificationRow>`SELECT * FROM verifications WHERE user_id NOT IN ${beyond(me)} AND ${pageOf(query, ['pending', 'approved', 'rejected'])}`;
     return found.map(({ user_id, ...request }) => ({ ...request, user: faceAt(service, user_id) }) as VerificationRequest);
   });
 

@@ -124,13 +124,66 @@ test('a banned person is out on every device, and no way leads in until the ban 
   ]);
 });
 
-test('nobody bans their equals or those above them', async () => {
-  const [owner, admin, other] = [await employed('owner'), await employed('admin'), await employed('admin')];
-  const ban = async (by: Person, whom: Person) => (await by.ask('POST', `/api/admin/users/${whom.me.id}/ban`, { banned: true })).status;
-  expect([await ban(admin, other), await ban(admin, owner), await ban(admin, admin), await ban(owner, owner)]).toEqual([
-    403, 403, 403, 403,
-  ]);
-  expect(await ban(owner, other)).toBe(200);
+test('nobody decides what concerns themselves, their equals or those above them', async () => {
+  const [owner, admin, other, moderator, helper] = await Promise.all(
+    (['owner', 'admin', 'admin', 'moderator', 'support'] as const).map(employed),
+  );
+  const anna = await newcomer();
+  const headers = { Authorization: `Bearer ${admin.token}`, 'Content-Type': 'image/jpeg' };
+  const upload = await fetch(`${service.url}/api/upload?name=me.jpg`, { method: 'PUT', headers, body: 'JPEG' });
+  const { url: photo } = (await upload.json()) as { url: string };
+  await admin.get('/api/verify');
+  await admin.post('/api/verify', { first_name: 'Анна', last_name: 'Лунина', birth_date: '1990-01-01', photo });
+  const badge = service.db.number`SELECT id FROM verifications WHERE user_id = ${admin.me.id}`;
+  const { id: payout } = await admin.post<{ id: number }>('/api/wallet/withdraw', { amount: 300, method: 'phone', card: '79215551804' });
+  const { key } = (await anna.get<GiftCatalogItem[]>('/api/gifts/catalog'))[0];
+  const { id, username } = admin.me;
+  const deeds: [path: string, body?: object][] = [
+    [`users/${id}/balance`, { amount: 500 }],
+    [`users/${id}/premium`, { days: 30 }],
+    [`users/${id}/verify`, { verified: true }],
+    [`users/${id}/purge`, {}],
+    [`users/${id}/ban`, { banned: true }],
+    [`users/${id}/ip`],
+    [`withdrawals/${payout}`, { action: 'paid' }],
+    [`verifications/${badge}`, { action: 'approve' }],
+    ['gifts/grant', { username, gift: key, count: 1, message: '' }],
+    ['ipbans', { user_id: id, reason: '' }],
+  ];
+  for (const by of [admin, other])
+    for (const [path, body] of deeds)
+      expect([path, (await by.ask(body ? 'POST' : 'GET', `/api/admin/${path}`, body)).status]).toEqual([path, 403]);
+  expect(await admin.get('/api/wallet')).toMatchObject({ balance: 700, pending_withdraw: 300 });
+  expect(await admin.get('/api/me')).not.toMatchObject({ verified: true });
+  // It waits for somebody else, and only they are told.
+  const waiting = async (who: Person) => (await who.get<WithdrawalRequest[]>('/api/admin/withdrawals')).some((one) => one.id === payout);
+  expect([await waiting(admin), await waiting(other), await waiting(owner)]).toEqual([false, false, true]);
+  const open = async (who: Person) => (await who.get<{ withdrawals: number }>('/api/admin/stats')).withdrawals;
+  expect((await open(owner)) - (await open(other))).toBe(1);
+
+  // Who has reported a colleague is hidden from them and from those who sit beside them.
+  for (const who of [moderator, helper]) await anna.post('/api/reports', { kind: 'user', id: who.me.id, reason: 'fraud' });
+  const reports = (who: Person) => who.get<AbuseReport[]>('/api/admin/reports');
+  const about = (await reports(admin)).filter(({ target }) => [moderator.me.id, helper.me.id].includes(target!.id));
+  expect([about.length, JSON.stringify(await reports(moderator)).includes(`${anna.me.username}`)]).toEqual([2, false]);
+  for (const { id: report } of about)
+    expect((await moderator.ask('POST', `/api/admin/reports/${report}`, { action: 'reject' })).status).toBe(404);
+  expect((await admin.ask('POST', `/api/admin/reports/${about[0].id}`, { action: 'resolve', ban: true })).status).toBe(200);
+
+  for (const [path, body] of deeds.slice(0, 3))
+    expect([path, (await owner.ask('POST', `/api/admin/${path}`, body)).status]).toEqual([path, 200]);
+  expect((await owner.ask('POST', `/api/admin/users/${id}/ban`, { banned: true })).status).toBe(200);
+  expectSoundBooks(service.db);
+});
+
+test('a ban that empties the balance takes what waits to be paid out, too', async () => {
+  const [admin, anna] = [await employed('admin'), await newcomer()];
+  const { id } = await anna.post<{ id: number }>('/api/wallet/withdraw', { amount: 300, method: 'phone', card: '79215551804' });
+  await admin.post(`/api/admin/users/${anna.me.id}/ban`, { banned: true, reset_balance: true });
+  const refused = await admin.ask('POST', `/api/admin/withdrawals/${id}`, { action: 'paid' });
+  expect(refused).toMatchObject({ status: 400, body: { error: 'По этой заявке уже есть решение: отклонена' } });
+  expect(await admin.get<AdminUserCard>(`/api/admin/users/${anna.me.id}`)).toMatchObject({ balance: 0 });
+  expectSoundBooks(service.db);
 });
 
 test('an account is found by any of its names; rubles, days and the badge are given once and taken again', async () => {
@@ -249,13 +302,6 @@ test('a moderator judges reports: what is ticked happens, to members of the staf
   expect((await boris.ask('POST', `/api/chats/${chat}/messages`, { type: 'text', text: 'Слон' })).status).toBe(403);
   expect(JSON.stringify(await anna.get(`/api/chats/${chat}/messages`))).not.toContain('слона');
 
-  const above = await report(admin, 'Я здесь главный');
-  for (const measure of [{ ban: true }, { mute_minutes: 1440 }])
-    expect((await decide(above.id, { delete: true, ...measure })).status).toBe(403);
-  // Nothing of a refused decision has happened.
-  expect(JSON.stringify(await anna.get(`/api/chats/${chat}/messages`))).toContain('главный');
-  expect((await decide(above.id, { action: 'reject' })).status).toBe(200);
-
   await anna.post('/api/reports', { kind: 'user', id: boris.me.id, reason: 'fraud' });
   const [last] = (await moderator.get<AbuseReport[]>('/api/admin/reports')).slice(-1);
   expect((await decide(last.id, { warn: false, mute_minutes: 0, ban: true })).body.done).toEqual(['блокировка']);
@@ -303,30 +349,42 @@ test('what administrators set counts at once; an emptied field that would give e
   await set('boost-price', { price: 4, days: 30, max: 1000 });
 });
 
-test('an address is banned with all who came from there, but not the staff, and nobody new joins from it', async () => {
-  const [admin, moderator, anna, boris, clara] = [
+test('an address is banned with all who were there of late and were shown, but not the staff, until the ban is lifted', async () => {
+  const [admin, moderator, anna, boris, clara, dina, late] = [
     ...[await employed('admin'), await employed('moderator')],
-    ...[await newcomer(), await newcomer(), await newcomer()],
+    ...[await newcomer(), await newcomer(), await newcomer(), await newcomer(), await newcomer()],
   ];
-  const ban = (who: Person) =>
-    admin.ask<{ ip: string; banned: number }>('POST', '/api/admin/ipbans', { user_id: who.me.id, reason: 'Накрутка' });
+  const ban = (who: Person, users?: number[]) =>
+    admin.ask<{ ip: string; banned: number }>('POST', '/api/admin/ipbans', { user_id: who.me.id, reason: 'Накрутка', users });
   // All of them sit at this machine.
   expect((await ban(anna)).status).toBe(400);
-  const ip = '203.0.113.7';
-  for (const { me } of [moderator, anna, boris]) service.db.put('addresses', { user_id: me.id, ip, seen_at: Date.now() });
-  const { ips, same_ip_users } = await admin.get<UserAddresses>(`/api/admin/users/${anna.me.id}/ip`);
-  expect(ips).toContain(ip);
+  const [ip, old] = ['203.0.113.7', '203.0.113.8'];
+  const seen = ({ me }: Person, where: string, days = 0) =>
+    service.db.put('addresses', { user_id: me.id, ip: where, seen_at: Date.now() - days * 86_400_000 });
+  for (const who of [moderator, anna, boris]) seen(who, ip);
+  // Somebody had that address a month ago, and she had another one.
+  seen(clara, ip, 30);
+  seen(anna, old, 30);
+  seen(dina, old);
+  const { ips, same_ip_users, closes } = await admin.get<UserAddresses>(`/api/admin/users/${anna.me.id}/ip`);
+  expect(ips).toContain(old);
   expect(same_ip_users).toContainEqual({ username: boris.me.username, name: boris.me.name, banned: false });
+  expect([closes.ips, closes.users.map(({ id }) => id)]).toEqual([[ip], [anna.me.id, boris.me.id]]);
 
-  expect((await ban(anna)).body).toEqual({ ip, banned: 2 });
-  expect([(await boris.ask('GET', '/api/me')).status, (await moderator.ask('GET', '/api/me')).status]).toEqual([401, 200]);
-  expect((await clara.ask('GET', '/api/me')).status).toBe(200);
+  seen(late, ip);
+  expect((await ban(anna, [anna.me.id, boris.me.id])).body).toEqual({ ip, banned: 2 });
+  const status = async (who: Person) => (await who.ask('GET', '/api/me')).status;
+  expect(await Promise.all([anna, boris, moderator, clara, dina, late].map(status))).toEqual([401, 401, 200, 200, 200, 200]);
   // Where they came from stays known without their devices.
   expect((await admin.get<UserAddresses>(`/api/admin/users/${anna.me.id}/ip`)).ips).toContain(ip);
   expect(() => service.events.tell('signing up', { address: ip, body: {} })).toThrow('С этого адреса');
   expect(await admin.get('/api/admin/ipbans')).toMatchObject([{ ip, reason: 'Накрутка' }]);
-  expect((await admin.ask('DELETE', `/api/admin/ipbans/${encodeURIComponent(ip)}`)).status).toBe(200);
-  service.events.tell('signing up', { address: ip, body: {} });
+  // Somebody who is banned for what they did stays out.
+  await admin.post(`/api/admin/users/${late.me.id}/ban`, { banned: true });
+  expect(await admin.ask('DELETE', `/api/admin/ipbans/${encodeURIComponent(ip)}`)).toMatchObject({ status: 200, body: { freed: 2 } });
+  const isBanned = async ({ me }: Person) => (await admin.get<AdminUserCard>(`/api/admin/users/${me.id}`)).banned;
+  expect(await Promise.all([anna, boris, late].map(isBanned))).toEqual([false, false, true]);
+  expect(await admin.get('/api/admin/ipbans')).toEqual([]);
 });
 
 test('what somebody has written goes from every chat and the feed; the rest stays', async () => {

@@ -9,7 +9,7 @@ import type { ChatRow } from '../chats/tables';
 import { eraseComments } from '../comments/index';
 import { logForStaff } from '../duty/log';
 import { countOf } from '../duty/pages';
-import { needAbove, onDuty } from '../duty/roles';
+import { isAbove, needAbove, onDuty } from '../duty/roles';
 import { unpublish } from '../feed/posts';
 import type { PostRow } from '../feed/tables';
 import { erase } from '../messages/deleting';
@@ -21,6 +21,7 @@ import { endPremium, grantPremium, premiumUntil } from '../premium/term';
 import { decide, setBadge } from '../verification/requests';
 import { accountOf, adjust, incomeOf } from '../wallet/books';
 import type { EntryRow } from '../wallet/tables';
+import { decide as decideWithdrawal } from '../wallet/withdrawals';
 import { ban, unban } from './bans';
 
 const HISTORY = 20;
@@ -87,6 +88,7 @@ export function users(service: Service): void {
       messages: db.number`SELECT count(*) FROM messages WHERE sender_id = ${id}`,
       sessions: db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}`,
       is_admin: !!user.is_admin,
+      above: isAbove(me, user),
       history: entries.map(({ kind, amount, comment, created_at }) => ({
         ...{ kind, comment, created_at },
         incoming: amount > 0,
@@ -134,8 +136,13 @@ export function users(service: Service): void {
     const user = personAt(service, id);
     if (!check.flag(body.banned, 'Блокировка')) return unban(service, me, user);
     ban(service, me, user, check.text(body.reason, 'Причина', LENGTHS.reason));
+    if (body.reset_balance !== true) return;
+    // What waits to be paid out is theirs as well.
+    const comment = 'Обнуление при блокировке';
+    for (const waiting of db.values<number>`SELECT id FROM withdrawals WHERE user_id = ${id} AND status = 'pending'`)
+      decideWithdrawal(service, waiting, 'rejected', { comment, by: me });
     const { balance } = accountOf(service, id);
-    if (body.reset_balance === true && balance) adjust(service, id, -balance, 'Обнуление при блокировке', me);
+    if (balance) adjust(service, id, -balance, comment, me);
   });
 
   // What somebody has written goes, for everybody: also under the posts of others, and what is still to be sent.

@@ -80,7 +80,8 @@ export function decide(service: Service, id: number, approved: boolean, { reason
   const { db, realtime } = service;
   const request = db.get('verifications', id);
   if (!request?.status) refuse(404, 'Заявка не найдена');
-  if (request.status !== 'pending') refuse(409, 'По этой заявке уже есть решение');
+  if (request.status !== 'pending')
+    refuse(409, `По этой заявке уже есть решение: ${request.status === 'approved' ? 'одобрена' : 'отклонена'}`);
   const { user_id } = request;
   const status = approved ? 'approved' : 'rejected';
   db.change('verifications', request, { status, reason });

@@ -132,7 +132,8 @@ export function decide(
 ): WithdrawalRequest {
   const { db, realtime } = service;
   const request = db.get('withdrawals', id) ?? refuse(404, 'Заявка не найдена');
-  if (request.status !== 'pending') refuse(400, 'По этой заявке уже есть решение');
+  if (request.status !== 'pending')
+    refuse(400, `По этой заявке уже есть решение: ${request.status === 'paid' ? 'выплачена' : 'отклонена'}`);
   const { user_id, amount } = request;
   const paid = status === 'paid';
   const to = paid

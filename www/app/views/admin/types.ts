@@ -174,6 +174,8 @@ export interface AdminUserCard extends AdminUserRow {
   /** Devices that are signed in. */
   sessions: number;
   is_admin: boolean;
+  /** The reader themselves, an equal or somebody who may do more: others decide about them. */
+  above: boolean;
   history: (Pick<WalletOperation, 'incoming' | 'amount' | 'comment' | 'created_at'> & { kind: string })[];
 }
 
@@ -181,7 +183,7 @@ export interface AdminUserCard extends AdminUserRow {
 export interface WithdrawalRequest {
   id: number;
   /** Nobody, once the account is closed. */
-  user?: User & { balance: number; earned: number };
+  user?: User & { balance: number; earned: number; banned: boolean };
   amount: number;
   method?: 'card' | 'phone' | 'game';
   method_name?: string;
@@ -245,6 +247,8 @@ export interface ReportSnapshot {
 export interface UserAddresses {
   ips: string[];
   same_ip_users: { username: string; name: string; banned: boolean }[];
+  /** What a ban by address would keep out. */
+  closes: { ips: string[]; users: { id: number; username: string; name: string }[] };
 }
 
 export type TicketStatus = 'open' | 'closed';

@@ -31,7 +31,7 @@ const action = (act: string, name: IconName, label: string, tone = ''): Html =>
   html`<button type="button" class="action ${tone}" data-act="${act}">${icon(name)}<span class="grow">${label}</span></button>`;
 
 function content(user: AdminUserCard): Html {
-  const { id, username, created_at, birth_date, banned, ban_reason, premium, premium_until, verified, is_admin, history } = user;
+  const { id, username, created_at, birth_date, banned, ban_reason, premium, premium_until, verified, is_admin, above, history } = user;
   const figures: [value: string | number, name: string][] = [
     [coins(user.balance), 'баланс'],
     [coins(user.earned), 'заработал'],
@@ -52,19 +52,25 @@ function content(user: AdminUserCard): Html {
     ${banned && html`<div class="adm-ban">${icon('lock', 20)}<span>Заблокирован${ban_reason && `: ${ban_reason}`}</span></div>`}
     <div class="adm-sum">${figures.map(([value, name]) => html`<span><b>${value}</b>${name}</span>`)}</div>
     <div class="actions">
-      ${action('balance', 'wallet', 'Начислить или списать')}
-      ${action('premium', 'crown', premium ? 'Продлить или снять Premium' : 'Выдать Premium')}
-      ${action('badge', 'verified', verified ? 'Снять галочку' : 'Выдать галочку')}
+      ${
+        !above &&
+        html`
+          ${action('balance', 'wallet', 'Начислить или списать')}
+          ${action('premium', 'crown', premium ? 'Продлить или снять Premium' : 'Выдать Premium')}
+          ${action('badge', 'verified', verified ? 'Снять галочку' : 'Выдать галочку')}`
+      }
       ${action('profile', 'user', 'Открыть профиль')}
       ${
+        !above &&
         !is_admin &&
         html`
           ${action('addresses', 'globe', 'IP-адреса и мультиаккаунты')}
           ${action('purge', 'trash', 'Удалить все сообщения', 'danger')}
           ${action('banAddress', 'ban', 'Бан по IP', 'danger')}`
       }
-      ${banned ? action('unban', 'check', 'Разблокировать', 'adm-free') : !is_admin && action('ban', 'lock', 'Заблокировать', 'danger')}
+      ${!above && (banned ? action('unban', 'check', 'Разблокировать', 'adm-free') : !is_admin && action('ban', 'lock', 'Заблокировать', 'danger'))}
     </div>
+    ${above && html`<p class="note">${isMe({ id }) ? 'О вас' : 'Об этом сотруднике'} решает тот, кто старше по роли.</p>`}
     <div class="section">Последние операции</div>
     <div class="list">${
       history.length
@@ -196,14 +202,25 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
       });
     },
     async banAddress(button) {
+      let closes: UserAddresses['closes'] | undefined;
+      await busy(button, async () => {
+        ({ closes } = await api.get<UserAddresses>(`${path}/ip`, { signal: tab.signal }));
+      });
+      if (!closes || signal.aborted) return;
+      const { ips, users } = closes;
+      if (!ips.length) return toast('За последнюю неделю нет адресов, которые можно заблокировать');
       const reason = await askReason({
         title: 'Бан по IP',
         text: 'Будут заблокированы IP пользователя и все аккаунты с этого адреса. Новые регистрации с него будут запрещены.',
+        before: html`<div class="adm-ips"><b>Адреса:</b>\n${ips.join('\n')}\n\n<b>Закроются аккаунты (${users.length}):</b>\n${
+          users.map(({ username, name }) => `@${username} (${name})`).join('\n') || 'нет'
+        }</div>`,
         button: 'Заблокировать',
       });
       if (reason === null) return;
       await busy(button, async () => {
-        const { ip, banned } = await send<{ ip: string; banned: number }>('/api/admin/ipbans', { user_id: id, reason });
+        const order = { user_id: id, reason, users: users.map((user) => user.id) };
+        const { ip, banned } = await send<{ ip: string; banned: number }>('/api/admin/ipbans', order);
         changed(`IP ${ip} заблокирован, аккаунтов: ${banned}`);
       });
     },

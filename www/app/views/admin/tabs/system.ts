@@ -134,8 +134,8 @@ export default async function system(box: HTMLElement, { signal, onNews }: Tab):
     },
     async unban({ dataset: { id = '' } }) {
       try {
-        await api.del(`/api/admin/ipbans/${encodeURIComponent(id)}`);
-        toast('Бан снят');
+        const { freed } = await api.del<{ freed: number }>(`/api/admin/ipbans/${encodeURIComponent(id)}`);
+        toast(freed ? `Бан снят, разблокировано аккаунтов: ${freed}` : 'Бан снят');
       } finally {
         // Refused, it has been lifted by somebody else; without an answer, perhaps by this one.
         await load();

@@ -1,5 +1,5 @@
 import { ago, coins } from '#core/format';
-import { all, type Fields, number, PERSON, record, text, word } from '#core/records';
+import { all, type Fields, flag, number, PERSON, record, text, word } from '#core/records';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
@@ -11,8 +11,9 @@ import type { WithdrawalRequest } from '../types';
 import { asker } from '../who';
 
 type Payee = NonNullable<WithdrawalRequest['user']>;
-const checkPayee = record<Payee>({ ...(PERSON as Fields<Payee>), balance: number, earned: number }, ['id'], {
+const checkPayee = record<Payee>({ ...(PERSON as Fields<Payee>), balance: number, earned: number, banned: flag }, ['id'], {
   name: '',
+  banned: false,
   balance: 0,
   earned: 0,
 });
@@ -33,11 +34,16 @@ const SIGNS = { card: 'wallet', phone: 'phone', game: 'bolt' } as const;
 export const plainTarget = ({ method, card }: Pick<WithdrawalRequest, 'method' | 'card'>): string =>
   method === 'game' ? card : card.replace(/[\s-]/g, '');
 
+/** Whose money it is, how much, and where it goes: a question about it is answered without the card behind it. */
+const summary = ({ user, amount, method_name = 'Карта РФ', card }: WithdrawalRequest): string =>
+  [user?.name ?? 'удалённый аккаунт', coins(amount), `${method_name} ${card}`.trim()].join(', ');
+
 const card = (request: WithdrawalRequest): Html => {
   const { user, amount, method = 'card', method_name = 'Карта РФ', holder, comment, status, created_at, processed_at } = request;
   return html`
     <article class="card adm-req">
       ${asker(user, created_at, html`<strong>${coins(amount)}</strong>`)}
+      ${user?.banned && html`<div>${toned('bad', 'аккаунт заблокирован')}</div>`}
       <div class="adm-pay">
         ${icon(SIGNS[method] ?? 'wallet')}
         <span class="grow"><small>${method_name}:</small>${request.card || '—'}</span>
@@ -76,7 +82,7 @@ export default function withdrawals(box: HTMLElement, tab: Tab): void {
       async pay(request, button) {
         const agreed = await confirmDlg(
           'Отметить как выплаченную?',
-          'Подтвердите, что вы перевели деньги на карту пользователя.',
+          `Подтвердите, что вы перевели деньги: ${summary(request)}.${request.user?.banned ? '\nЭтот аккаунт заблокирован.' : ''}`,
           'Выплачено',
         );
         if (agreed) await list.decide(request, button, { action: 'paid' }, 'Заявка закрыта');
@@ -84,7 +90,7 @@ export default function withdrawals(box: HTMLElement, tab: Tab): void {
       async reject(request, button) {
         const comment = await askReason({
           title: 'Отклонить заявку?',
-          text: 'Рубли вернутся пользователю на баланс.',
+          text: `Рубли вернутся пользователю на баланс: ${summary(request)}.`,
           button: 'Отклонить',
           value: list.failed(request)?.comment,
         });
