@@ -15,8 +15,9 @@ test('the staff works by keyboard alone, and people see what comes of it', async
   await press(sonya, 'Настройки');
   await press(sonya, 'Панель администратора');
   const cards = sonya.locator('.adm-req');
-  await expect(cards).toHaveCount(4);
-  for (let left = 3; left >= 0; left--) {
+  // Another one is about a colleague's group: administrators decide that.
+  await expect(cards).toHaveCount(3);
+  for (let left = 2; left >= 0; left--) {
     await press(sonya, 'Применить');
     await expect(cards).toHaveCount(left);
   }

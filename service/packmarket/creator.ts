@@ -112,7 +112,8 @@ export function creator(service: Service): void {
   });
 
   const ownItem = (id: number, me: UserRow): StickerRow => {
-    const item = db.get('stickers', id) ?? refuse(404, 'Этой картинки больше нет');
+    const item = db.get('stickers', id);
+    if (!item || item.out_at) refuse(404, 'Этой картинки больше нет');
     ownPack(service, item.pack_id, me);
     return item;
   };
@@ -120,13 +121,12 @@ export function creator(service: Service): void {
     itemFor(db.change('stickers', ownItem(id, me), { emoji: hint(body.emoji) })),
   );
   routes.on('DELETE /api/creator/items/:id', ({ me, id }) => {
-    const { pack_id } = ownItem(id, me);
-    if (stickersOf(service, pack_id).length === 1) {
-      const pack = ownPack(service, pack_id, me);
-      if (pack.sales) refuse(409, 'Набор уже есть у других: оставьте в нём хотя бы одну картинку');
-      // Nobody pays for an empty pack.
-      db.change('packs', pack, { listed: false });
-    }
-    db.delete('stickers', id);
+    const item = ownItem(id, me);
+    const pack = ownPack(service, item.pack_id, me);
+    // Whoever has the pack keeps the picture.
+    if (pack.sales) db.change('stickers', item, { out_at: Date.now() });
+    else db.delete('stickers', id);
+    // Nobody pays for an empty pack.
+    if (!stickersOf(service, pack.id).length) db.change('packs', pack, { listed: false });
   });
 }

@@ -30,7 +30,7 @@ export function market(service: Service): void {
   const openFor = (pack: PackRow, me: UserRow): OpenMarketPack => {
     const { id, type, title, description, owner_id, sales } = pack;
     const author = db.get('users', owner_id);
-    const items = stickersOf(service, id).map(stickerFor);
+    const items = stickersOf(service, id, me.id).map(stickerFor);
     return {
       ...{ id, type, title, description, sales, items },
       count: items.length,
@@ -57,7 +57,7 @@ export function market(service: Service): void {
     const fits = words ? sql`AND id IN (SELECT rowid FROM packs_words WHERE packs_words MATCH ${words})` : sql``;
     return db.all<PackRow>`
       SELECT * FROM packs
-      WHERE listed AND type = ${type} AND EXISTS (SELECT 1 FROM stickers WHERE pack_id = packs.id) ${fits}
+      WHERE listed AND type = ${type} AND EXISTS (SELECT 1 FROM stickers WHERE pack_id = packs.id AND out_at IS NULL) ${fits}
       ORDER BY ${order} LIMIT ${MOST}`.map((pack) => {
       const { items, description, fee, mine, sales, ...card } = openFor(pack, me);
       return card;

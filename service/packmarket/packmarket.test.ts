@@ -57,7 +57,7 @@ test('an author gets their share of a pack, whoever has paid once has it for goo
   expectSoundBooks(service.db);
 });
 
-test('nobody pays for pictures that are gone, and what has been sold is never emptied', async () => {
+test('nobody pays for pictures that are gone, and those who have paid keep them', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const id = await packOf(anna, { price: 100 });
   const path = `/api/creator/packs/${id}`;
@@ -75,7 +75,19 @@ test('nobody pays for pictures that are gone, and what has been sold is never em
   const sold = await packOf(anna, { price: 100 });
   expect((await buy(boris, sold, { price: 100, count: 1 })).status).toBe(200);
   items.push(...(await anna.get<OpenCreatorPack>(`/api/creator/packs/${sold}`)).items);
-  expect(await drop(2)).toBe(409);
+  expect([await drop(2), await drop(2)]).toEqual([200, 404]);
+  const count = async (who: Person) => (await who.ask<OpenMarketPack>('GET', `/api/packmarket/${sold}`)).body.count;
+  expect(await anna.get(`/api/creator/packs/${sold}`)).toMatchObject({ count: 0, listed: false });
+  expect([await count(boris), (await boris.get<StickerPack[]>('/api/stickers'))[0].stickers.length]).toEqual([1, 1]);
+  // Whoever buys it later gets what is in it by then.
+  await anna.post(`/api/creator/packs/${sold}/items`, { url: await upload(anna), emoji: '🦊' });
+  await anna.ask('PATCH', `/api/creator/packs/${sold}`, { listed: true });
+  const clara = await newcomer();
+  await buy(clara, sold);
+  expect([await count(boris), await count(clara)]).toEqual([2, 1]);
+  // Brought back, it is there once.
+  await anna.post(`/api/creator/packs/${sold}/items`, { url: items[2].url, emoji: '🦔' });
+  expect([await count(boris), await count(clara)]).toEqual([2, 2]);
 });
 
 test('only one’s own pictures are sold, within their limits, and not what a moderator has taken out', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { StickerPack } from '../../www/app/core/types';
 import { writeZip } from '../../www/app/office/zip/write';
 import type { OfficialPack } from '../../www/app/views/admin/types';
 import type { OpenStorePack, StorePack } from '../../www/app/views/shop/types';
@@ -56,8 +57,17 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
   await anna.hear('stickers_changed');
   expect((await ilya.ask('POST', `/api/admin/stickers/${cats.id}`, { ...terms, price: null })).status).toBe(400);
 
+  const dogs = list.find(({ title }) => title === 'Псы')!;
+  await anna.post(`/api/stickers/store/${dogs.id}/add`, { price: 59.5 });
+  // Somebody has paid for it, though they have put it away for now.
+  await anna.ask('DELETE', `/api/stickers/packs/${dogs.id}`);
+  expect((await ilya.get<OfficialPack[]>('/api/admin/stickers')).find(({ id }) => id === dogs.id)).toMatchObject({ users: 1, sold: true });
+  await ilya.ask('DELETE', `/api/admin/stickers/${dogs.id}`);
+  expect(await shop()).not.toContain('Псы');
+  await anna.post(`/api/stickers/store/${dogs.id}/add`, { price: 0 });
+  expect((await anna.get<StickerPack[]>('/api/stickers')).map(({ id }) => id)).toContain(dogs.id);
+
   await ilya.ask('DELETE', `/api/admin/stickers/${cats.id}`);
   await anna.hear('stickers_changed');
   expect((await fetch(service.url + open.stickers[0].url)).status).toBe(404);
-  expect(await shop()).toContain('Псы');
 });

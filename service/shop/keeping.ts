@@ -49,7 +49,10 @@ export function keeping(service: Service): void {
     const pack = db.get('packs', id);
     return pack?.official ? pack : refuse(404, 'Такого набора больше нет');
   };
-  const usersOf = ({ id }: PackRow) => db.values<number>`SELECT user_id FROM packs_added WHERE pack_id = ${id}`;
+  /** Those who have a pack; buyers have theirs also while they have put it away. */
+  const usersOf = (id: number) =>
+    db.values<number>`SELECT user_id FROM packs_added WHERE pack_id = ${id} UNION SELECT user_id FROM packs_taken WHERE pack_id = ${id}`;
+  const isSold = (id: number) => !!db.number`SELECT 1 FROM packs_taken WHERE pack_id = ${id} LIMIT 1`;
   const price = (value: unknown): number => {
     const rubles = typeof value === 'number' ? Math.round(value * 100) / 100 : Number.NaN;
     return rubles >= 0 && rubles <= 100_000 ? rubles : refuse(400, 'Цена: от 0 до 100 000 ₽');
@@ -60,9 +63,19 @@ export function keeping(service: Service): void {
     const packs = db.all<PackRow>`SELECT * FROM packs WHERE official AND type = 'stickers' ORDER BY ifnull(sort, 0), id DESC`;
     return packs.map(({ id, title, price, premium, hidden, sort }) => {
       const stickers = stickersOf(service, id);
-      const users = db.number`SELECT count(*) FROM packs_added WHERE pack_id = ${id}`;
       const cover = stickers[0] && stickerFor(stickers[0]);
-      return { id, title, cover, count: stickers.length, price, premium: !!premium, users, active: !hidden, sort };
+      return {
+        id,
+        title,
+        cover,
+        count: stickers.length,
+        price,
+        premium: !!premium,
+        users: usersOf(id).length,
+        sold: isSold(id),
+        active: !hidden,
+        sort,
+      };
     });
   });
 
@@ -110,14 +123,16 @@ export function keeping(service: Service): void {
       premium: check.flag(wanted.premium, 'Бесплатно для Premium'),
       hidden: !check.flag(wanted.active, 'Показывать в магазине'),
     });
-    realtime.send(usersOf(pack), 'stickers_changed', {});
+    realtime.send(usersOf(id), 'stickers_changed', {});
   });
 
   routes.on('DELETE /api/admin/stickers/:id', ({ me, id }) => {
     onDuty(me, 'service');
     const pack = found(id);
+    // What somebody has paid for leaves the shop only.
+    if (isSold(id)) return void db.change('packs', pack, { hidden: true });
     const files = stickersOf(service, id).flatMap(({ url, preview }) => [url, preview ?? url]);
-    const users = usersOf(pack);
+    const users = usersOf(id);
     db.delete('packs', id);
     realtime.send(users, 'stickers_changed', {});
     for (const url of new Set(files)) {

@@ -15,7 +15,7 @@ export function officialPacks(service: Service): void {
 
   const packFor = (pack: PackRow, me: UserRow): OpenStorePack => {
     const { id, title, premium, price } = pack;
-    const stickers = stickersOf(service, id).map(stickerFor);
+    const stickers = stickersOf(service, id, me.id).map(stickerFor);
     return {
       ...{ id, title, price, premium: !!premium, stickers },
       count: stickers.length,

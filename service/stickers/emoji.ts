@@ -1,6 +1,7 @@
 import { MOST_OF } from '../../www/app/core/limits';
 import type { CustomEmoji, EmojiPack } from '../../www/app/core/types';
 import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
 import { type PackRow, packsOf, type StickerRow, stickersOf } from './tables';
 
 const emojiFor = ({ id, emoji, url, kind, preview }: StickerRow): CustomEmoji => ({ id, emoji, url, kind, preview });
@@ -8,9 +9,9 @@ const emojiFor = ({ id, emoji, url, kind, preview }: StickerRow): CustomEmoji =>
 /** Emoji that people bring themselves: alone by their numbers, and in the packs that somebody can choose from. */
 export function customEmoji(service: Service): void {
   const { db, routes } = service;
-  const packFor = ({ id, title, chat_id }: PackRow): EmojiPack => ({
+  const packFor = ({ id, title, chat_id }: PackRow, me: UserRow): EmojiPack => ({
     title,
-    items: stickersOf(service, id).map(emojiFor),
+    items: stickersOf(service, id, me.id).map(emojiFor),
     server_id: chat_id,
   });
 
@@ -20,10 +21,10 @@ export function customEmoji(service: Service): void {
         SELECT stickers.* FROM stickers JOIN packs ON packs.id = pack_id
         WHERE type = 'emoji' AND stickers.id IN (SELECT value FROM json_each(${ids}))`.map(emojiFor);
   });
-  routes.on('GET /api/emoji/mine', ({ me }) => packsOf(service, me.id, 'emoji').map(packFor));
+  routes.on('GET /api/emoji/mine', ({ me }) => packsOf(service, me.id, 'emoji').map((pack) => packFor(pack, me)));
   routes.on('GET /api/emoji/servers', ({ me }) =>
     db.all<PackRow>`SELECT packs.* FROM packs JOIN members USING (chat_id) WHERE type = 'emoji' AND user_id = ${me.id} ORDER BY packs.id`.map(
-      packFor,
+      (pack) => packFor(pack, me),
     ),
   );
 }

@@ -30,9 +30,11 @@ export function addSticker(service: Service, pack: PackRow, url: unknown, emoji?
   const there = stickersOf(service, pack.id);
   const same = there.find((sticker) => sticker.url === address);
   if (same) return same;
+  const out = service.db.one<StickerRow>`SELECT * FROM stickers WHERE pack_id = ${pack.id} AND url = ${address}`;
   if (there.length >= MOST_STICKERS) refuse(400, `В наборе может быть не больше ${MOST_STICKERS} стикеров`);
   if (pack.listed && uploaded(service, url).file.user_id !== pack.owner_id)
     refuse(403, 'В набор из маркета можно добавить только свои картинки');
+  if (out) return service.db.change('stickers', out, { out_at: null });
   // One that somebody sent keeps its still picture.
   const known = knownSticker(service, address);
   return service.db.add('stickers', { pack_id: pack.id, url: address, kind, preview: known?.preview, emoji: emoji ?? known?.emoji });

@@ -14,7 +14,7 @@ function packFor(service: Service, pack: PackRow, me: UserRow): StickerPack {
     ...{ id, title, official: !!official, owner_id },
     installed: has(service, pack, me),
     price: priceFor(service, pack, me) || undefined,
-    stickers: stickersOf(service, id).map(stickerFor),
+    stickers: stickersOf(service, id, me.id).map(stickerFor),
   };
 }
 

@@ -26,6 +26,8 @@ export interface PackRow extends Pick<StickerPack, 'id' | 'title' | 'official' |
 export interface StickerRow extends Sticker {
   id: number;
   pack_id: number;
+  /** When its maker took it out of the pack: those who had that by then keep it. */
+  out_at?: number | null;
 }
 
 /** Somebody has added a pack. */
@@ -39,6 +41,8 @@ interface AddedRow {
 interface TakenRow {
   user_id: number;
   pack_id: number;
+  /** Nothing for those from before that was kept. */
+  taken_at?: number;
 }
 
 declare module '../base/database' {
@@ -95,10 +99,17 @@ export const steps: Step[] = [
    CREATE INDEX packs_taken_by_pack ON packs_taken (pack_id);
    ${wordIndex('packs', ['title', 'description'])}`,
   keepsFiles('stickers'),
+  `ALTER TABLE stickers ADD COLUMN out_at INTEGER;
+   ALTER TABLE packs_taken ADD COLUMN taken_at INTEGER NOT NULL DEFAULT 0;`,
 ];
 
-export const stickersOf = ({ db }: Service, pack: number): StickerRow[] =>
-  db.all<StickerRow>`SELECT * FROM stickers WHERE pack_id = ${pack} ORDER BY id`;
+/** What is in a pack; for somebody who has taken it, also what was in it then. */
+export const stickersOf = ({ db }: Service, pack: number, reader?: number): StickerRow[] =>
+  db.all<StickerRow>`
+    SELECT * FROM stickers
+    WHERE pack_id = ${pack}
+      AND (out_at IS NULL OR out_at >= (SELECT taken_at FROM packs_taken WHERE user_id = ${reader} AND pack_id = ${pack}))
+    ORDER BY id`;
 
 /** The packs that somebody has added, in that order, and then those they made. */
 export const packsOf = ({ db }: Service, user: number, type: PackRow['type']): PackRow[] =>

@@ -25,7 +25,7 @@ export function take(service: Service, pack: PackRow, me: UserRow): void {
   if (due && owner_id) earned = sell(service, { buyer: me.id, seller: owner_id, price: due, kind: 'market_buy', comment: title });
   else if (due) charge(service, me.id, due, 'shop', title);
   if ((due || listed) && !db.get('packs_taken', me.id, id)) {
-    db.add('packs_taken', { user_id: me.id, pack_id: id });
+    db.add('packs_taken', { user_id: me.id, pack_id: id, taken_at: Date.now() });
     db.run`UPDATE packs SET sales = sales + 1, earned = earned + ${earned} WHERE id = ${id}`;
   }
   if (!has(service, pack, me)) db.add('packs_added', { user_id: me.id, pack_id: id, added_at: Date.now() });

@@ -322,6 +322,8 @@ export interface OfficialPack {
   premium: boolean;
   /** How many people have it. */
   users: number;
+  /** Somebody has paid for it: deleted, it leaves the shop and stays theirs. */
+  sold: boolean;
   /** Whether the shop shows it. */
   active: boolean;
   /** Its place there. */

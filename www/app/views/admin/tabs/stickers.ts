@@ -2,7 +2,7 @@ import { sticker } from '#core/answers';
 import { api } from '#core/api';
 import { ignore, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { coins, quoted, rublesOf } from '#core/format';
+import { coins, plural, quoted, rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
@@ -23,9 +23,20 @@ import type { OfficialPack } from '../types';
 
 const packs = all(
   record<OfficialPack>(
-    { id: number, title: text, cover: sticker, count: number, price: number, premium: flag, users: number, active: flag, sort: number },
+    {
+      id: number,
+      title: text,
+      cover: sticker,
+      count: number,
+      price: number,
+      premium: flag,
+      users: number,
+      sold: flag,
+      active: flag,
+      sort: number,
+    },
     ['id'],
-    { title: '', count: 0, price: 0, premium: false, users: 0, active: true },
+    { title: '', count: 0, price: 0, premium: false, users: 0, sold: false, active: true },
   ),
 );
 
@@ -34,7 +45,7 @@ const priceText = (price: number): string => (price ? coins(price) : 'беспл
 const packRow = ({ title, cover, count, price, premium, users, active }: OfficialPack): Html => html`
   <button type="button" class="item${!active && ' adm-off'}" data-act="edit">
     <span class="adm-cover" data-keep="${cover?.url ?? ''}">${cover && stickerEl(cover, { size: 46, play: false })}</span>
-    <span class="grow"><b class="name">${title}${premium && ' ⭐'}</b><small>${count} шт · ${priceText(price)} · у ${users} польз.${!active && ' · скрыт'}</small></span>
+    <span class="grow"><b class="name">${title}${premium && ' ⭐'}</b><small>${count} шт · ${priceText(price)} · у ${plural(users, 'человека', 'человек', 'человек')}${!active && ' · скрыт'}</small></span>
     ${icon('chevron', 20)}
   </button>`;
 
@@ -150,12 +161,14 @@ export default async function stickersAdmin(box: HTMLElement, { signal, onNews }
     const answer = await askPack(pack, (changes) => api.post(path, { ...changes, seen }).catch(failed));
     if (!answer || signal.aborted) return;
     if (answer === 'delete') {
-      const text = `Набор пропадёт из магазина и у ${pack.users} польз. Файлы удалятся с сервера. Уже отправленные стикеры перестанут показываться.`;
+      const text = pack.sold
+        ? 'Его уже покупали: он пропадёт из магазина, но останется у всех, у кого есть.'
+        : `Набор пропадёт из магазина${pack.users ? ` и у ${plural(pack.users, 'человека', 'человек', 'человек')}` : ''}. Файлы удалятся с сервера. Уже отправленные стикеры перестанут показываться.`;
       if (!(await confirmDlg(`Удалить набор ${quoted(pack.title)}?`, text, 'Удалить', true))) return;
       await api.del(path).catch(failed);
       bus.emit('stickers:changed');
     }
-    toast(answer === 'delete' ? 'Набор удалён' : 'Сохранено');
+    toast(answer !== 'delete' ? 'Сохранено' : pack.sold ? 'Набор убран из магазина' : 'Набор удалён');
     await load();
   };
   onActs(box, { import: (button) => void busy(button, take) }, { signal });
