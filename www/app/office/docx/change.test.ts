@@ -193,6 +193,16 @@ test('a file that nobody changed is the same file, and a changed one has all its
   expect(await files.get('[Content_Types].xml')!.text()).toContain('Extension="gif"');
 });
 
+test('a line that is copied brings its picture along', async () => {
+  const sheet = document.createElement('article');
+  sheet.innerHTML = '<p>раз<img src="data:image/gif;base64,R0lGODlhAgADAIAAAAAAAP///yH5BAAAAAAALAAAAAACAAMAAAIChF8AOw=="></p>';
+  const bytes = new Uint8Array(await (await htmlToDocx(sheet)).arrayBuffer());
+  const opened = { bytes, markup: await docxToHtml(bytes), lost: new Set<string>() };
+  sheet.innerHTML = opened.markup + opened.markup;
+  const saved = await docxToHtml(await (await htmlToDocx(sheet, { opened })).arrayBuffer());
+  expect(saved.match(/<img/g)).toHaveLength(2);
+});
+
 test('what went with a text, unseen, has a name', async () => {
   const { sheet, save, opened } = await open(line(run('раз') + NOTE + run('тайна', '<w:vanish/>') + run('два')));
   await save();

@@ -80,10 +80,11 @@ export class Change {
     this.key = [...this.old.keys()][0]?.split('-')[0];
   }
 
-  /** Whether an element of the sheet is as the file has it. */
+  /** Whether an element of the sheet is as the file has it, and no copy. */
   isOld(element: Element): boolean {
     const around = element.closest<HTMLElement>('[data-from]');
-    return !!around && !!this.old.get(around.dataset.from!)?.isEqualNode(around);
+    const mark = around?.dataset.from ?? '';
+    return !!around && this.now.get(mark) === around && this.old.get(mark)!.isEqualNode(around);
   }
 
   async save(pictures: Map<Element, Picture>): Promise<Blob> {

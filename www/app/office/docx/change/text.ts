@@ -1,3 +1,5 @@
+import { boxAround } from '../read/boxes';
+import { textOfPart } from '../read/runs';
 import type { Source } from '../read/source';
 import { attribute, child, descendants } from '../read/xml';
 import type { Block } from '../write/blocks';
@@ -37,7 +39,7 @@ const isEnd = ({ sign }: Piece): boolean => sign?.text === PARAGRAPH;
  * the sheet doesn't show, stays as it was. Answers the paragraphs that it is now, and the new blocks that stand between them.
  */
 export function changeText(shown: readonly Shown[], signs: readonly Sign[], surroundings: Surroundings): (Element | Block[])[] {
-  const parts = shown.flatMap((one) => partsOf(one.paragraph, one.signs, surroundings.source) ?? unknown(one));
+  const parts = shown.flatMap((one) => partsOf(one.paragraph, one.signs, surroundings.source) ?? unknown(one, surroundings.source));
   const { kept, left, added, old } = sort(parts, [...signs, END], surroundings);
   const [{ paragraph }] = shown;
   const properties = child(paragraph, 'pPr');
@@ -59,8 +61,10 @@ export function changeText(shown: readonly Shown[], signs: readonly Sign[], surr
 }
 
 /** Where a text can't be told apart, the sheet's takes its place, and only what it doesn't show stays. */
-function unknown({ paragraph, signs }: Shown): Part[] {
-  for (const text of descendants(paragraph, 't')) text.remove();
+function unknown({ paragraph, signs }: Shown, source: Source): Part[] {
+  for (const name of ['t', 'tab', 'br', 'drawing', 'pict'])
+    for (const one of descendants(paragraph, name))
+      if (boxAround(one) === boxAround(paragraph) && textOfPart(one, one.closest('r') ?? one, source)) one.remove();
   const kept = [...paragraph.children].filter(({ localName }) => !PROPERTIES.test(localName));
   return [
     ...signs.map((sign): Part => ({ text: sign.text, sign, around: [] })),

@@ -47,7 +47,7 @@ export class Writer {
     if (part?.node && !old) {
       this.run = undefined;
       parent.append(part.node);
-    } else if (sign?.picture && !part) {
+    } else if (sign?.picture && !part?.node) {
       this.run = undefined;
       parent.append(...elementsOf(pictureXml(sign.picture, this.file), parent));
     } else {
