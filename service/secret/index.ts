@@ -7,6 +7,7 @@ import { changePlace } from '../chatlist/places';
 import { mayMeet } from '../chats/access';
 import { join } from '../chats/members';
 import { type MemberRow, secretPairOf } from '../chats/tables';
+import { uploaded } from '../uploads/files';
 
 /** Chats of two people whose devices encrypt everything. What lies here are their public keys, and envelopes that nobody else opens. */
 
@@ -83,5 +84,11 @@ export default {
   steps,
   start,
   // An encrypted text is about four times as long as its words.
-  kinds: { enc: { check: () => undefined, longest: 100_000 } },
+  kinds: {
+    enc: {
+      // Its file lies here as long as the message, and nobody else can open it.
+      check: (service, { url }) => (url ? { url: uploaded(service, url).url } : undefined),
+      longest: 100_000,
+    },
+  },
 } satisfies Area;

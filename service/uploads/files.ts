@@ -13,7 +13,7 @@ export interface UploadRow {
   mime: string;
   user_id: number;
   virus?: string;
-  /** When the last row went that named it; 0 while there is one. Absent where nothing here has ever named it. */
+  /** Since when no row is known to name it; 0 while there is one. Absent for what was never looked for. */
   left_at?: number;
   /** Secret messages may name it, which nobody here can read: it stays for good. */
   kept?: boolean;

@@ -26,6 +26,8 @@ const steps: Step[] = [
   },
   `ALTER TABLE uploads ADD COLUMN left_at INTEGER;
    ALTER TABLE uploads ADD COLUMN kept BOOL;`,
+  // Secret messages didn't tell yet which files they have.
+  "UPDATE uploads SET kept = 1 WHERE left_at IS NULL AND name = 'secret.bin'",
 ];
 
 function start(service: Service): void {

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
-import type { Chat, Post, UploadResult } from '../../www/app/core/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { expect, test, vi } from 'vitest';
+import type { Chat, Message, Post, UploadResult } from '../../www/app/core/types';
+import { newcomer, PASSWORD, type Person, service, useService } from '../testing';
 import { clearLeftovers } from './leftovers';
 
 useService();
@@ -15,35 +15,61 @@ async function upload({ token }: Person): Promise<string> {
   return ((await answer.json()) as UploadResult).url;
 }
 
-test('a file goes a month after the last thing that named it, and no other ever does', async () => {
-  const anna = await newcomer();
-  const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Мы', is_public: false });
-  const other = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Вы', is_public: false });
-  const send = async (url: string) => anna.post<{ id: number }>(`/api/chats/${id}/messages`, { type: 'image', media: { url } });
+const picture = (url: string) => ({ type: 'image', media: { url } });
+const isThere = async (url: string) => (await fetch(service.url + url)).ok && existsSync(join(service.folder, url));
 
-  const names = ['fresh', 'deleted', 'forwarded', 'face', 'newFace', 'post', 'gif', 'again'];
+test('what somebody deletes on purpose is gone with its address, and what others have of it stays', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await anna.chatWith(boris);
+  const other = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Мы', is_public: false, members: [boris.me.id] });
+  const secret = await anna.post<Chat>('/api/secret', { user_id: boris.me.id });
+  const names = ['deleted', 'album', 'vanished', 'secret', 'forwarded', 'gif', 'face', 'unsent'] as const;
+  const urls = await Promise.all(names.map(() => upload(anna)));
+  const [deleted, album, vanished, sealed, forwarded, gif, face] = urls;
+  const there = async () => {
+    const all = await Promise.all(urls.map(isThere));
+    return names.filter((_, at) => all[at]);
+  };
+
+  const send = (chat: number, body: object) => anna.post<Message>(`/api/chats/${chat}/messages`, body);
+  const envelope = JSON.stringify({ v: 1, s: {}, r: {}, iv: 'aXY=', ct: 'eA==' });
+  const sent = [
+    await send(id, picture(deleted)),
+    await send(id, { type: 'album', media: { items: [deleted, album].map((url) => ({ type: 'image', url })) } }),
+    await send(secret.id, { type: 'enc', text: envelope, media: { url: sealed } }),
+    await send(id, picture(forwarded)),
+    await send(id, picture(gif)),
+  ];
+  await boris.post(`/api/messages/${sent[3].id}/forward`, { chat_ids: [other.id] });
+  await boris.post('/api/gifs/save', { url: gif });
+  await anna.ask('PATCH', '/api/me', { avatar: face });
+  await anna.post('/api/messages/delete', { ids: sent.map((message) => message.id), for_all: true });
+  await vi.waitFor(async () => expect(await there()).toEqual(['vanished', 'forwarded', 'gif', 'face', 'unsent']), 10_000);
+
+  await anna.post(`/api/chats/${id}/ttl`, { ttl: 5 });
+  await send(id, picture(vanished));
+  await vi.waitFor(async () => expect(await there()).toEqual(['forwarded', 'gif', 'face', 'unsent']), 15_000);
+
+  expect((await anna.ask('DELETE', '/api/me', { password: PASSWORD })).status).toBe(200);
+  await vi.waitFor(async () => expect(await there()).toEqual(['forwarded', 'gif']), 10_000);
+});
+
+test('what nothing names any more, or never has, goes within two days', async () => {
+  const anna = await newcomer();
+  const names = ['fresh', 'face', 'newFace', 'post', 'again'];
   const files = await Promise.all(names.map(() => upload(anna)));
-  const [, deleted, forwarded, face, newFace, post, gif, again] = files;
+  const [, face, newFace, post, again] = files;
   const there = () => names.filter((_, at) => existsSync(join(service.folder, files[at])));
   const seeded = service.db.values<string>`SELECT id FROM uploads WHERE user_id = 0`;
-  const sent = [await send(deleted), await send(forwarded), await send(gif), await send(again)];
-  await anna.post(`/api/messages/${sent[1].id}/forward`, { chat_ids: [other.id] });
-  await anna.post('/api/gifs/save', { url: gif });
   for (const avatar of [face, newFace]) expect((await anna.ask('PATCH', '/api/me', { avatar })).status).toBe(200);
-  const written = await anna.post<Post>('/api/posts', { text: '', media: [{ type: 'image', url: post, w: 1, h: 1 }] });
+  await anna.post<Post>('/api/posts', { text: '', media: [{ type: 'image', url: post, w: 1, h: 1 }] });
   const now = Date.now();
-  // Before anything has gone.
   await clearLeftovers(service, now);
-  await anna.post('/api/messages/delete', { ids: sent.map((message) => message.id), for_all: true });
-  await anna.ask('DELETE', `/api/posts/${written.id}`);
-  service.db.run`DELETE FROM gifs WHERE user_id = ${anna.me.id}`;
-
-  await clearLeftovers(service, now);
-  await clearLeftovers(service, now + 29 * DAY);
   expect(there()).toEqual(names);
-  await send(again);
-  await clearLeftovers(service, now + 31 * DAY);
-  expect(there()).toEqual(['fresh', 'forwarded', 'newFace', 'gif', 'again']);
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Мы', is_public: false });
+  await anna.post(`/api/chats/${id}/messages`, picture(again));
+  await clearLeftovers(service, now + DAY);
+  expect(there()).toEqual(['newFace', 'post', 'again']);
   expect(service.db.values<string>`SELECT id FROM uploads WHERE user_id = 0`).toEqual(seeded);
-  expect((await anna.ask('POST', `/api/chats/${id}/messages`, { type: 'image', media: { url: deleted } })).status).toBe(400);
+  expect((await anna.ask('POST', `/api/chats/${id}/messages`, picture(face))).status).toBe(400);
 });

@@ -11,7 +11,8 @@ export interface MediaOf {
   contact: ContactMedia;
   dice: { emoji?: string; value?: number };
   /** All of it is in the text. */
-  enc: undefined;
+  /** Where its encrypted file lies, when it has one. */
+  enc: Pick<StoredFile, 'url'> | undefined;
   file: FileMedia;
   game: GameMedia;
   gif: PictureMedia;

@@ -1,5 +1,6 @@
 import { ApiError } from '#core/api';
 import { postToChat } from '#core/chats/opentopics';
+import { filesOf } from '#core/messages/kinds';
 import { resolvePending } from '#core/messages/messages';
 import { addPending, failPending, waitingIn } from '#core/messages/pending';
 import { resender } from '#core/net/resend';
@@ -7,9 +8,9 @@ import { uploadAsIs } from '#core/net/upload';
 import { endUpload, noteProgress, trackUpload } from '#core/net/uploadjobs';
 import { e2eSupported, UNSUPPORTED } from '#core/secret/devicekey';
 import { peerPub } from '#core/secret/envelope';
-import { keepCopy } from '#core/secret/files';
+import { type FileKey, keepCopy } from '#core/secret/files';
 import { secretPayload, secretUpload } from '#core/secret/payload';
-import type { Message, SendBody } from '#core/types';
+import type { Message, SendBody, StoredFile } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { beep } from '#kit/sounds';
 import { refTo } from '../composer/replybar';
@@ -41,6 +42,9 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
     const { type: t, text, media } = await seal(temp);
     await inTurn(`secret ${id}`, async () => {
       const body: SendBody = { type: 'enc', text: await secretPayload(chat, { t, text, media }), key };
+      // Its file goes with the message, so the service knows where that lies.
+      const { url, fk } = filesOf({ media }) as StoredFile & Partial<FileKey>;
+      if (fk) body.media = { url };
       if (reply?.id) body.reply_to = reply.id;
       resolvePending(temp, await postToChat(id, body, { once: true }));
     });
