@@ -120,6 +120,8 @@ function start(service: Service): void {
         return { ...face, ...aim, title: face.name, level, votes };
       }
       const chat = db.get('chats', aim.id) as ChatRow;
+      // Whoever has left sees no more of it than other strangers, and can still take their vote back.
+      if (!chat.is_public && !db.get('members', chat.id, me.id)) return { ...aim, title: 'Закрытый чат', avatar: null, level, votes };
       const { title, avatar, color, verified } = chat;
       return { ...aim, title, avatar, color, verified, ...looksOf(chat, level), level, votes };
     });

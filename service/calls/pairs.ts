@@ -190,6 +190,11 @@ export function pairs(service: Service): void {
     db.delete('pair_calls', id);
   });
 
+  events.on('blocked', ({ by, other }) => {
+    const isTheirs = (call: PairCall) => sidesOf(call).every(({ user_id }) => user_id === by.id || user_id === other.id);
+    for (const call of [...calls.values()]) if (!call.over && isTheirs(call)) end(call, 'hangup', 'cancelled');
+  });
+
   events.on('disconnected', (link) => {
     for (const call of calls.values()) {
       const side = sidesOf(call).find(({ links }) => links.delete(link));

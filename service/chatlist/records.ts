@@ -1,6 +1,6 @@
 import type { Chat, ChatMember, FoundMessage } from '../../www/app/core/types';
 import type { Service } from '../base/service';
-import { listeners, peerOf, readByOthers } from '../chats/members';
+import { listeners, onlineIn, peerOf, readByOthers } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { newsOf } from '../messages/news';
 import { messageFor } from '../messages/records';
@@ -47,7 +47,7 @@ export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
     record.pinned = member.pinned ?? 0;
     record.archived = !!member.archived;
     record.muted = !!member.muted;
-    if (type === 'group') record.online_count = listeners(service, id).length;
+    if (type === 'group') record.online_count = onlineIn(service, id);
   }
   if (type !== 'private') record.members_count = countMembers(service, chat);
   const peer = db.get('users', face.peer?.id);

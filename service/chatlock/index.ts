@@ -102,6 +102,7 @@ function start(service: Service): void {
       db.change('members', member, { [kind]: on });
       // Also the device that asked: the chat may stand in another tab of its browser.
       realtime.send([me.id], 'chat', { id, [kind]: on });
+      if (on) realtime.send([me.id], 'chatlock', { enabled: true, chat_id: id });
       return chatFor(service, chat, me.id);
     });
   });

@@ -23,6 +23,12 @@ export function listeners({ db, realtime }: Service, chatId: number): number[] {
   return db.values`SELECT user_id FROM members WHERE chat_id = ${chatId} AND user_id IN (SELECT value FROM json_each(${realtime.connected()}))`;
 }
 
+/** How many members are there, of those who let everybody know it. */
+export const onlineIn = (service: Service, chatId: number): number =>
+  service.db.number`
+    SELECT count(*) FROM json_each(${listeners(service, chatId)}) AS listening JOIN users ON users.id = listening.value
+    WHERE coalesce(privacy ->> 'last_seen', 'all') = 'all' AND coalesce(json_array_length(privacy, '$.exc.last_seen.deny'), 0) = 0`;
+
 /** Those of some members who see a topic. */
 export function seeing(service: Service, chatId: number, topicId: number | null | undefined, users: number[]): number[] {
   const { db } = service;

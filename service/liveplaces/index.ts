@@ -92,10 +92,17 @@ function start(service: Service): void {
     return { id };
   });
 
-  routes.on('POST /api/messages/:id/location/stop', ({ me, id }) => {
-    const message = running(id, me);
-    db.delete('live_places', id);
+  const stop = (message: MessageRow, me: UserRow) => {
+    db.delete('live_places', message.id);
     return change(message, { stopped: true }, me);
+  };
+  routes.on('POST /api/messages/:id/location/stop', ({ me, id }) => stop(running(id, me), me));
+
+  events.on('blocked', ({ by, chats }) => {
+    const shown = db.all<MessageRow>`
+      SELECT messages.* FROM live_places JOIN messages ON messages.id = message_id
+      WHERE until > ${Date.now()} AND chat_id IN (SELECT value FROM json_each(${chats}))`;
+    for (const message of shown) stop(message, by);
   });
 
   routes.on('GET /api/me/live-locations', ({ me }) => {

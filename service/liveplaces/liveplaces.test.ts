@@ -34,3 +34,18 @@ test('a live place moves for as long as it runs, by the hand of whoever shares i
   expect(await running()).toEqual([]);
   expect((await share({})).body.media as LocationMedia).not.toHaveProperty('live');
 });
+
+test('a block ends at once what goes on between the two', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await (await newcomer()).listen()];
+  const { id: chat } = await anna.chatWith(boris);
+  const place = { type: 'location', media: { lat: 59.9, lng: 30.3, live_period: 900 } };
+  const { id } = await anna.post<Message>(`/api/chats/${chat}/messages`, place);
+  anna.send('call:start', { call_id: 'a', to: boris.me.id });
+  await boris.hear('call:incoming');
+  boris.send('call:accept', { call_id: 'a' });
+  await anna.hear('call:accepted');
+  await anna.post(`/api/blocks/${boris.me.id}`);
+  expect(await boris.hear<Message>('message_edit')).toMatchObject({ id, media: { stopped: true } });
+  expect(await boris.hear('call:end')).toMatchObject({ call_id: 'a' });
+  expect((await anna.ask('POST', `/api/messages/${id}/location`, { lat: 60, lng: 30 })).status).toBe(410);
+});

@@ -1,8 +1,9 @@
-import type { AlbumItem, AlbumMedia, PictureMedia, StoredFile } from '../../www/app/core/types';
+import type { AlbumItem, AlbumMedia, ContactMedia, PictureMedia, StoredFile } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
+import { faceOf } from '../people/records';
 import { uploaded } from '../uploads/files';
 import type { Kind } from './kinds';
 
@@ -79,8 +80,16 @@ export const kinds: Area['kinds'] = {
   contact: {
     check: ({ db }, sent) => {
       const user = sent.user_id ? db.get('users', check.id(sent.user_id, 'Пользователь')) : undefined;
-      if (user) return { user_id: user.id, name: user.name, username: user.username, avatar: user.avatar ?? undefined, color: user.color };
+      if (user) return { user_id: user.id, name: user.name };
       return { name: check.text(sent.name, 'Имя', 100, 1), phone: check.text(sent.phone, 'Телефон', 30, 1) };
+    },
+    // A card shows no more of somebody than their page shows this reader.
+    show(service, { media }, reader) {
+      const card = media as ContactMedia;
+      const user = service.db.get('users', card.user_id);
+      if (!user) return { name: card.name, phone: card.phone };
+      const { username, avatar, color } = faceOf(service, user, reader);
+      return { user_id: user.id, name: card.name, username: username ?? undefined, avatar: avatar ?? undefined, color };
     },
   },
 };

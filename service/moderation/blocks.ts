@@ -7,9 +7,16 @@ import { takesMessages } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody has blocked another: what goes on between the two ends, in the `chats` that only they share. */
+    blocked: { by: UserRow; other: UserRow; chats: number[] };
+  }
+}
+
 /** Whom somebody doesn't want to hear from. What a block forbids is asked where it happens, with `isBlocked`. */
 export function blocks(service: Service): void {
-  const { db, realtime, routes } = service;
+  const { db, events, realtime, routes } = service;
 
   routes.on('GET /api/blocks', ({ me }) => {
     const blocked = db.all<UserRow>`
@@ -31,6 +38,7 @@ export function blocks(service: Service): void {
       const write_restricted = !takesMessages(service, me, id, chat);
       realtime.send([id], 'chat', { id: chat, write_restricted, peer: userFor(service, me, id) });
     }
+    if (blocked) events.tell('blocked', { by: me, other, chats: shared });
     tellPresence(service, me, [id]);
   };
   routes.on('POST /api/blocks/:id', ({ me, id }) => block(me, id, true));

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Audience, Chat, Me, Message, PrivacyRule, PrivacySettings, User } from '../../www/app/core/types';
+import type { MyBoost } from '../../www/app/views/boosts/types';
+import type { ServerMembers } from '../../www/app/views/server/types';
 import { newcomer, type Person, service, useService } from '../testing';
 import { allows } from './privacy';
 
@@ -114,4 +116,31 @@ test('nobody is put into a group whose owner they keep out', async () => {
   expect(await add()).toBe(403);
   await befriend(anna, boris);
   expect(await add()).toBe(200);
+});
+
+test('what somebody hides shows on no way round either', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await (await newcomer()).listen()];
+  const { db } = service;
+  db.change('users', db.get('users', anna.me.id)!, { avatar: '/uploads/face.jpg', cover_video: '/uploads/cover.webm' });
+  await anna.post('/api/premium/buy', { plan: 'm1', key: 'a' });
+  await choose(anna, { avatar: 'nobody', last_seen: 'nobody', closed: true });
+
+  const { id } = await boris.post<Chat>('/api/chats', { type: 'group', title: 'Двор', is_public: false, members: [anna.me.id] });
+  expect((await boris.chat(id)).online_count).toBe(1);
+  const card = { type: 'contact', media: { user_id: anna.me.id } };
+  const shown = (who: Person) => who.get<Message<'contact'>[]>(`/api/chats/${id}/messages`).then((list) => list.at(-1)?.media);
+  await boris.post(`/api/chats/${id}/messages`, card);
+  expect([(await shown(boris))?.avatar, (await shown(anna))?.avatar]).toEqual([undefined, '/uploads/face.jpg']);
+  expect(await boris.get<User>(`/api/users/${anna.me.id}`)).toMatchObject({ premium: true });
+  expect((await boris.get<{ cover_video?: string }>(`/api/users/${anna.me.id}`)).cover_video).toBeUndefined();
+
+  const { chat: server } = await boris.post<{ chat: Chat }>('/api/servers', { title: 'Порт', is_public: false, template: 'empty' });
+  service.db.put('members', { chat_id: server.id, user_id: anna.me.id, role: 'member', read: 0 });
+  const { groups } = await boris.get<ServerMembers>(`/api/servers/${server.id}/members`);
+  expect(groups.flatMap(({ members }) => members).find((one) => one.id === anna.me.id)).toMatchObject({ online: false });
+
+  await anna.post(`/api/boosts/chat/${id}`, { key: 'b' });
+  expect((await anna.ask('DELETE', `/api/chats/${id}`, {})).status).toBe(200);
+  await boris.ask('PATCH', `/api/chats/${id}`, { title: 'Новое имя' });
+  expect((await anna.get<{ list: MyBoost[] }>('/api/boosts/mine')).list).toMatchObject([{ id, title: 'Закрытый чат' }]);
 });

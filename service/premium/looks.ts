@@ -6,6 +6,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { tellOthers } from '../people/presence';
+import { isClosed } from '../people/privacy';
 import { meOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
@@ -52,9 +53,9 @@ export function looks(service: Service): void {
     if (record.premium) Object.assign(record, { avatar_video, name_style });
     else record.emoji_status = null;
   });
-  events.on('user record', ({ record, user }) => {
+  events.on('user record', ({ record, user, reader }) => {
     const { profile_theme = null, cover_video = null } = user;
-    if (record.premium) Object.assign(record, { profile_theme, cover_video });
+    if (record.premium && !isClosed(service, user, reader)) Object.assign(record, { profile_theme, cover_video });
   });
   events.on('me record', ({ record, user }) => {
     const { avatar_video, cover_video, profile_theme, emoji_status } = user;

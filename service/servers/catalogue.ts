@@ -8,7 +8,7 @@ import type { Service } from '../base/service';
 import { callIn } from '../calls/rooms';
 import { countMembers } from '../chatlist/records';
 import { logOnServer } from '../chats/audit';
-import { listeners } from '../chats/members';
+import { onlineIn } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import { serverFor } from './records';
 import type { ListingRow } from './tables';
@@ -46,7 +46,7 @@ export function catalogue(service: Service): void {
       const voices = db.values<number>`SELECT id FROM topics WHERE chat_id = ${id} AND kind IN ('voice', 'video')`;
       return {
         ...{ id, title, description, avatar, color, banner, verified, games, tags },
-        online: listeners(service, id).length,
+        online: onlineIn(service, id),
         members: countMembers(service, chat),
         in_voice: voices.reduce((sum, channel) => sum + (callIn(service, -channel, me.id)?.count ?? 0), 0),
         joined: !!db.get('members', id, me.id),

@@ -5,6 +5,7 @@ import { activityOf } from '../activity';
 import type { Service } from '../base/service';
 import { ChatRights } from '../chats/rights';
 import type { MemberRow } from '../chats/tables';
+import { allows } from '../people/privacy';
 import { facesOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { serverOf } from './records';
@@ -24,6 +25,7 @@ export function members(service: Service): void {
     if (rights.mustAccept(member)) return { groups: [], roles: [], can_manage };
     const q = folded((query.get('q') ?? '').trim());
     const users = db.all<UserRow>`SELECT users.* FROM members JOIN users ON users.id = user_id WHERE chat_id = ${id}`;
+    const shown = new Set(users.filter((user) => allows(service, user, me.id, 'last_seen')).map((user) => user.id));
     const faces = new Map(facesOf(service, users, me.id).map((face) => [face.id, face]));
     const busy = new Set(db.values<number>`SELECT user_id FROM activities`);
     const apart = new Map<number, ServerMember[]>(roles.filter(({ hoist }) => hoist).map((role) => [role.id, []]));
@@ -35,14 +37,14 @@ export function members(service: Service): void {
       if (q && ![name, real, username ?? ''].some((word) => folded(word).includes(q))) continue;
       const own = rights.rolesOf(row);
       const [first] = own;
-      const online = face.is_bot || realtime.online(row.user_id);
+      const online = face.is_bot || (shown.has(row.user_id) && realtime.online(row.user_id));
       // Copying the records of 10,000 people takes as long as all the rest.
       const record: ServerMember = Object.assign(face, {
         ...{ name, online, role: row.role, title: row.admin_title ?? undefined },
         real_name: row.nick ? real : null,
         role_color: first?.color ?? null,
         role_icon: first?.icon ?? null,
-        activity: busy.has(row.user_id) ? activityOf(service, row.user_id) : null,
+        activity: online && busy.has(row.user_id) ? activityOf(service, row.user_id) : null,
         roles: own.map((role) => role.id),
       });
       const group = online ? (own.map((role) => apart.get(role.id)).find(Boolean) ?? here) : away;

@@ -4,7 +4,7 @@ import type { Service } from '../base/service';
 import { callIn } from '../calls/rooms';
 import { chatFor, countMembers } from '../chatlist/records';
 import { ownChat } from '../chats/access';
-import { listeners } from '../chats/members';
+import { onlineIn } from '../chats/members';
 import type { Right } from '../chats/rightnames';
 import { ChatRights, heldBack, need } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
@@ -27,7 +27,6 @@ export function serverFor(service: Service, id: number, me: UserRow, right: Righ
 
 export function channelsFor(service: Service, chat: ChatRow, member: MemberRow): ServerChannel[] {
   const rights = new ChatRights(service, chat);
-  const manages = rights.of(member).has('manage_channels');
   const quiet = !!heldBack(service, chat, member);
   const anybody: MemberRow = { chat_id: chat.id, user_id: 0, role: 'member', read: 0 };
   return topicsFor(service, rights, member, member.user_id).map((topic, at) => {
@@ -38,8 +37,7 @@ export function channelsFor(service: Service, chat: ChatRow, member: MemberRow):
       title: topic.title as string,
       category: topic.category ?? null,
       position: at + 1,
-      // Whose rights are which concerns those alone who decide it.
-      overwrites: (manages && topic.overwrites) || null,
+      overwrites: topic.overwrites ?? null,
       private: !rights.sees(anybody, topic.id),
       ...(voice && {
         can_connect: own.has('connect'),
@@ -74,7 +72,7 @@ export function serverRecord(service: Service, chat: ChatRow, member: MemberRow)
     category_overwrites: can('manage_channels')
       ? Object.fromEntries(categories.flatMap(({ name, overwrites }) => (overwrites ? [[name, overwrites]] : [])))
       : {},
-    online: listeners(service, chat.id).length,
+    online: onlineIn(service, chat.id),
     members_count: countMembers(service, chat),
     events: { count: events.length, live: live ? { id: live.id, title: live.title } : null },
     rules: enabled ? { welcome, text, image } : null,

@@ -1,10 +1,13 @@
+import { join } from 'node:path';
 import { LENGTHS } from '../../www/app/core/limits';
 import type { VerificationRequest, WithdrawalRequest } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
+import { sendFile } from '../base/web';
 import { pageOf } from '../duty/pages';
 import { beyond, onDuty } from '../duty/roles';
 import { faceAt } from '../people/faces';
+import { uploaded } from '../uploads/files';
 import { decide as decideBadge, type VerificationRow } from '../verification/requests';
 import { accountOf, incomeOf } from '../wallet/books';
 import type { WithdrawalRow } from '../wallet/tables';
@@ -39,6 +42,12 @@ export function requests(service: Service): void {
     onDuty(me, 'service');
     const found = db.all<VerificationRow>`SELECT * FROM verifications WHERE user_id NOT IN ${beyond(me)} AND ${pageOf(query, ['pending', 'approved', 'rejected'])}`;
     return found.map(({ user_id, ...request }) => ({ ...request, user: faceAt(service, user_id) }) as VerificationRequest);
+  });
+
+  routes.async('GET /api/admin/verifications/:id/photo', async ({ me, id, request, response }) => {
+    onDuty(me, 'service');
+    const { url, file } = uploaded(service, db.get('verifications', id)?.photo);
+    await sendFile({ request, response }, join(service.folder, url), { 'Content-Type': file.mime, 'Cache-Control': 'no-store' });
   });
 
   routes.on('POST /api/admin/verifications/:id', ({ me, id, body }) => {

@@ -264,6 +264,12 @@ test('what people ask for reaches the staff, is decided once, and stays to be re
   expect((await badges('pending')).some(({ user }) => user?.id === anna.me.id)).toBe(false);
   expect(await badges('rejected')).toMatchObject([{ code, photo, reason: 'Код не виден', user: { id: anna.me.id } }]);
   expect(await badges('approved')).toMatchObject([{ birth_date: '1990-01-01' }]);
+  // Their face with their name is for those who decide.
+  const look = async ({ token }: Person) => {
+    const address = `${service.url}/api/admin/verifications/${(await badges('approved'))[0].id}/photo`;
+    return (await fetch(address, { headers: { Authorization: `Bearer ${token}` } })).status;
+  };
+  expect([await look(admin), await look(moderator), (await fetch(service.url + photo)).status]).toEqual([200, 403, 404]);
   expect(await anna.get('/api/me')).toMatchObject({ verified: true });
   expect(moderator.frames.some(({ t }) => t === 'admin')).toBe(false);
   expectSoundBooks(service.db);

@@ -46,6 +46,8 @@ export function topicsFor(service: Service, rights: ChatRights, member: MemberRo
     db.one`
       SELECT * FROM messages WHERE chat_id = ${chat.id} AND ${id ? sql`topic_id = ${id}` : sql`topic_id IS NULL`} AND ${seen}
       ORDER BY id DESC LIMIT 1`;
+  // Who may see or do what there is for those who order it.
+  const orders = rights.of(member).has('manage_channels');
   const quiet = !!member && !!heldBack(service, chat, member);
   return [...rights.topics.values()].flatMap((topic) => {
     const own = rights.of(member, topic.id);
@@ -53,6 +55,7 @@ export function topicsFor(service: Service, rights: ChatRights, member: MemberRo
     const last = lastIn(topic.id);
     return {
       ...topic,
+      overwrites: orders ? topic.overwrites : undefined,
       title: topic.title ?? (chat.server ? 'общий' : 'Общее'),
       general: !topic.id,
       muted: !!places.get(topic.id)?.muted,

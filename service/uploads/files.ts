@@ -17,6 +17,8 @@ export interface UploadRow {
   left_at?: number;
   /** Secret messages may name it, which nobody here can read: it stays for good. */
   kept?: boolean;
+  /** Its address opens nothing: some area gives it to those who may have it. */
+  hidden?: boolean;
 }
 
 declare module '../base/database' {

@@ -28,6 +28,7 @@ const steps: Step[] = [
    ALTER TABLE uploads ADD COLUMN kept BOOL;`,
   // Secret messages didn't tell yet which files they have.
   "UPDATE uploads SET kept = 1 WHERE left_at IS NULL AND name = 'secret.bin'",
+  'ALTER TABLE uploads ADD COLUMN hidden BOOL',
 ];
 
 function start(service: Service): void {

@@ -20,7 +20,8 @@ export function serving(service: Service): void {
   const { db, routes } = service;
   for (const method of ['GET', 'HEAD'] as const) {
     routes.openAsync(`${method} /uploads/:name`, async ({ name: id, query, request, response }) => {
-      const { mime, name, user_id } = db.get('uploads', id) ?? refuse(404, 'Файла нет');
+      const { mime, name, user_id, hidden } = db.get('uploads', id) ?? refuse(404, 'Файла нет');
+      if (hidden) refuse(404, 'Файла нет');
       // A drawing of a kilobyte can have a million million parts, and stops every page that shows it. Our own are fine.
       const safe = SHOWN.test(mime) || (!user_id && mime === 'image/svg+xml');
       const path = join(uploadFolder(service), id);

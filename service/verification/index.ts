@@ -30,6 +30,8 @@ function start(service: Service): void {
     if (request.status === 'pending') refuse(409, 'Заявка уже на проверке');
     const { url, file } = uploaded(service, body.photo);
     if (file.user_id !== me.id || !file.mime.startsWith('image/')) refuse(400, 'Сделайте фото с кодом');
+    // Their face with their name is for those who decide.
+    db.change('uploads', file, { hidden: true });
     db.change('verifications', request, {
       first_name: check.text(body.first_name, 'Имя', LENGTHS.realName, 1),
       last_name: check.text(body.last_name, 'Фамилия', LENGTHS.realName, 1),

@@ -60,6 +60,7 @@ export const steps: Step[] = [
    DROP TABLE last_verifications;
    CREATE INDEX verifications_by_user ON verifications (user_id, id);
    CREATE INDEX verifications_by_status ON verifications (status, id);`,
+  'UPDATE uploads SET hidden = 1 WHERE id IN (SELECT substr(photo, 10) FROM verifications)',
 ];
 
 /** What somebody has sent and nobody has decided, or the code for what they may send next. */

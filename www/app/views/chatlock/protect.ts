@@ -5,6 +5,7 @@ import { showError } from '#kit/actions';
 import { toast } from '#kit/toast';
 import { ensurePin } from './code';
 import { askChatsCode } from './pad';
+import { protecting } from './window';
 
 type Kind = 'locked' | 'hidden';
 
@@ -16,6 +17,7 @@ const TAKES_OFF: Record<Kind, string> = { locked: 'Снять защиту с ч
 
 /** Has the service protect a chat, or stop it, which takes the code. */
 export async function setProtection({ id }: Chat, kind: Kind, on: boolean, pin?: string): Promise<void> {
+  if (on) protecting.add(id);
   upsertChat(await api.post<Chat>('/api/chatlock/chat', { chat_id: id, [kind]: on, pin }));
   toast(DONE[kind][on ? 0 : 1], on ? 4000 : undefined);
 }

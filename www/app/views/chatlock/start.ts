@@ -1,11 +1,15 @@
 import { bus } from '#core/bus';
 import { socket } from '#core/net/socket';
 import { state } from '#core/state';
-import { isUnlocked } from './window';
+import { isUnlocked, protecting } from './window';
 
 // What was open here before another tab or device protected it is to be shut as well.
 bus.on('ws:chat', ({ locked, hidden }) => (locked || hidden) && void import('./opened'));
-bus.on('ws:chatlock', ({ enabled }) => void import('./code').then(({ codeChanged }) => codeChanged(enabled)));
+bus.on('ws:chatlock', ({ enabled, chat_id }) => {
+  void import('./code').then(({ codeChanged }) => codeChanged(enabled));
+  // Whoever protects a chat from another device may have lost this one.
+  if (chat_id && !protecting.delete(chat_id)) void import('./opened').then(({ relock }) => relock());
+});
 
 /** The chats that were protected when the connection came back. */
 let known: Set<number> | undefined;

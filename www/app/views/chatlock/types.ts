@@ -7,7 +7,8 @@ export interface ChatLockState {
 
 declare module '#core/types' {
   interface ServerFrames {
-    chatlock: { enabled: boolean };
+    /** With the chat that some device has just protected. */
+    chatlock: { enabled: boolean; chat_id?: number };
   }
 }
 

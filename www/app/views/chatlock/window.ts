@@ -7,6 +7,9 @@ let open: (() => number) | null = null;
 
 export const isUnlocked = (): boolean => !!open && open() < OPEN_FOR;
 
+/** The chats that this page is protecting, whose user is at it. */
+export const protecting = new Set<number>();
+
 /** Only whoever has just given the code, or proved who they are, may open them. */
 export const setOpened = (opened: boolean): void => {
   open = opened ? stopwatch() : null;

@@ -1,5 +1,6 @@
-import { mediaUrl } from '#core/address';
+import { ignore } from '#core/async';
 import { LENGTHS } from '#core/limits';
+import { fetchBytes } from '#core/net/rawfile';
 import { all, checkUser, number, record, text, word } from '#core/records';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
@@ -22,13 +23,13 @@ const read = all(
   ),
 );
 
-const card = ({ user, photo, code, last_name, first_name, birth_date, status, reason, created_at }: VerificationRequest): Html => {
+const card = ({ user, code, last_name, first_name, birth_date, status, reason, created_at }: VerificationRequest, photo = ''): Html => {
   const facts = { Код: code, Фамилия: last_name, Имя: first_name, 'Дата рождения': writtenDay(birth_date), 'Имя в профиле': user?.name };
   return html`
     <article class="card adm-req">
       ${asker(user, created_at, undefined, false)}
       <div class="adm-proof">
-        <button type="button" data-act="look" aria-label="Открыть снимок"><img src="${mediaUrl(photo)}" alt="" loading="lazy"></button>
+        <button type="button" data-act="look" aria-label="Открыть снимок">${photo && html`<img src="${photo}" alt="">`}</button>
         <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value || '—'}</dd></div>`)}</dl>
       </div>
       ${
@@ -78,6 +79,19 @@ function askWhy(value?: string): Promise<string | null> {
 
 /** People who want the badge show who they are. */
 export default function verifications(box: HTMLElement, tab: Tab): void {
+  /** Only the staff gets the pictures, so no address leads to them. */
+  const photos = new Map<number, string>();
+  tab.signal.addEventListener('abort', () => photos.forEach((url) => void URL.revokeObjectURL(url)));
+  const photoOf = ({ id }: VerificationRequest): string => {
+    const known = photos.get(id);
+    if (known !== undefined) return known;
+    photos.set(id, '');
+    fetchBytes(`/api/admin/verifications/${id}/photo`, 'Снимок не загрузился', tab.signal).then((bytes) => {
+      photos.set(id, URL.createObjectURL(bytes));
+      list.refresh(id);
+    }, ignore);
+    return '';
+  };
   const list: Requests<VerificationRequest> = requests<VerificationRequest>(box, tab, {
     path: '/api/admin/verifications',
     read,
@@ -86,9 +100,9 @@ export default function verifications(box: HTMLElement, tab: Tab): void {
       { value: 'approved', label: 'Одобренные' },
       { value: 'rejected', label: 'Отклонённые' },
     ],
-    card,
+    card: (request) => card(request, photoOf(request)),
     acts: {
-      look: ({ photo }) => openViewer([{ url: photo, type: 'image' }]),
+      look: (request) => photoOf(request) && openViewer([{ url: photoOf(request), type: 'image' }]),
       approve: (request, button) => list.decide(request, button, { action: 'approve' }, 'Аккаунт подтверждён'),
       async reject(request, button) {
         const reason = await askWhy(list.failed(request)?.reason);
