@@ -1,6 +1,6 @@
 import { ApiError } from '#core/api';
-import { appRoot, awaiting, spareHeldKey, sparePress } from './overlays';
-import { successor } from './successor';
+import { awaiting, follow, giveFocus } from './focus';
+import { appRoot, sparePress } from './overlays';
 import { toast } from './toast';
 
 /** What a tap does. It may take its time: `onActs` says what went wrong. */
@@ -43,7 +43,8 @@ export function showError(error: unknown): void {
 export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>): Promise<T | undefined> {
   if (button?.classList.contains('busy')) return undefined;
   const focused = document.activeElement === button;
-  const next = button && successor(button, button.closest('.page, .sheet, .modal, .tab') ?? document);
+  const life = new AbortController();
+  const place = follow(button, life.signal);
   button?.classList.add('busy');
   button?.setAttribute('aria-busy', 'true');
   if (focused && button) awaiting.add(button);
@@ -61,9 +62,7 @@ export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>
     // What was done may bring something else to its place: the next row, or the row itself.
     if (button) sparePress(appRoot());
     // A button that is off loses the focus, and with it a keyboard its place. It may have gone with what it took away.
-    if (focused && document.activeElement === document.body) {
-      (button?.isConnected ? button : next?.())?.focus({ preventScroll: true });
-      spareHeldKey();
-    }
+    if (focused && document.activeElement === document.body) giveFocus(place());
+    life.abort();
   }
 }

@@ -32,6 +32,15 @@ function caretToEnd(field: HTMLInputElement): void {
   field.value = value;
 }
 
+let told = 0;
+
+/** A question is read out with all that it says, as a sum. */
+function describe(dialog: HTMLElement): void {
+  const lines = $$('p', dialog).filter(({ textContent }) => textContent !== dialog.ariaLabel);
+  for (const line of lines) line.id ||= `told-${++told}`;
+  if (lines.length) dialog.setAttribute('aria-describedby', lines.map(({ id }) => id).join(' '));
+}
+
 /** Asks in the middle of the window. Answers what the pressed button stands for, null when dismissed. */
 export function modal<T = string>({ title, text, html: content, buttons, unasked }: DialogOptions<T>): Promise<T | null> {
   return new Promise((resolve) => {
@@ -42,6 +51,7 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
         <div class="modal-foot${buttons.length > 2 && ' many'}">${buttons.map(({ label, cls }, i) => html`<button class="btn ${cls}" data-i="${i}">${label}</button>`)}</div>
       </div>`);
     el.ariaLabel = title || text || 'Вопрос';
+    describe(el);
     const { close, signal } = openPanel(el, { unasked, leave: 300, onClose: () => resolve(answer) });
     $('.modal-foot', el)!.addEventListener('click', (event) => {
       const pressed = (event.target as Element).closest<HTMLElement>('.btn');

@@ -1,4 +1,5 @@
 import { onBackGesture } from './backgesture';
+import { focusedNow, follow, giveFocus, keepTab, spareHeldKey } from './focus';
 import { $, $$, discard, h, html } from './html';
 import { isStill } from './motion';
 
@@ -104,30 +105,26 @@ export function sparePress(layer: HTMLElement, unasked = false): void {
   wait();
 }
 
-/** A key that is still held down has done its work: whatever gets the focus now isn't meant to be pressed by it. */
-export function spareHeldKey(): void {
-  const life = new AbortController();
-  const options = { capture: true, signal: life.signal };
-  const sift = (event: KeyboardEvent) => {
-    if (!event.repeat) return life.abort();
-    event.preventDefault();
-    event.stopPropagation();
+/** How many layers stand over a part of the application. */
+const layers = new WeakMap<Element, number>();
+
+/**
+ * While a layer is up, it is all that a screen reader finds, but for what tells of news and the bar of a call, until the returned
+ * function is called. Taking the rest out of use altogether would have the browser style a whole conversation anew.
+ */
+export function standAlone(...layer: HTMLElement[]): () => void {
+  const beneath = [...appRoot().children].filter(
+    (part) => !layer.includes(part as HTMLElement) && !part.matches('[aria-live], .call-mini'),
+  );
+  const cover = (more: number) => {
+    for (const part of beneath) {
+      const count = (layers.get(part) ?? 0) + more;
+      layers.set(part, count);
+      part.ariaHidden = count ? 'true' : null;
+    }
   };
-  addEventListener('keydown', sift, options);
-  addEventListener('keyup', () => life.abort(), options);
-}
-
-const FOCUSABLE = ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, iframe, [tabindex]):not([tabindex="-1"])';
-
-/** Tab goes round inside the panel. */
-export function keepTab(panel: HTMLElement, event: KeyboardEvent): void {
-  if (event.key !== 'Tab') return;
-  const stops = $$(FOCUSABLE, panel).filter((element) => element.checkVisibility({ visibilityProperty: true }));
-  const edge = event.shiftKey ? stops[0] : stops.at(-1);
-  const at = document.activeElement;
-  if (at !== edge && !(event.shiftKey && at === panel)) return;
-  event.preventDefault();
-  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
+  cover(1);
+  return () => cover(-1);
 }
 
 export interface Panel {
@@ -184,20 +181,12 @@ export function leavePanels(): Promise<boolean> | null {
   return null;
 }
 
-/** Buttons that had the focus when they were switched off to wait for their answer. It is still theirs while nobody else has it. */
-export const awaiting = new Set<HTMLElement>();
-
-export function focusedNow(): HTMLElement | null {
-  const at = document.activeElement as HTMLElement | null;
-  return at === document.body ? ([...awaiting].at(-1) ?? at) : at;
-}
-
 /** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
 export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, onBack, mayLeave, onClose, onGone }: PanelOptions): Panel {
   const backdrop = h(html`<div class="${whole ? 'backdrop clear' : 'backdrop'}"></div>`);
   const life = new AbortController();
   const { signal } = life;
-  const before = focusedNow();
+  const before = follow(focusedNow(), signal);
 
   const close = () => {
     if (signal.aborted) return;
@@ -207,7 +196,8 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
     const focused = panel.contains(document.activeElement) || document.activeElement === document.body;
     moveOut(backdrop, leave);
     moveOut(panel, leave, onGone);
-    if (focused) before?.focus({ preventScroll: true });
+    uncover();
+    if (focused) giveFocus(before());
     life.abort();
     onClose?.();
   };
@@ -237,6 +227,7 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
   // What comes last has the focus, and lies above a picture that was opened meanwhile.
   const own = Math.max(height(panel), ...beneath);
   for (const part of [backdrop, panel]) part.style.zIndex = String(own);
+  const uncover = standAlone(backdrop, panel);
   panel.focus({ preventScroll: true });
   reveal([backdrop, panel], signal);
   return { signal, close, dismiss };

@@ -158,7 +158,7 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overL
   el.classList.toggle('over-list', !!overList || !!stack.at(-1)?.el.matches('.over-list'));
   const life = new AbortController();
   const { signal } = life;
-  const giveFocus = wayBack(document.activeElement);
+  const giveFocus = wayBack(document.activeElement, signal);
   const entry: PageEntry = {
     el,
     signal,

@@ -4,6 +4,7 @@
  * nothing only if that is gone.
  */
 
+import { nameOf } from './focus';
 import { $$ } from './html';
 
 /** What means something of its own under a finger. */
@@ -29,10 +30,6 @@ let press: Press | null = null;
 export function passPress(old: HTMLElement | null, row: HTMLElement | null): void {
   if (press && old && row && (press.anew === old || press.path.includes(old))) press.anew = row;
 }
-
-/** Most are known by what they do; those that only have a place in a row, or nothing but words, by what they say. */
-const nameOf = (one: HTMLElement): string =>
-  JSON.stringify([one.dataset, one.getAttribute('href'), (!one.dataset.act || one.dataset.at) && one.textContent]);
 
 /** What stands for the pressed element by now. */
 function heir({ path, anew }: Press): HTMLElement | undefined {

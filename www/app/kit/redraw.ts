@@ -1,5 +1,5 @@
-import { $$, type Html, h, html } from './html';
-import { successor } from './successor';
+import { passFocus } from './focus';
+import { type Html, h, html } from './html';
 
 /** What a row does tells it from all others, as it tells a place that is somebody else's. Most elements have no name. */
 const nameOf = ({ dataset }: HTMLElement): string =>
@@ -57,10 +57,6 @@ export function renew(element: HTMLElement, fresh: HTMLElement): void {
  * focus, a finger on a slider and a video that plays. What stands in an element with `data-keep` is somebody else's.
  */
 export function redraw(element: Element, content: Html): void {
-  const focused = element.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
-  const next = focused && successor(focused, element);
   children(element, h(html`<div>${content}</div>`));
-  if (!focused || focused.isConnected) return;
-  const again = $$(focused.localName, element).find((other) => nameOf(other) === nameOf(focused));
-  (again ?? next?.())?.focus({ preventScroll: true });
+  passFocus();
 }

@@ -1,3 +1,4 @@
+import { follow, giveFocus } from './focus';
 import { $, $$, discard } from './html';
 import { moveOut, reveal } from './overlays';
 
@@ -5,15 +6,14 @@ import { moveOut, reveal } from './overlays';
 export const isDesk = (): boolean => innerWidth >= 900;
 
 /**
- * Whoever came with the keyboard, or on the phone with a screen reader, goes on from there when the page or panel closes. A
- * row may have been built again meanwhile. In a text field, only a keyboard that needs no room on the screen is waited for.
+ * Whoever came with the keyboard, or on the phone with a screen reader, goes on from there when the page or panel closes. In a
+ * text field, only a keyboard that needs no room on the screen is waited for.
  */
-export function wayBack(from: Element | null): () => void {
+export function wayBack(from: Element | null, signal: AbortSignal): () => void {
   const left = from instanceof HTMLElement && from !== document.body && (from.matches(':focus-visible') || !isDesk());
   if (!left || (from.matches('input, textarea') && matchMedia('(pointer: coarse)').matches)) return () => {};
-  const { id } = from.dataset;
-  const again = () => $$(`.tabs button[data-id="${CSS.escape(id ?? '')}"]`).find((row) => row.checkVisibility());
-  return () => (from.isConnected ? from : again())?.focus({ preventScroll: true });
+  const place = follow(from, signal);
+  return () => giveFocus(place());
 }
 
 export interface SidePanel {
@@ -27,7 +27,7 @@ let panel: SidePanel | null = null;
 export function openSide(el: HTMLElement, { onClose }: { onClose?(): void } = {}): SidePanel {
   closeSide(true);
   const life = new AbortController();
-  const goBack = wayBack(document.activeElement);
+  const goBack = wayBack(document.activeElement, life.signal);
   // The list beneath is out of sight, and out of use.
   const beneath = $$('.tabs > *');
   const cover = (covered: boolean) => {
@@ -38,12 +38,12 @@ export function openSide(el: HTMLElement, { onClose }: { onClose?(): void } = {}
     close(instant = false) {
       if (panel !== mine) return;
       panel = null;
-      life.abort();
       const focused = el.contains(document.activeElement);
       cover(false);
       if (instant) discard(el);
       else moveOut(el, 260);
       if (focused) goBack();
+      life.abort();
       onClose?.();
     },
   };

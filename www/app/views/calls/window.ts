@@ -1,10 +1,11 @@
 import { ignore } from '#core/async';
 import './window.css';
 import { hasNative } from '#core/platform';
+import { focusedNow, keepTab } from '#kit/focus';
 import { standAbove } from '#kit/gate';
 import { $, $$, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { appRoot, focusedNow, keepTab, makesWay, openOverlay, sparePress } from '#kit/overlays';
+import { appRoot, makesWay, openOverlay, sparePress, standAlone } from '#kit/overlays';
 import { haptic } from '#kit/touch';
 import { pauseSound } from '#media/sound';
 
@@ -113,7 +114,7 @@ export class CallWindow {
     for (const others of covered.values()) others.delete(el);
     covered.set(this, beneath);
     settle([...beneath, el]);
-    const ends = [openOverlay(() => this.minimize()), makesWay(() => this.rings || this.minimize()), standAbove(el)];
+    const ends = [standAlone(el), openOverlay(() => this.minimize()), makesWay(() => this.rings || this.minimize()), standAbove(el)];
     el.focus({ preventScroll: true });
     this.takeOff = () => {
       this.takeOff = () => {};
