@@ -3,6 +3,7 @@ import { bus } from '#core/bus';
 import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import { $, h, html } from './html';
+import { say } from './say';
 
 const CONNECTING = 'Подключение…';
 
@@ -44,6 +45,7 @@ let pending: (() => void) | null = null;
 function connected(): void {
   pending?.();
   pending = null;
+  if (shown) say('Соединение восстановлено');
   show(null);
 }
 

@@ -6,7 +6,9 @@
 
 import { $$ } from './html';
 
-const FOCUSABLE = ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, iframe, [tabindex]):not([tabindex="-1"])';
+/** What Tab may lead to. */
+export const FOCUSABLE =
+  ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, iframe, [tabindex]):not([tabindex="-1"])';
 
 /** The parts of the screen in which one goes on. */
 const PARTS = '[role="dialog"], .page, .side-panel, .tab, [role="tabpanel"], #app > section';

@@ -50,7 +50,7 @@ test('a refusal stands beneath its field until that changes, and a form is sent 
   expect(refusals()).toEqual([]);
 });
 
-test('arrow keys go round a choice, which is one stop of the Tab key', async () => {
+test('arrow keys go round a choice, which is one stop of the Tab key, and counts once it is settled', async () => {
   const group = h(
     segmented(
       'Пол',
@@ -66,7 +66,9 @@ test('arrow keys go round a choice, which is one stop of the Tab key', async () 
   const choice = choices(group, (value) => chosen.push(value));
   await userEvent.tab();
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{End}');
-  expect([chosen, choice.value, document.activeElement?.textContent]).toEqual([['f', 'm', 'f'], 'f', 'Женский']);
+  expect([chosen, choice.value, document.activeElement?.textContent]).toEqual([[], 'f', 'Женский']);
+  await userEvent.tab();
+  expect(chosen).toEqual(['f']);
   expect($$('[tabindex="0"]', group)).toHaveLength(1);
 });
 

@@ -1,5 +1,6 @@
-import { perFrame } from '#core/async';
+import { afterFrame, perFrame } from '#core/async';
 import { showError } from './actions';
+import { oneStop } from './arrows';
 import { drawAlone, type Html, h, html, none } from './html';
 import { appRoot, sparePress } from './overlays';
 import { renew } from './redraw';
@@ -77,6 +78,17 @@ export class LongList<T> {
     const sight = new IntersectionObserver(this.soon);
     sight.observe(root);
     options.signal?.addEventListener('abort', () => sight.disconnect());
+    oneStop(root, {
+      // Others hold several things to press, and Tab leads through them.
+      rows: () => this.rows.filter((row) => row.matches('button, a')),
+      grid: options.grid,
+      reach: async (end) => {
+        root.scrollIntoView({ block: end ? 'end' : 'start' });
+        // The rows there come with the frames that follow.
+        for (let frame = 0; frame < 4; frame++) await afterFrame();
+      },
+      signal: options.signal,
+    });
     if (options.acts) root.addEventListener('click', (event) => void this.act(event.target as Element).catch(showError));
   }
 

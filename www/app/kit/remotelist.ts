@@ -4,6 +4,7 @@ import { $, fill, Html, html, none } from './html';
 import { icon } from './icons';
 import { LongList, type LongListOptions } from './longlist';
 import { remote } from './remote';
+import { say } from './say';
 import { skeletonList } from './states';
 
 export interface Page<T, C> {
@@ -126,6 +127,7 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
       paging = false;
       if (frame) fill(frame.end, none);
       draw();
+      if (query()) say(items.length ? `Найдено: ${items.length}${next ? ' и больше' : ''}` : ($('.empty h3', body) ?? body).textContent);
     },
     waits: options.waits ?? html`<div class="${look}">${skeletonList()}</div>`,
     signal,

@@ -19,7 +19,7 @@ import { onListActs } from './list/acts';
 import { appendMsg, confirmRow, nameDays, redraw, removeRow, renderAll, showProgress, updateRow } from './list/draw';
 import { attachGestures } from './list/gestures';
 import { loadAnew, moved, refreshList, renderToEnd, toEnd } from './list/load';
-import { announcer } from './list/spoken';
+import { announcer, sayReactions } from './list/spoken';
 import { toggleSel } from './menu/select';
 import type { ChatView } from './view';
 
@@ -55,7 +55,11 @@ export function bind(view: ChatView): void {
     updateRow(view, message);
     followMessage(view, message);
   });
-  on('msg:reactions', (change) => change.chat_id === id && redraw(view, change.id));
+  on('msg:reactions', (change) => {
+    if (change.chat_id !== id) return;
+    sayReactions(view, view.drawn.get(change.id), change.reactions);
+    redraw(view, change.id);
+  });
   on('ws:comments', (change) => change.chat_id === id && redraw(view, change.id));
   on('msg:delete', (gone) => {
     if (gone.chat_id !== id) return;

@@ -10,6 +10,7 @@ import { DrawnRows } from './list/drawn';
 import type { Loading } from './list/load';
 import { ReadingPlace } from './list/place';
 import { Reading } from './list/reading';
+import { UnreadMark } from './list/unread';
 import { Selection } from './menu/selection';
 import { shownOf } from './secret/shown';
 
@@ -42,6 +43,7 @@ export class ChatView {
   readonly drawn = new DrawnRows();
   readonly place = new ReadingPlace(this);
   readonly reading = new Reading(this);
+  readonly unread: UnreadMark;
   /** While a part of the conversation stands in its place: leads back to the whole one, and gives it. */
   whole: (() => ChatView) | null = null;
 
@@ -53,6 +55,7 @@ export class ChatView {
 
   constructor(public chat: Chat) {
     this.id = chat.id;
+    this.unread = new UnreadMark(chat);
   }
 
   /** Fires when the page closes: everything that the conversation starts takes it. */

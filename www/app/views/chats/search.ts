@@ -4,6 +4,7 @@ import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chats/order';
+import { plural } from '#core/format';
 import { folded, plainText } from '#core/messages/plaintext';
 import { untilAnswered } from '#core/net/untilanswered';
 import { state } from '#core/state';
@@ -15,6 +16,7 @@ import { LongList } from '#kit/longlist';
 import { vb } from '#kit/names';
 import { handleBack } from '#kit/pages';
 import { userItem } from '#kit/people';
+import { say } from '#kit/say';
 import { emptyState, fault } from '#kit/states';
 import { longPress } from '#kit/touch';
 import { openChat, searchHashtags } from '#screens';
@@ -101,14 +103,16 @@ export function bindSearch(tab: HTMLElement): void {
     const lasting = <T>(ask: () => Promise<T>) => (own.length ? untilAnswered(ask, signal) : ask());
     const texts =
       query.length < 2 ? [] : lasting(() => api.get(`/api/search/messages?q=${q}`, { as: answers.foundMessages, signal })).catch(() => []);
+    let strange: Chat[];
+    let people: User[];
     try {
       const [users, chats] = await Promise.all([
         lasting(() => api.get(`/api/users/search?q=${q}`, { as: answers.people, signal })),
         lasting(() => api.get(`/api/chats/search?q=${q}`, { as: answers.chats, signal })),
       ]);
       if (!current()) return;
-      const strange = chats.filter((chat) => !own.some((other) => other.id === chat.id) && !state.chats.get(chat.id)?.hidden);
-      const people = users.filter((user) => !own.some((chat) => chat.peer?.id === user.id));
+      strange = chats.filter((chat) => !own.some((other) => other.id === chat.id) && !state.chats.get(chat.id)?.hidden);
+      people = users.filter((user) => !own.some((chat) => chat.peer?.id === user.id));
       add({ title: 'Каналы и группы', items: strange, row: publicRow, open: (chat) => openChat(chat.id, chat) });
       const personRow = (user: User) => userItem(user, { sub: user.username ? `@${user.username}` : '' });
       add({ title: 'Люди и боты', items: people, row: personRow, open: ({ id }) => openPrivate(id) });
@@ -134,6 +138,12 @@ export function bindSearch(tab: HTMLElement): void {
       });
     }
     waits.remove();
+    const found = [
+      own.length + strange.length && plural(own.length + strange.length, 'чат', 'чата', 'чатов'),
+      people.length && plural(people.length, 'человек', 'человека', 'человек'),
+      messages.length && plural(messages.length, 'сообщение', 'сообщения', 'сообщений'),
+    ].filter(Boolean);
+    say(found.join(', ') || 'Никого не найдено');
     if (!results.childElementCount) fill(results, emptyState('search', 'Ничего не найдено', 'Попробуйте другой запрос'));
   };
 

@@ -23,8 +23,8 @@ function ring({ until = 0, period = 0 }: LocationMedia): Html {
 /** What stands under the map of a place that moves, or moved. */
 export function liveCaption(place: LocationMedia, mine: boolean): Html {
   if (!isLive(place))
-    return html`<div class="live-line" role="status"><i></i><span class="grow">Трансляция завершена<small>последнее место</small></span></div>`;
+    return html`<div class="live-line"><i></i><span class="grow">Трансляция завершена<small>последнее место</small></span></div>`;
   return html`
-    <div class="live-line on" role="status"><i></i><span class="grow">${mine ? 'Вы в эфире' : 'Трансляция геопозиции'}<small>${freshness(place.updated)}</small></span>${ring(place)}</div>
+    <div class="live-line on"><i></i><span class="grow">${mine ? 'Вы в эфире' : 'Трансляция геопозиции'}<small>${freshness(place.updated)}</small></span>${ring(place)}</div>
     ${mine && html`<button type="button" class="btn small live-stop" data-act="stopLive">Остановить</button>`}`;
 }

@@ -39,7 +39,7 @@ export function openLiveMap(message: Message<'location'>): void {
     return html`
       <div class="item">
         ${sender && avatar(sender, 44)}
-        <span class="grow"><span class="name">${sender?.name ?? 'Геопозиция'}</span><small role="status">${now}${accuracy !== undefined && ` · ±${Math.round(accuracy)}\u00a0м`}</small></span>
+        <span class="grow"><span class="name">${sender?.name ?? 'Геопозиция'}</span><small>${now}${accuracy !== undefined && ` · ±${Math.round(accuracy)}\u00a0м`}</small></span>
       </div>
       <button type="button" class="btn wide" data-act="maps">Открыть в картах</button>
       ${isLive(place) && isMe(sender) && html`<button type="button" class="btn danger wide" data-act="stop">Остановить трансляцию</button>`}`;

@@ -4,7 +4,7 @@ import { findMessage, keepMessages } from '#core/messages/loaded';
 import { type UploadJob, uploadJobs } from '#core/net/uploadjobs';
 import { isMe, state } from '#core/state';
 import type { Message } from '#core/types';
-import { $$, fill, type Html, h, html } from '#kit/html';
+import { $, $$, fill, type Html, h, html } from '#kit/html';
 import { animate } from '#kit/motion';
 import { paintProgress } from '../bubbles/upload';
 import type { ChatView } from '../view';
@@ -71,12 +71,15 @@ export function followEnd(view: ChatView): void {
 export function renderMessages(view: ChatView, messages: Message[]): void {
   // The loaded ones were dropped, and others are on their way to take the place of these rows.
   if (view.drawn.size && !state.msgs.has(view.id)) return;
+  const unread = view.unread.find(view);
   view.place.hold(() => {
     view.scroller.classList.toggle('bare', !messages.length);
     view.$('.older')!.hidden = !state.hasMore.get(view.id);
     if (messages.length) draw(view, messages);
     else clearRows(view, emptyState(view));
   });
+  // Its row was there before the one above it.
+  if (unread && !$('.unread-line', view.list)) redraw(view, unread);
   for (const job of uploadJobs.values()) showProgress(view, job);
 }
 

@@ -5,7 +5,7 @@ import { passPress } from '#kit/press';
 export function focusRow(row: Element | null | undefined): void {
   const target = row?.querySelector<HTMLElement>('.bubble') ?? (row as HTMLElement | null | undefined);
   if (!target) return;
-  target.tabIndex = -1;
+  target.tabIndex = 0;
   target.focus({ preventScroll: true });
   for (const word of $$('.spoiler, .cmd', target)) word.tabIndex = 0;
 }

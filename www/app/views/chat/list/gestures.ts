@@ -1,3 +1,5 @@
+import { onActs } from '#kit/actions';
+import { oneStop } from '#kit/arrows';
 import { $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { animate } from '#kit/motion';
@@ -9,8 +11,10 @@ import { deleteDialog } from '../menu/delete';
 import { toggleSel } from '../menu/select';
 import type { ChatView } from '../view';
 import { focusRow } from './focus';
+import { toEnd } from './load';
 import { react } from './react';
 import { spokenLine, writerOf } from './spoken';
+import { takeUnread } from './unread';
 
 const HEART = '❤️';
 
@@ -38,6 +42,7 @@ export function attachGestures(view: ChatView): void {
     else void openMenu(view, message);
   };
   longPress(list, (_event, target) => ask(target), { match: '.msg[data-id] .bubble, .sys[data-id]', signal });
+  onActs(list, { menu: ask }, { signal });
   attachKeys(view, ask);
 
   // While messages are being picked, no link, picture or button in them reacts. A running upload can still be cancelled.
@@ -71,51 +76,59 @@ export function attachGestures(view: ChatView): void {
   );
 }
 
-/** Tab leads to the last message in sight, the arrows from there to the others, and Enter does what a long press does. */
+/**
+ * Tab leads to the first unread message, or to the last one in sight, the arrows from there to the others, and Enter does what a
+ * long press does.
+ */
 function attachKeys(view: ChatView, ask: (target: Element) => void): void {
   const { list, signal } = view;
   const rows = () => $$(':scope > [data-id]', list);
-  const go = (row: Element | undefined) => {
+  const go = (row: HTMLElement) => {
     focusRow(row);
-    row?.scrollIntoView({ block: 'nearest' });
+    row.scrollIntoView({ block: 'nearest' });
   };
-  const enter = () => go(rows().findLast((row) => row.offsetTop <= (view.place.row?.offsetTop ?? 0)));
+  const inSight = () => rows().findLast((row) => row.offsetTop <= (view.place.row?.offsetTop ?? 0));
   list.tabIndex = 0;
+  list.role = 'group';
   list.ariaLabel = 'Сообщения';
+  const bubbleOf = (target: EventTarget | null) => ((target as Element).matches('.bubble') ? (target as HTMLElement) : null);
   list.addEventListener(
     'focusin',
-    ({ target, relatedTarget: from }) => {
+    ({ target }) => {
       // The list is the way in. On the way out it would be a stop where nothing is to be seen.
       list.tabIndex = target === list ? 0 : -1;
-      const message = (target as Element).matches('.bubble') && view.messageOf(target as Element);
-      if (message) (target as Element).ariaLabel = spokenLine(view, message);
-      const comes = view.el.contains(from as Node | null) && !list.contains(from as Node | null);
-      if (comes && (target as Element).matches(':focus-visible')) enter();
+      const bubble = bubbleOf(target);
+      const message = bubble && view.messageOf(bubble);
+      if (message) bubble.ariaLabel = spokenLine(view, message);
     },
     { signal },
   );
   list.addEventListener(
     'focusout',
-    ({ target }) => {
+    ({ target, relatedTarget }) => {
       list.tabIndex = 0;
-      const message = (target as Element).matches('.bubble') && view.messageOf(target as Element);
-      if (message) (target as Element).ariaLabel = writerOf(view, message);
+      const bubble = bubbleOf(target);
+      const message = bubble && view.messageOf(bubble);
+      if (message) bubble.ariaLabel = writerOf(view, message);
+      if (!bubble?.contains(relatedTarget as Node | null)) bubble?.removeAttribute('tabindex');
     },
     { signal },
   );
+  oneStop(list, {
+    rows,
+    go,
+    enter: () => takeUnread(view) ?? inSight(),
+    reach: async (end) => end && (await toEnd(view)),
+    signal,
+  });
   list.addEventListener(
     'keydown',
     (event) => {
-      const at = event.target as Element;
-      const step = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
-      if (event.key === 'Enter' && at.matches('.bubble, .sys')) ask(at);
-      else if (event.key === 'Enter' && at.matches('.spoiler, .cmd')) (at as HTMLElement).click();
-      else if (!step) return;
-      else if (at === list) enter();
-      else {
-        const all = rows();
-        go(all[all.findIndex((row) => row.contains(at)) + step]);
-      }
+      const at = event.target as HTMLElement;
+      if (event.key !== 'Enter') return;
+      if (at.matches('.bubble, .sys')) ask(at);
+      else if (at.matches('.spoiler, .cmd')) at.click();
+      else return;
       event.preventDefault();
     },
     { signal },

@@ -14,6 +14,7 @@ import { keyboardHtml } from '../keyboards/inline';
 import { shownOf } from '../secret/shown';
 import type { ChatView } from '../view';
 import { writerOf } from './spoken';
+import { unreadHtml } from './unread';
 
 const isPicked = (view: ChatView, id: number | null): string | false => view.selection.has(id) && ' picked';
 
@@ -28,6 +29,9 @@ function commentsBar(view: ChatView, { id, comments = 0 }: Message): Html | null
   const count = comments ? plural(comments, 'комментарий', 'комментария', 'комментариев') : 'Комментировать';
   return html`<button class="m-comments" data-act="comments">${icon('comment', 17)}${count}${icon('chevron', 20)}</button>`;
 }
+
+/** Those whose reader has no long press find the menu here. */
+const menuButton = html`<button class="unseen" data-act="menu" tabindex="-1" aria-label="Действия с сообщением"></button>`;
 
 /** Plays the effect again that a message came with. */
 const effectMark = html`<button class="m-effect" data-act="effect" title="Повторить эффект" aria-label="Повторить эффект">${icon('sparkles', 13)}</button>`;
@@ -51,7 +55,7 @@ function body(frame: Frame): Drawn {
 
 function bubble(view: ChatView, message: Message, own: boolean): Html {
   const { content, look, width } = body(frameOf(view, message, own));
-  return html`<div class="${look ? `bubble ${look}` : 'bubble'}" role="group" aria-label="${writerOf(view, message)}" ${width && html`style="width:${width}px"`}>${content}${message.effect && effectMark}${reactsHtml(message)}${commentsBar(view, message)}</div>`;
+  return html`<div class="${look ? `bubble ${look}` : 'bubble'}" role="group" aria-label="${writerOf(view, message)}" ${width && html`style="width:${width}px"`}>${content}${message.effect && effectMark}${reactsHtml(message)}${commentsBar(view, message)}${message.id !== null && menuButton}</div>`;
 }
 
 function face({ sender }: Message): Html {
@@ -66,7 +70,8 @@ function row(view: ChatView, record: Message): Html {
   const message = nick ? { ...record, sender: { ...record.sender!, name: nick } } : record;
   if (isKind(message, 'system')) return systemLine(view, message);
   const own = isMe(message.sender) && !view.isChannel;
-  return html`<div class="msg${own && ' out'}${isPicked(view, message.id)}" ${keyMark(message)} data-sender="${view.isChannel ? 'ch' : (message.sender?.id ?? 0)}" data-t="${message.created_at}">${
+  const unread = unreadHtml(view, message.id);
+  return html`<div class="msg${own && ' out'}${unread && ' unread'}${isPicked(view, message.id)}" ${keyMark(message)} data-sender="${view.isChannel ? 'ch' : (message.sender?.id ?? 0)}" data-t="${message.created_at}">${unread}${
     view.chat.type === 'group' && !own && face(message)
   }<div class="col">${bubble(view, message, own)}${keyboardHtml(message)}</div></div>`;
 }

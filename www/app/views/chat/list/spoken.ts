@@ -1,28 +1,54 @@
 import { debounce } from '#core/async';
-import { dayLabel, hm, plural } from '#core/format';
+import { dayLabel, dur, hm, plural } from '#core/format';
+import { isKind } from '#core/messages/kinds';
 import { previewText } from '#core/messages/preview';
 import { inBackground } from '#core/platform';
-import { isMe } from '#core/state';
-import type { Message } from '#core/types';
+import { isMe, state } from '#core/state';
+import type { Message, Reaction } from '#core/types';
 import { h, html } from '#kit/html';
 import { liveRegion } from '#kit/overlays';
+import { say } from '#kit/say';
 import type { ChatView } from '../view';
+import { unreadLine } from './unread';
 
 export const writerOf = ({ chat, isChannel }: ChatView, { sender }: Message): string =>
   isChannel ? chat.title : isMe(sender) ? 'Вы' : (sender?.name ?? chat.title);
 
-/** A message in one line, for those who don't see it: who wrote it, what, when, and whether it was read. */
+const cut = (text: string): string => (text.length > 80 ? `${text.slice(0, 80)}…` : text);
+
+/** What the words of a message leave out: how long a recording is, how large a picture without a caption. */
+function measure(message: Message): string | undefined {
+  if (isKind(message, 'voice', 'videonote', 'video')) return message.media?.duration ? dur(message.media.duration) : undefined;
+  if (!isKind(message, 'image') || message.text) return undefined;
+  const { w, h } = message.media ?? {};
+  return w && h ? `${w} на ${h}` : undefined;
+}
+
+/** A message in one line, for those who don't see it: who wrote it, what, to whom, when, and what became of it. */
 export function spokenLine(view: ChatView, message: Message): string {
-  const { id, pending, created_at: time, edited_at: edited } = message;
+  const { id, pending, created_at: time, edited_at: edited, reply_to: answered, reactions } = message;
   const own = isMe(message.sender) && !view.isChannel && !view.chat.saved;
   const read = (view.chat.peer_read_id ?? 0) >= (id ?? Number.POSITIVE_INFINITY);
   const facts = [
+    id !== null && id === view.unread.id && unreadLine,
+    view.selection.on && (view.selection.has(id) ? 'выбрано' : 'не выбрано'),
     `${writerOf(view, message)}: ${previewText(message)}`,
+    measure(message),
+    answered && `ответ на: ${[answered.sender_name, cut(answered.quote || previewText(answered))].filter(Boolean).join(', ')}`,
+    !!reactions?.length && `реакции: ${reactions.map(({ emoji, users }) => `${emoji} ${users.length}`).join(', ')}`,
     edited && 'изменено',
     `${dayLabel(time)}, ${hm(time)}`,
     own && (pending ? 'отправляется' : read ? 'прочитано' : 'отправлено'),
   ];
   return facts.filter(Boolean).join(', ');
+}
+
+/** Reads out how others take one's own messages, in the conversation that is open. `before` is what was known of it. */
+export function sayReactions(view: ChatView, before: Message | undefined, reactions: readonly Reaction[]): void {
+  if (!before || !isMe(before.sender) || !view.onTop || inBackground()) return;
+  const had = (emoji: string, user: number) => before.reactions?.some((given) => given.emoji === emoji && given.users.includes(user));
+  const fresh = reactions.filter(({ emoji, users }) => users.some((user) => user !== state.me?.id && !had(emoji, user)));
+  if (fresh.length) say(`Реакция ${fresh.map(({ emoji }) => emoji).join(' ')} на ваше сообщение: ${cut(previewText(before))}`);
 }
 
 /** Reads out what others write into the open conversation. Of many messages in a row it says how many more came. */

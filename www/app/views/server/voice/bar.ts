@@ -3,6 +3,7 @@ import { type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { stack } from '#kit/pages';
 import { redraw } from '#kit/redraw';
+import { say } from '#kit/say';
 import { openVoiceSettings } from '#screens';
 import type { ServerView } from '../page/view';
 
@@ -32,6 +33,7 @@ export function drawVoiceBar(server: ServerView): void {
   const call = !signal.aborted && running.group;
   const talks = !!call && call.chatId < 0;
   document.documentElement.classList.toggle('srv-voicebar', talks && (side || stack.at(-1)?.el === el));
+  if (voice.hidden && talks) say('Голос подключён');
   voice.hidden = !talks;
   redraw(voice, talks ? content(server, call) : none);
 }
