@@ -13,6 +13,7 @@ import type { UserRow } from '../people/tables';
 import { mimeOf, uploadFolder } from '../uploads/files';
 import { measure } from '../uploads/measure';
 import { receive } from '../uploads/receiving';
+import { described, plainName } from '../uploads/telling';
 import type { SentFile } from './forms';
 
 export const LARGEST = 50 << 20;
@@ -109,9 +110,9 @@ async function keep(service: Service, bot: UserRow, { name, parts, mime = '', ma
       const { size, virus } = await receive(passing(bot, parts, mark ? undefined : hash), path);
       const id = idOf();
       if (!db.get('uploads', id)) {
+        const known = virus ? { mime } : await described(path, { mime: mimeOf(name) ?? mime });
         if (!virus) await rename(path, join(folder, id));
-        const told = /^[\w.+-]+\/[\w.+-]+/.exec(mime.toLowerCase())?.[0];
-        db.put('uploads', { id, name, size, mime: mimeOf(name) ?? told ?? 'application/octet-stream', user_id: bot.id, virus });
+        db.put('uploads', { id, name: plainName(name), size, mime: known.mime, user_id: bot.id, virus });
       }
       return id;
     } finally {

@@ -4,8 +4,8 @@ import { Refusal } from '../base/refusal';
 import type { Service } from '../base/service';
 import { kindOf } from '../messages/kinds';
 import { mimeOf, type UploadRow, uploadFolder, uploadName } from '../uploads/files';
-import { measure } from '../uploads/measure';
 import { receive } from '../uploads/receiving';
+import { described, plainName } from '../uploads/telling';
 import type { Archive } from './archive';
 import type { Line } from './draft';
 import type { ImportRow } from './tables';
@@ -35,15 +35,15 @@ async function takeFile(
   const entry = archive.entries.get(path);
   if (!entry) return undefined;
   const sent = (one.media ?? {}) as Record<string, unknown>;
-  const name = String(sent.name || path.split('/').at(-1)).slice(0, 200);
+  const name = plainName(String(sent.name || path.split('/').at(-1)));
   const id = uploadName(path);
   const { size, virus } = await receive(archive.read(entry), join(uploadFolder(service), id));
-  const told = typeof sent.mime === 'string' && /^[\w.+-]+\/[\w.+-]+$/.test(sent.mime) ? sent.mime : undefined;
-  const measured = virus ? {} : await measure(join(uploadFolder(service), id));
+  const told = mimeOf(id) ?? (typeof sent.mime === 'string' ? sent.mime : undefined);
+  const { mime, measured } = await described(join(uploadFolder(service), id), { mime: told, virus });
   const given = Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== undefined && value !== null));
   const taken: Taken = {
     type: one.type,
-    row: { id, name, size, mime: mimeOf(id) ?? told ?? 'application/octet-stream', user_id, virus },
+    row: { id, name, size, mime, user_id, virus },
     media: { ...measured, ...given, url: `/uploads/${id}` },
   };
   known.set(path, taken);

@@ -8,7 +8,8 @@ import { uploaded } from '../uploads/files';
 import type { Kind } from './kinds';
 
 /** Types of file that can do harm once opened. */
-const RISKY = /\.(?:apk|bat|cmd|com|exe|hta|jar|js|jse|lnk|msi|pif|ps1|reg|scr|sh|vbe|vbs|wsf)$/i;
+const RISKY =
+  /\.(?:apk|appimage|application|appref-ms|appx|appxbundle|bat|chm|cmd|com|command|cpl|deb|desktop|dmg|exe|hta|img|inf|iso|jar|jnlp|js|jse|lnk|msc|msi|msix|msp|pif|pkg|ps1|psm1|reg|rpm|run|scf|scr|sh|url|vb|vbe|vbs|vhd|vhdx|wsc|wsf|wsh|xll)$/i;
 
 const number = (value: unknown, max: number): number | undefined =>
   typeof value === 'number' && value >= 0 && value <= max ? value : undefined;

@@ -1,6 +1,7 @@
 import type { ThemeData } from '../../www/app/core/settings';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import { isHarmless } from '../uploads/telling';
 
 /** What a theme may hold: others will wear it. */
 
@@ -9,7 +10,7 @@ const MORE = ['accent2', 'bg2', 'card', 'elev', 'text2', 'bubble_in', 'bubble_in
 
 const COLOUR = '#[\\da-f]{6}';
 /** One that comes with the application, a gradient, one from the shop, or a picture that lies here or in the theme itself. */
-const WALLPAPER = new RegExp(`^([a-z_]+|grad:${COLOUR},${COLOUR},\\d{1,3}|shop:[\\w-]+|custom:(data:image/(?!svg).+|/[^/\\\\].*))$`, 'i');
+const WALLPAPER = new RegExp(`^([a-z_]+|grad:${COLOUR},${COLOUR},\\d{1,3}|shop:[\\w-]+|custom:(data:image/.+|/uploads/[\\w.-]+))$`, 'i');
 
 export function checkLook(value: unknown): ThemeData {
   const sent = check.fields(value, 'Тема');
@@ -23,7 +24,8 @@ export function checkLook(value: unknown): ThemeData {
   if (sent.radius !== undefined) look.radius = Math.min(28, check.id(sent.radius, 'Скругление'));
   if (sent.wallpaper !== undefined) {
     look.wallpaper = check.text(sent.wallpaper, 'Обои', 500_000, 1);
-    if (!WALLPAPER.test(look.wallpaper)) refuse(400, 'Такие обои нельзя приложить к теме');
+    const picture = /^custom:(data:.*)$/s.exec(look.wallpaper)?.[1];
+    if (!WALLPAPER.test(look.wallpaper) || (picture && !isHarmless(picture))) refuse(400, 'Такие обои нельзя приложить к теме');
   }
   return look;
 }

@@ -3,6 +3,8 @@ import { open } from 'node:fs/promises';
 /** What the first and last bytes of a file tell of what it holds: exports of phones say nothing of sizes and lengths. */
 
 const HEAD = 256 * 1024;
+/** So much may stand before the size of a photo: notes of its phone, and whatever else. */
+const LONG_HEAD = 16 * 1024 * 1024;
 const TAIL = 64 * 1024;
 
 interface Size {
@@ -42,6 +44,18 @@ function sizeOf(bytes: Buffer): Size | undefined {
   if (begin.startsWith('\xff\xd8')) return jpegSize(bytes);
   if (begin.startsWith('\x89PNG')) return { w: bytes.readUInt32BE(16), h: bytes.readUInt32BE(20) };
   if (begin.startsWith('GIF8')) return { w: bytes.readUInt16LE(6), h: bytes.readUInt16LE(8) };
+  if (begin.startsWith('BM')) return { w: bytes.readUInt32LE(18), h: Math.abs(bytes.readInt32LE(22)) };
+  // An icon may hold a picture of any size.
+  if (begin.startsWith('\0\0\x01\0')) return sizeOf(bytes.subarray(bytes.readUInt32LE(18)));
+  if (/^....ftyp(?:avi|hei|mif|msf)/s.test(begin)) {
+    // Its parts and thumbnails have sizes, too.
+    let largest = { w: 0, h: 0 };
+    for (let at = bytes.indexOf('ispe'); at >= 0; at = bytes.indexOf('ispe', at + 4)) {
+      const [w, h] = [bytes.readUInt32BE(at + 8), bytes.readUInt32BE(at + 12)];
+      if (w * h > largest.w * largest.h) largest = { w, h };
+    }
+    return largest;
+  }
   if (begin.endsWith('WEBPVP8X')) return { w: 1 + bytes.readUIntLE(24, 3), h: 1 + bytes.readUIntLE(27, 3) };
   if (begin.endsWith('WEBPVP8 ')) return { w: bytes.readUInt16LE(26) & 0x3fff, h: bytes.readUInt16LE(28) & 0x3fff };
   if (begin.endsWith('WEBPVP8L')) return { w: 1 + (bytes.readUInt32LE(21) & 0x3fff), h: 1 + ((bytes.readUInt32LE(21) >>> 14) & 0x3fff) };
@@ -70,12 +84,17 @@ export async function measure(path: string): Promise<Partial<Size> & { duration?
   const file = await open(path);
   try {
     const { size } = await file.stat();
-    const [head, tail] = [Buffer.alloc(Math.min(size, HEAD)), Buffer.alloc(Math.min(size, TAIL))];
-    await file.read(head, 0, head.length, 0);
-    await file.read(tail, 0, tail.length, size - tail.length);
-    return { ...sizeOf(head), duration: lengthOf(head, tail) };
+    const read = async (length: number, atEnd = false) => {
+      const part = Buffer.alloc(Math.min(size, length));
+      await file.read(part, 0, part.length, atEnd ? size - part.length : 0);
+      return part;
+    };
+    const head = await read(HEAD);
+    let found = pictureSize(head);
+    if (!found.w && head[0] === 0xff && size > HEAD) found = pictureSize(await read(LONG_HEAD));
+    return { ...found, duration: lengthOf(head, await read(TAIL, true)) };
   } catch (error) {
-    // The file ends before it says how large its picture is.
+    // The recording ends before it says how long it is.
     if (error instanceof RangeError) return {};
     throw error;
   } finally {

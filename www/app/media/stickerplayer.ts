@@ -106,11 +106,21 @@ function partsOf({ layers, assets = [] }: { layers?: Part[]; assets?: (Part & { 
   return all(layers);
 }
 
+const MOST_PIXELS = 4_000_000;
+
+/** A picture within an animation tells its size in its first bytes: thirty kilobytes may take a gigabyte to draw. */
+function isSmallPng(address: string): boolean {
+  const [, start] = /^data:image\/png;base64,(iVBORw0KGgo[\w+/]{21})/.exec(address) ?? [];
+  if (!start) return false;
+  const bytes = new DataView(Uint8Array.from(atob(start), (sign) => sign.charCodeAt(0)).buffer);
+  return bytes.getUint32(16) * bytes.getUint32(20) <= MOST_PIXELS;
+}
+
 /** Pictures and fonts that an animation would load from elsewhere tell a stranger who has seen it. */
 function ownParts<T extends { assets?: { p?: unknown }[]; fonts?: unknown }>(data: T): T {
   if (!(partsOf(data as object) <= MOST_PARTS)) throw new Error('The animation has too many parts');
   for (const asset of data.assets ?? [])
-    if (asset.p !== undefined && !String(asset.p).startsWith('data:image/')) Object.assign(asset, { u: '', p: 'data:,', e: 1 });
+    if (asset.p !== undefined && !isSmallPng(String(asset.p))) Object.assign(asset, { u: '', p: 'data:,', e: 1 });
   delete data.fonts;
   return data;
 }

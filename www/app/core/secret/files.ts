@@ -2,6 +2,8 @@ import { rawUrl } from '../address';
 import { fromBase64, toBase64 } from '../codes/base64';
 
 const ANY = 'application/octet-stream';
+/** What a browser shows or plays. Anything else it might run, and a drawing may have more parts than it can draw. */
+const SHOWN = /^(?:image\/(?!svg)|audio\/|video\/)/i;
 
 /** What opens an encrypted file. It travels inside the encrypted message. */
 export interface FileKey {
@@ -23,8 +25,8 @@ async function open(address: string, { fk, fiv }: FileKey, type: string): Promis
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const key = await crypto.subtle.importKey('raw', fromBase64(fk), 'AES-GCM', false, ['decrypt']);
   const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(fiv) }, key, await answer.arrayBuffer());
-  // A drawing may have more parts than a browser can draw, and nobody between the two could look.
-  return URL.createObjectURL(new Blob([plain], { type: type.startsWith('image/svg') ? ANY : type }));
+  // Nobody between the two could look at it.
+  return URL.createObjectURL(new Blob([plain], { type: SHOWN.test(type) ? type : ANY }));
 }
 
 const copies = new Map<string, Promise<string>>();

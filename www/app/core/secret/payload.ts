@@ -2,7 +2,7 @@ import { filesOf } from '../messages/kinds';
 import type { UploadProgress, upload } from '../net/upload';
 import { checkMessage } from '../records';
 import { state } from '../state';
-import type { Chat, Me, Message, MessageType, StoredFile, UploadResult } from '../types';
+import type { Chat, Me, Message, MessageType, StickerMedia, StoredFile, UploadResult } from '../types';
 import { decryptEnvelope, encryptFor, type SecretPayload } from './envelope';
 import { decryptBlobUrl, encryptBlob, type FileKey } from './files';
 
@@ -34,11 +34,17 @@ const closed = (reason: string): Plain => ({ type: 'text', text: `🔒 ${reason}
 /** Stands for a file that may be there the next time. */
 export const UNAVAILABLE = closed('Файл недоступен');
 
+/** Where uploaded files lie. Any other address would tell whoever made up the message who reads it, and when. */
+const UPLOADED = /^\/uploads\/[\w-]+(?:\.\w+)?$/;
+
 async function plainOf({ id, text = '' }: Pick<Message, 'id' | 'text'>, chatId: number): Promise<Plain> {
   const payload = await decryptEnvelope(state.me as Me, chatId, text, id);
   if ('error' in payload) return closed(payload.error);
   const { t = 'text', text: words = '', media } = payload;
-  return KINDS.includes(t) ? { type: t, text: words, media: media ? { ...media } : null } : { type: 'text', text: words, media: null };
+  if (!KINDS.includes(t)) return { type: 'text', text: words, media: null };
+  const { url, preview } = filesOf({ media }) as StickerMedia;
+  if ([url, preview].some((address) => address && !UPLOADED.test(address))) return UNAVAILABLE;
+  return { type: t, text: words, media: media ? { ...media } : null };
 }
 
 /** The message as it is to be drawn. The received one stays as it came. Never rejects. */
