@@ -1,7 +1,8 @@
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
+import { endChat } from '../chatlist/ending';
 import { chatFor, tellCount } from '../chatlist/records';
-import { peerOf, tellChat } from '../chats/members';
+import { peerOf } from '../chats/members';
 import { type ChatRow, type MemberRow, RANK } from '../chats/tables';
 import { erase } from '../messages/deleting';
 import type { MessageRow } from '../messages/tables';
@@ -31,17 +32,12 @@ function heirOf({ db }: Service, { id, type }: ChatRow, owner: number): MemberRo
 }
 
 function leave(service: Service, chat: ChatRow, user: UserRow): void {
-  const { db, events, realtime } = service;
+  const { db, realtime } = service;
   const member = db.get('members', chat.id, user.id);
   if (chat.pair || !member) return;
   if (member.role === 'owner') {
     const heir = heirOf(service, chat, user.id);
-    if (!heir) {
-      tellChat(service, chat.id, 'chat_removed', { chat_id: chat.id });
-      db.delete('chats', chat.id);
-      events.tell('chat gone', chat);
-      return;
-    }
+    if (!heir) return endChat(service, chat);
     db.change('members', heir, { role: 'owner' });
     realtime.send([heir.user_id], 'chat', { id: chat.id, role: 'owner' });
   }

@@ -16,6 +16,7 @@ import { freeName } from '../people/names';
 import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
+import { endChat } from './ending';
 import { joinChat } from './joining';
 import { peers } from './peers';
 import { changePlace, places } from './places';
@@ -26,8 +27,6 @@ declare module '../base/service' {
     /** Somebody has come into a group or channel, or has left it. */
     joined: { chat: ChatRow; member: MemberRow };
     left: { chat: ChatRow; member: MemberRow };
-    /** A group or channel was deleted. */
-    'chat gone': ChatRow;
   }
 }
 
@@ -125,11 +124,8 @@ function start(service: Service): void {
     const { chat, member } = ownChat(service, id, me);
     db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
     if (chat.pair) leavePrivate(service, chat, member);
-    else if (member.role === 'owner') {
-      tellChat(service, id, 'chat_removed', { chat_id: id });
-      db.delete('chats', id);
-      events.tell('chat gone', chat);
-    } else {
+    else if (member.role === 'owner') endChat(service, chat, me);
+    else {
       realtime.send([me.id], 'chat_removed', { chat_id: id });
       db.delete('members', id, me.id);
       events.tell('left', { chat, member });

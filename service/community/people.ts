@@ -15,6 +15,13 @@ import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import type { BanRow } from './tables';
 
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody may not come back into a chat. */
+    'kept out': { chat_id: number; user_id: number };
+  }
+}
+
 /** Bots hear what is said where they are: they come by the same right, whoever brings them and whichever way. */
 export const needBots = (service: Service, chat: ChatRow, member: MemberRow): void =>
   need(service, chat, member, 'invite_users', 'Добавлять ботов могут администраторы с правом приглашать');
@@ -73,6 +80,7 @@ export function people(service: Service): void {
     const reason = check.text(body.reason, 'Причина', LENGTHS.reason) || undefined;
     remove(me, id, user_id, 'ban_members', reason);
     db.put('bans', { chat_id: id, user_id, by_id: me.id, reason });
+    events.tell('kept out', { chat_id: id, user_id });
   });
 
   const judge = (id: number, me: UserRow) => {

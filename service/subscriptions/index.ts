@@ -1,5 +1,7 @@
 import { plansOf } from '../../www/app/core/account/subscription';
+import { coins } from '../../www/app/core/format';
 import type { Chat } from '../../www/app/core/types';
+import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
@@ -9,7 +11,7 @@ import { ownChat, seenChat } from '../chats/access';
 import { join, tellChat } from '../chats/members';
 import { isAdmin } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
-import { kopecks, sell } from '../wallet/books';
+import { accountOf, book, kopecks, sell } from '../wallet/books';
 
 /** Channels that only those can read who pay for it. */
 
@@ -17,6 +19,10 @@ interface SubscriptionRow {
   chat_id: number;
   user_id: number;
   until: number;
+  /** Kopecks that were paid for the time from then on, and what the service has kept of them. */
+  since: number;
+  paid: number;
+  fee: number;
 }
 
 declare module '../chats/tables' {
@@ -48,6 +54,10 @@ const steps: Step[] = [
    ) WITHOUT ROWID;`,
   'ALTER TABLE subscriptions ADD COLUMN key TEXT',
   'ALTER TABLE subscriptions DROP COLUMN key',
+  // Nobody knows what the earlier ones have cost.
+  `ALTER TABLE subscriptions ADD COLUMN since INTEGER NOT NULL DEFAULT 0;
+   ALTER TABLE subscriptions ADD COLUMN paid INTEGER NOT NULL DEFAULT 0;
+   ALTER TABLE subscriptions ADD COLUMN fee INTEGER NOT NULL DEFAULT 0;`,
 ];
 
 const DEAREST = 100_000;
@@ -57,13 +67,20 @@ function monthsLater(time: number, months: number): number {
   return date.setMonth(date.getMonth() + months);
 }
 
+/** What is left of a payment, as much as of its time. */
+function unused({ until, since, paid, fee }: SubscriptionRow): Pick<SubscriptionRow, 'paid' | 'fee'> {
+  const share = Math.max(until - Date.now(), 0) / (until - since);
+  return { paid: Math.floor(paid * share), fee: Math.floor(fee * share) };
+}
+
 function start(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
 
-  const extend = ({ id }: ChatRow, user_id: number, months: number): number => {
-    const paid = db.get('subscriptions', id, user_id)?.until ?? 0;
-    const until = monthsLater(Math.max(paid, Date.now()), months);
-    db.put('subscriptions', { chat_id: id, user_id, until });
+  const extend = ({ id }: ChatRow, user_id: number, months: number, { paid, fee } = { paid: 0, fee: 0 }): number => {
+    const [now, before] = [Date.now(), db.get('subscriptions', id, user_id)];
+    const rest = before && unused(before);
+    const until = monthsLater(Math.max(before?.until ?? 0, now), months);
+    db.put('subscriptions', { chat_id: id, user_id, until, since: now, paid: paid + (rest?.paid ?? 0), fee: fee + (rest?.fee ?? 0) });
     timers.set('subscription ends', until, { chat_id: id, user_id }, `${id} ${user_id}`);
     return until;
   };
@@ -76,6 +93,47 @@ function start(service: Service): void {
     events.tell('left', { chat, member });
     realtime.send([user_id], 'chat', chatFor(service, chat, user_id));
     realtime.send([user_id], 'notify', { kind: 'sub_expired', title: chat.title, chat_id });
+  });
+
+  const subscriptionsTo = (chatId: number) => db.all<SubscriptionRow>`SELECT * FROM subscriptions WHERE chat_id = ${chatId}`;
+  /** Kopecks of the owner that go back with these. */
+  const owedFor = (subscriptions: SubscriptionRow[]): number =>
+    subscriptions.map(unused).reduce((sum, { paid, fee }) => sum + paid - fee, 0);
+
+  /** Gives somebody back what they haven't used: from the owner, as far as they still have it, and from the service's fee. */
+  const giveBack = (chat: ChatRow, subscription: SubscriptionRow): void => {
+    const { user_id } = subscription;
+    const { paid, fee } = unused(subscription);
+    const owner = db.number`SELECT user_id FROM members WHERE chat_id = ${chat.id} AND role = 'owner'`;
+    const earned = Math.min(paid - fee, accountOf(service, owner).balance);
+    const about = { kind: 'refund', comment: chat.title } as const;
+    const sides = [
+      { ...about, account: user_id, amount: earned + fee, other_id: owner },
+      { ...about, account: owner, amount: -earned, other_id: user_id },
+      { ...about, account: 'fees' as const, amount: -fee, other_id: user_id },
+    ].filter(({ amount }) => amount);
+    if (sides.length) book(service, sides);
+    db.delete('subscriptions', chat.id, user_id);
+    timers.cancel('subscription ends', `${chat.id} ${user_id}`);
+    if (earned) events.tell('earned', { chat_id: chat.id, source: 'subscriptions', amount: -earned });
+  };
+  events.on('chat ends', ({ chat, by }) => {
+    const subscriptions = subscriptionsTo(chat.id);
+    const owed = owedFor(subscriptions);
+    if (by && owed > accountOf(service, by.id).balance)
+      refuse(402, `Подписчикам нужно вернуть ${coins(owed / 100)} за неиспользованное время, а на балансе столько нет`);
+    for (const subscription of subscriptions) giveBack(chat, subscription);
+  });
+  events.on('kept out', ({ chat_id, user_id }) => {
+    const [chat, subscription] = [db.get('chats', chat_id), db.get('subscriptions', chat_id, user_id)];
+    if (chat && subscription) giveBack(chat, subscription);
+  });
+  // What the question says before a channel is deleted, or one of its subscribers is kept out.
+  routes.on('GET /api/chats/:id/owed', ({ me, id, query }) => {
+    const { chat, member } = ownChat(service, id, me);
+    if (member.role !== 'owner') refuse(403, 'Это видит только владелец');
+    const only = check.number(query.get('user_id'), 0);
+    return { amount: owedFor(subscriptionsTo(chat.id).filter(({ user_id }) => !only || user_id === only)) / 100 };
   });
 
   events.on('chat record', ({ record, chat }) => {
@@ -98,7 +156,8 @@ function start(service: Service): void {
     const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
     const amount = sell(service, { buyer: me.id, seller, price: plan.total, kind: 'channel_sub', comment: chat.title });
     events.tell('earned', { chat_id: id, source: 'subscriptions', amount });
-    const until = extend(chat, me.id, plan.months);
+    const paid = Math.round(plan.total * 100);
+    const until = extend(chat, me.id, plan.months, { paid, fee: paid - amount });
     if (!member) events.tell('joined', { chat, member: join(service, id, me.id) });
     realtime.send([me.id], 'chat', chatFor(service, chat, me.id));
     return until;

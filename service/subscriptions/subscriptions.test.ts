@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Chat, Message, Notice, WalletInfo } from '../../www/app/core/types';
 import type { ChatInvites } from '../../www/app/views/invites/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { expectSoundBooks, newcomer, type Person, service, useService } from '../testing';
 
 useService();
 
@@ -61,4 +61,30 @@ test('an invitation leads into a paid channel that is not public, for whoever pa
   const paid = await balance(boris);
   expect((await boris.ask('POST', `/api/chats/${id}/subscribe`, { months: 1 })).status).toBe(403);
   expect(await balance(boris)).toBe(paid);
+});
+
+test('what was paid ahead goes back when somebody is kept out or the channel ends', async () => {
+  const [anna, boris, clara] = [await newcomer(), await newcomer(), await newcomer()];
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'channel', title: 'Свет', is_public: true, username: 'back_again' });
+  await anna.post(`/api/chats/${id}/subprice`, { price: 100 });
+  for (const who of [boris, clara]) await who.post(`/api/chats/${id}/subscribe`, { months: 12 });
+  expect([await balance(boris), await balance(anna)]).toEqual([40, 2728]);
+  // Half of his year is over.
+  const year = service.db.get('subscriptions', id, boris.me.id)!;
+  const half = (year.until - year.since) / 2;
+  service.db.change('subscriptions', year, { since: year.since - half, until: year.until - half });
+  const owed = async (query = '') => Math.round((await anna.get<{ amount: number }>(`/api/chats/${id}/owed${query}`)).amount);
+  expect([await owed(), await owed(`?user_id=${boris.me.id}`), (await boris.ask('GET', `/api/chats/${id}/owed`)).status]).toEqual([
+    1296, 432, 403,
+  ]);
+  await anna.post(`/api/chats/${id}/ban/${boris.me.id}`);
+  expect([await balance(boris), await balance(anna)].map(Math.round)).toEqual([520, 2296]);
+
+  // Nobody ends a channel with the money elsewhere.
+  await anna.post('/api/wallet/transfer', { to_user_id: boris.me.id, amount: 2000 });
+  expect((await anna.ask('DELETE', `/api/chats/${id}`)).status).toBe(402);
+  await boris.post('/api/wallet/transfer', { to_user_id: anna.me.id, amount: 2000 });
+  expect((await anna.ask('DELETE', `/api/chats/${id}`)).status).toBe(200);
+  expect([await balance(clara), await balance(anna)].map(Math.round)).toEqual([1000, 1432]);
+  expectSoundBooks(service.db);
 });

@@ -4,15 +4,16 @@ import { quoted } from '#core/format';
 import type { Chat } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { askChatCode } from '#screens';
+import { owedText } from './owed';
 
-function ask(chat: Chat): Promise<boolean | null> {
+async function ask(chat: Chat): Promise<boolean | null> {
   const { role, type, server, title } = chat;
   if (type === 'private') return confirmDlg('Вы уверены?', 'История будет удалена у вас.', 'Удалить', true);
   if (type === 'secret') return confirmDlg('Вы уверены?', 'Это действие нельзя отменить.', 'Удалить', true);
   if (role === 'owner') {
     const parts = ofAllParts(chat);
     const [name, all] = parts ? [` ${kindName(chat).whom} ${quoted(title)}`, `Сообщения${parts}`] : ['', 'Все сообщения'];
-    return confirmDlg(`Удалить${name} навсегда?`, `${all} будут удалены для всех участников.`, 'Удалить', true);
+    return confirmDlg(`Удалить${name} навсегда?`, `${all} будут удалены для всех участников.${await owedText(chat)}`, 'Удалить', true);
   }
   if (server) return confirmDlg(`Покинуть ${quoted(title)}?`, 'Вернуться можно будет по приглашению.', 'Покинуть', true);
   return confirmDlg(chat.forum ? `Выйти из группы ${quoted(title)}?` : 'Выйти?', '', 'Выйти', true);

@@ -1,4 +1,5 @@
 import { type MemberChoice, memberList, risingChoices } from '#components/members';
+import { owedText } from '#components/owed';
 import { rankTag, roleTag } from '#components/ranks';
 import { api } from '#core/api';
 import { fetchChat } from '#core/chats/chats';
@@ -56,8 +57,8 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Me
       label: 'Заблокировать',
       icon: 'ban',
       danger: true,
-      value: () =>
-        remove('Заблокировать?', `${name} будет удалён(а) и не сможет вернуться.`, 'Заблокировать', () =>
+      value: async () =>
+        remove('Заблокировать?', `${name} будет удалён(а) и не сможет вернуться.${await owedText(chat, member.id)}`, 'Заблокировать', () =>
           api.post(`/api/chats/${id}/ban/${member.id}`),
         ),
     },

@@ -1,5 +1,6 @@
 import { isAdmin, type MemberChoice, memberList, risingChoices } from '#components/members';
 import { setNick } from '#components/nick';
+import { owedText } from '#components/owed';
 import { pickUsers } from '#components/pickers';
 import { rankTag } from '#components/ranks';
 import { roleChip } from '#components/rolechip';
@@ -129,7 +130,7 @@ function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boole
       icon: 'ban',
       danger: true,
       async value() {
-        const text = `${name} будет удалён(а) и не сможет вернуться, пока вы не разблокируете.`;
+        const text = `${name} будет удалён(а) и не сможет вернуться, пока вы не разблокируете.${await owedText(chat, member.id)}`;
         if (!(await confirmDlg('Заблокировать?', text, 'Заблокировать', true))) return;
         await ban(id, member.id);
         changed(true);

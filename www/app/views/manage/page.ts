@@ -1,6 +1,7 @@
 import { leaveAsked } from '#components/leave';
 import { openLink } from '#components/links';
 import { adminsOf } from '#components/members';
+import { owedText } from '#components/owed';
 import { setKind } from '#components/topics';
 import { api } from '#core/api';
 import { latest } from '#core/async';
@@ -159,8 +160,7 @@ const askWebsite = ({ id, website }: Chat): Promise<unknown> =>
     toast(chat.website ? 'Сайт добавлен — кнопка «Сайт» появилась на сервере' : 'Сайт убран');
   });
 
-const deleteAsked = (chat: Chat): Promise<void> =>
-  leaveAsked(
-    chat,
-    confirmDlg(`Удалить ${kindName(chat).whom} навсегда?`, 'Все сообщения будут удалены для всех участников.', 'Удалить', true),
-  );
+async function deleteAsked(chat: Chat): Promise<void> {
+  const text = `Все сообщения будут удалены для всех участников.${await owedText(chat)}`;
+  await leaveAsked(chat, confirmDlg(`Удалить ${kindName(chat).whom} навсегда?`, text, 'Удалить', true));
+}

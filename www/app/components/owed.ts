@@ -1,0 +1,11 @@
+import { api } from '#core/api';
+import { coins } from '#core/format';
+import type { Chat } from '#core/types';
+
+/** For the question before the owner of a channel deletes it, or keeps a subscriber out: what goes back of what was paid ahead. */
+export async function owedText({ id, type, role }: Pick<Chat, 'id' | 'type' | 'role'>, userId?: number): Promise<string> {
+  if (type !== 'channel' || role !== 'owner') return '';
+  const { amount } = await api.get<{ amount: number }>(`/api/chats/${id}/owed${userId ? `?user_id=${userId}` : ''}`);
+  if (!amount) return '';
+  return `\nЗа неиспользованную подписку с вашего баланса вернётся ${coins(amount)}.`;
+}
