@@ -1,4 +1,4 @@
-import type { BoostStatus, MyBoost, Target } from '../../www/app/views/boosts/types';
+import type { BoostStatus, MyBoost, MyBoosts, Target } from '../../www/app/views/boosts/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -8,7 +8,7 @@ import { setting } from '../duty/settings';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { premiumUntil } from '../premium/term';
-import { book, samePrice } from '../wallet/books';
+import { book, samePrice, sameTerms } from '../wallet/books';
 import { type Aim, aimOf, changeVotes, here, LEVELS, levelOf, looksOf, PERKS, votesOf } from './levels';
 import { looks } from './looks';
 import { seedVotes } from './seed';
@@ -82,12 +82,13 @@ function start(service: Service): void {
     if (count < 1 || count > most) refuse(400, `Голоса: от 1 до ${most}`);
     const price = setting(service, 'vote_price');
     samePrice(body.price, price);
+    const days = setting(service, 'vote_days');
+    sameTerms(typeof body.days === 'number' && (days || Infinity) < (body.days || Infinity));
     const amount = Math.round(count * price * 100);
     book(service, [
       { account: me.id, amount: -amount, kind: 'shop', comment: `Голоса: ${aim.title}` },
       { account: 'sales', amount, kind: 'shop', other_id: me.id },
     ]);
-    const days = setting(service, 'vote_days');
     const until = days ? Date.now() + days * DAY : undefined;
     return {
       level: changeVotes(service, aim, () => {
@@ -108,22 +109,23 @@ function start(service: Service): void {
     for (const vote of given) changeVotes(service, aimOf(vote), () => db.delete('boosts', vote.id));
   });
 
-  routes.on('GET /api/boosts/mine', ({ me }): { list: MyBoost[]; slots: number } => {
-    const given = db.all<Pick<BoostRow, 'chat_id' | 'bot_id'> & { votes: number }>`
-      SELECT chat_id, bot_id, sum(count) AS votes FROM boosts
-      WHERE user_id = ${me.id} AND bought IS NOT TRUE GROUP BY chat_id, bot_id ORDER BY min(id)`;
-    const list = given.map(({ votes, ...row }): MyBoost => {
+  routes.on('GET /api/boosts/mine', ({ me }): MyBoosts => {
+    // Bought votes end at different times.
+    const given = db.all<Pick<BoostRow, 'chat_id' | 'bot_id' | 'bought' | 'until'> & { votes: number }>`
+      SELECT chat_id, bot_id, bought, until, sum(count) AS votes FROM boosts
+      WHERE user_id = ${me.id} GROUP BY chat_id, bot_id, bought IS TRUE, until ORDER BY min(id)`;
+    const list = given.map(({ votes, bought, until, ...row }): MyBoost => {
       const aim = aimOf(row);
       const level = levelOf(service, aim);
       if (aim.type === 'bot') {
         const face = faceOf(service, db.get('users', aim.id) as UserRow);
-        return { ...face, ...aim, title: face.name, level, votes };
+        return { ...face, ...aim, title: face.name, level, votes, bought: !!bought, until };
       }
       const chat = db.get('chats', aim.id) as ChatRow;
       // Whoever has left sees no more of it than other strangers, and can still take their vote back.
       if (!chat.is_public && !db.get('members', chat.id, me.id)) return { ...aim, title: 'Закрытый чат', avatar: null, level, votes };
       const { title, avatar, color, verified } = chat;
-      return { ...aim, title, avatar, color, verified, ...looksOf(chat, level), level, votes };
+      return { ...aim, title, avatar, color, verified, ...looksOf(chat, level), level, votes, bought: !!bought, until };
     });
     return { list, slots: slotsOf(me) };
   });

@@ -12,7 +12,7 @@ import { changeMedia, note, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { book, kopecks } from '../wallet/books';
+import { book, kopecks, sameTerms } from '../wallet/books';
 import { chatForGiving } from '../wallet/transfers';
 
 /** Owners sell their groups and channels. An offer is the card that the buyer gets: without it, there is none. */
@@ -92,11 +92,13 @@ function start(service: Service): void {
     if (price < LEAST_OFFER) refuse(400, `Цена — от ${LEAST_OFFER} ₽`);
     const hours = check.id(body.hours, 'Срок') || refuse(400, 'Выберите срок предложения');
     const text = check.text(body.comment, 'Комментарий', LENGTHS.offer);
+    const fee = setting(service, 'chat_fee');
+    sameTerms(typeof body.fee === 'number' && fee > body.fee);
     const talk = chatForGiving(service, me, buyer);
     // One chat is offered to one person at a time.
     changeMedia(service, openOffer(id)?.message.id, { status: 'cancelled' });
     const expires_at = Date.now() + Math.min(hours, LONGEST) * HOUR;
-    const media: ChatSaleMedia = { ...cardOf(service, chat), price, status: 'pending', expires_at };
+    const media: ChatSaleMedia = { ...cardOf(service, chat), price, fee, status: 'pending', expires_at };
     post(service, { chat_id: talk.id, sender_id: me.id, type: 'chat_sale', text, media });
     return { chat_id: talk.id };
   });
@@ -116,7 +118,8 @@ function start(service: Service): void {
     const seller = chat && db.get('members', chat.id, seller_id);
     if (seller?.role !== 'owner') refuse(400, 'Продавец больше не владеет этим чатом');
     const price = Math.round((media.price ?? 0) * 100);
-    const fee = Math.round((price * setting(service, 'chat_fee')) / 100);
+    // What the seller was told holds, whatever the fee is by now.
+    const fee = Math.round((price * (media.fee ?? setting(service, 'chat_fee'))) / 100);
     const { title: comment } = chat as ChatRow;
     book(service, [
       { account: me.id, amount: -price, kind: 'market_buy', other_id: seller_id, comment },

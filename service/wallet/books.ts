@@ -33,6 +33,11 @@ export function samePrice(seen: unknown, price: number): void {
   if (typeof seen === 'number' && price > seen) refuse(409, 'Цена изменилась. Посмотрите её и попробуйте ещё раз');
 }
 
+/** Refuses a deal whose terms have become worse since whoever agreed to them has seen them: a higher fee, fewer days. */
+export function sameTerms(worse: boolean): void {
+  if (worse) refuse(409, 'Условия изменились. Посмотрите их и попробуйте ещё раз');
+}
+
 /** Somebody's account, or one of the service. It is opened on first use. */
 export function accountOf(service: Service, owner: number | House, opened = Date.now()): AccountRow {
   const { db } = service;

@@ -253,6 +253,8 @@ test('an invoice is paid once, and a chat that is sold changes its owner togethe
   const chat = await channelOf(anna, vera);
   const offer = (price: number) => anna.ask('POST', `/api/chats/${chat}/ownership`, { user_id: boris.me.id, price, hours: 24 });
   expect((await offer(9)).status).toBe(400);
+  // Whoever has seen a lower fee than there is now looks at it again.
+  expect((await anna.ask('POST', `/api/chats/${chat}/ownership`, { user_id: boris.me.id, price: 10, hours: 24, fee: 4 })).status).toBe(409);
   await offer(600);
   await offer(99.99);
   const [withdrawn, open] = (await boris.get<Message<'chat_sale'>[]>(`/api/chats/${(await boris.chatWith(anna)).id}/messages`)).slice(-2);
@@ -263,9 +265,12 @@ test('an invoice is paid once, and a chat that is sold changes its owner togethe
   const joined = async () => (await anna.get<ChatStats>(`/api/chats/${chat}/stats?days=7`)).summary.joined;
   const before = await joined();
   service.db.put('bans', { chat_id: chat, user_id: boris.me.id });
+  // The fee that the seller was told holds.
+  service.db.put('settings', { name: 'chat_fee', value: '50' });
   expect((await take(boris)).body.chat).toMatchObject({ id: chat, role: 'owner' });
   expect([(await anna.chat(chat)).role, await joined(), await boris.get(`/api/chats/${chat}/bans`)]).toEqual(['admin', before + 1, []]);
   expect([await balance(anna), await balance(boris)]).toEqual([1094.99, 510.01]);
+  service.db.delete('settings', 'chat_fee');
   expectSoundBooks(service.db);
 });
 

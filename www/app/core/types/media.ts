@@ -272,6 +272,8 @@ export interface ChatSaleMedia extends Pick<Face, 'title' | 'avatar' | 'color'> 
   members?: number;
   /** Rubles. */
   price?: number;
+  /** The percents of it that the service keeps, as the seller was told. */
+  fee?: number;
   /** "pending", "done", "declined" or "cancelled". */
   status?: string;
   expires_at?: number;

@@ -92,13 +92,15 @@ export async function buyVotes(aim: { type: Target; id: number; title: string },
       close();
       return void toast(`Не хватает рублей: нужно ${coins(cost)}`);
     }
-    const { level } = await pay<{ level: number }>(`/api/boosts/${aim.type}/${aim.id}/buy`, { count, price }).catch((error) => {
-      if (isOutdated(error)) {
-        close();
-        onDone();
-      }
-      throw error;
-    });
+    const { level } = await pay<{ level: number }>(`/api/boosts/${aim.type}/${aim.id}/buy`, { count, price, days: status.buy?.days }).catch(
+      (error) => {
+        if (isOutdated(error)) {
+          close();
+          onDone();
+        }
+        throw error;
+      },
+    );
     close();
     haptic(30);
     celebrate(`⚡ +${count}`);

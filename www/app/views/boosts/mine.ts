@@ -3,8 +3,9 @@ import { payHero } from '#components/paylook';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
 import { bus } from '#core/bus';
+import { dayMonth } from '#core/format';
 import { resender } from '#core/net/resend';
-import { list, number, record, text } from '#core/records';
+import { flag, list, number, record, text, time } from '#core/records';
 import { state } from '#core/state';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -12,16 +13,14 @@ import { animEmoji } from '#kit/emoji';
 import { $, fill, type Html, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { openBoosts } from '#screens';
-import type { MyBoost } from './types';
+import type { MyBoost, MyBoosts } from './types';
 import './boosts.css';
 
-interface Mine {
-  list: MyBoost[];
-  slots: number;
-}
-
-const vote = record<MyBoost>({ id: number, title: text, votes: number }, ['id', 'type'], { title: '', votes: 1 });
-const answer = record<Mine>({ list: list(vote), slots: number }, ['list'], { slots: 1 });
+const vote = record<MyBoost>({ id: number, title: text, votes: number, bought: flag, until: time }, ['id', 'type'], {
+  title: '',
+  votes: 1,
+});
+const answer = record<MyBoosts>({ list: list(vote), slots: number }, ['list'], { slots: 1 });
 
 const EMPTY = html`<p class="note level-none">Вы ещё ни за кого не голосовали. Откройте канал, группу или бота и нажмите «Голосовать».</p>`;
 
@@ -31,16 +30,16 @@ const voteRow = (one: MyBoost, at: number): Html => html`
       ${avatar(one, 42)}
       <span class="grow"><span class="line"><span class="name">${one.title}</span>${levelBadge(one.level)}</span><small>${
         one.type === 'bot' ? 'Бот' : 'Сообщество'
-      } · ваших голосов: ${one.votes}</small></span>
+      } · ${one.bought ? 'куплено' : 'ваших'} голосов: ${one.votes}${one.until && ` · до ${dayMonth(one.until)}`}</small></span>
     </button>
-    <button type="button" class="btn small" data-act="take" data-id="${at}">Забрать</button>
+    ${!one.bought && html`<button type="button" class="btn small" data-act="take" data-id="${at}">Забрать</button>`}
   </div>`;
 
 /** The votes for a hidden channel count, but nobody learns of it here. */
 const isShown = ({ type, id }: MyBoost): boolean => type === 'bot' || !state.chats.get(id)?.hidden;
 
-function content({ list, slots }: Mine): Html {
-  const used = list.reduce((sum, { votes }) => sum + votes, 0);
+function content({ list, slots }: MyBoosts): Html {
+  const used = list.reduce((sum, { votes, bought }) => sum + (bought ? 0 : votes), 0);
   const text = slots > 1 ? 'С Premium у вас 3 голоса. Отдавайте их любимым каналам, группам и ботам.' : 'У вас 1 голос. С Premium — 3.';
   return html`${payHero(animEmoji('⚡', 64), `${used} из ${slots}`, text, 'low')}${list.length ? html`<div class="list">${list.map((one, at) => isShown(one) && voteRow(one, at))}</div>` : EMPTY}`;
 }
@@ -50,7 +49,7 @@ export function openMyBoosts(): void {
   const { el, signal } = page({ title: 'Мои голоса', body: html`<div class="page-body"><span class="spin"></span></div>` });
   const body = $('.page-body', el)!;
   const resend = resender();
-  let mine: Mine | undefined;
+  let mine: MyBoosts | undefined;
   const draw = async () => {
     mine = await api.get('/api/boosts/mine', { as: answer, signal });
     fill(body, content(mine));

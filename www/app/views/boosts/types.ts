@@ -33,13 +33,22 @@ export interface BoostStatus {
   levels: number[];
 }
 
-/** Where free votes of the user are. */
+/** Where votes of the user are: free ones, which they can take back, or bought ones. */
 export interface MyBoost extends Face {
   type: Target;
   id: number;
   title: string;
   level: number;
   votes: number;
+  bought?: boolean;
+  /** When bought ones end, if they do. */
+  until?: number;
+}
+
+export interface MyBoosts {
+  list: MyBoost[];
+  /** The user's free votes. */
+  slots: number;
 }
 
 /** What the caller knows of a chat or bot: how it is drawn, and whether the user may dress it up. */

@@ -61,7 +61,7 @@ export async function sell(chat: Chat, fee: number, onOffered: () => void): Prom
         async send(offer) {
           if (!(offer.price >= LEAST_OFFER)) throw new ApiError(`Цена — от ${LEAST_OFFER} ₽`);
           const path = `/api/chats/${chat.id}/ownership`;
-          talk = (await resend(offer, (key) => api.post<{ chat_id: number }>(path, { user_id, ...offer, key }))).chat_id;
+          talk = (await resend(offer, (key) => api.post<{ chat_id: number }>(path, { user_id, ...offer, fee, key }))).chat_id;
         },
       },
     ],
