@@ -7,6 +7,7 @@ import { noteAnswer, reportAnswers } from '../www/app/core/net/answershapes';
 import type { Chat, Frame, Me, Message } from '../www/app/core/types';
 import type { Database } from './base/database';
 import { type Running, type Settings, startService } from './main';
+import { accountOf } from './wallet/books';
 
 /** A service with a folder of its own for the tests of one file, and people who use it over the network. */
 
@@ -114,6 +115,11 @@ export async function newcomer(): Promise<Person> {
   const { body } = await ask<{ ticket: string }>('POST', '/api/auth/register', { username, password: PASSWORD, email });
   const done = await ask<{ token: string; user: Me }>('POST', '/api/auth/register/confirm', { ticket: body.ticket, code: mailed(email) });
   return new Person(done.body.user, done.body.token);
+}
+
+/** Has these people own what they have, as if they had earned it: what accounts begin with can only be spent. */
+export function untie(...people: Person[]): void {
+  for (const { me } of people) service.db.run`UPDATE accounts SET tied = 0 WHERE id = ${accountOf(service, me.id).id}`;
 }
 
 /** A group that the first of these people has made with the others. */

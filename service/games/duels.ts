@@ -66,5 +66,8 @@ export function choose(before: Hands, player: GamePlayer, pick: Hand): Hands {
 /** Until a round is over, nobody sees what the others have chosen. */
 export const hideHands = (game: Hands): Hands => (game.result ? game : { ...game, picks: {} });
 
+/** The open round begins anew elsewhere: an answer there would show what the rival has chosen here. */
+export const dropHands = (game: Hands): Hands => (game.result ? game : { ...game, picks: {}, picked: [] });
+
 export const nextRound = (game: Hands): Hands =>
   game.result ? { ...game, result: undefined, picked: [], picks: {}, round: game.round + 1 } : game;

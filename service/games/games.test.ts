@@ -56,6 +56,11 @@ test('rock, paper, scissors: no choice is told before both have made one', async
   await pick(boris, 'p');
   expect(await seen(anna, chat, id)).toMatchObject({ picked: [boris.me.id], picks: {} });
   expect((await pick(boris, 'r')).status).toBe(400);
+  // Nor does she learn it by playing on in a copy.
+  const { id: notes } = await anna.chatWith(anna);
+  const [copy] = await anna.post<Message<'game'>[]>(`/api/messages/${id}/forward`, { chat_ids: [notes] });
+  await anna.post(`/api/messages/${copy.id}/game`, { pick: 's' });
+  expect(await seen(anna, notes, copy.id as number)).toMatchObject({ picked: [anna.me.id], picks: {} });
   await pick(anna, 's');
   expect(await seen(boris, chat, id)).toMatchObject({
     result: anna.me.id,

@@ -14,7 +14,7 @@ import { sentFor } from '../messages/sending';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
 import { botGames, EXPRESS, offer, topOf } from './botgames';
-import { choose, hideHands, moveTo, newCrosses, newHands, nextRound } from './duels';
+import { choose, dropHands, hideHands, moveTo, newCrosses, newHands, nextRound } from './duels';
 import { steps } from './tables';
 
 /** Throws and games in conversations. The service throws the dice and referees every move. */
@@ -100,6 +100,7 @@ export default {
   start,
   kinds: {
     game: {
+      copied: ({ media }) => ((media as GameMedia).game === 'rps' ? dropHands(media as Hands) : media) as GameMedia,
       show: (service, message) => {
         const media = message.media as GameMedia;
         if (media.game === 'rps') return hideHands(media as Hands);

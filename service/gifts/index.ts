@@ -61,12 +61,13 @@ function start(service: Service): void {
     const chat = chatForGiving(service, me, to);
     samePrice(body.price, gift.price);
     const price = Math.round(gift.price * 100);
-    book(service, [
+    const tied = book(service, [
       { account: me.id, amount: -price, kind: 'gift', other_id: to.id, comment: gift.name },
       { account: 'sales', amount: price, kind: 'gift', other_id: me.id },
     ]);
     const given = grantGift(service, to.id, gift.key, 'gift', {
       from_id: me.id,
+      tied,
       message: message || undefined,
       anonymous: body.anonymous === true,
     });
@@ -80,14 +81,14 @@ function start(service: Service): void {
   };
 
   routes.keyed('POST /api/gifts/:id/convert', ({ me, id, body }) => {
-    const { gift, price } = ownGift(id, me);
+    const { gift, price, tied } = ownGift(id, me);
     const amount = Math.round(price * setting(service, 'gift_sell_pct'));
     if (typeof body.price === 'number' && amount < Math.round(body.price * 100))
       refuse(409, 'Сейчас за подарок дают меньше. Посмотрите сумму и попробуйте ещё раз');
     db.delete('gifts', id);
     book(service, [
       { account: 'sales', amount: -amount, kind: 'gift_sell', other_id: me.id },
-      { account: me.id, amount, kind: 'gift_sell', comment: giftNamed(service, gift)?.name },
+      { account: me.id, amount, kind: 'gift_sell', comment: giftNamed(service, gift)?.name, tied },
     ]);
     return { amount: amount / 100 };
   });
@@ -97,9 +98,18 @@ function start(service: Service): void {
     const to = userNamed(body.to_user_id);
     const chat = chatForGiving(service, me, to);
     // The words and the name that came with it were for its first owner.
-    const { gift, serial, price } = row;
+    const { gift, serial, price, tied } = row;
     db.delete('gifts', id);
-    const given = db.add('gifts', { user_id: to.id, gift, serial, price, acquired: 'transfer', from_id: me.id, created_at: Date.now() });
+    const given = db.add('gifts', {
+      user_id: to.id,
+      gift,
+      serial,
+      price,
+      tied,
+      acquired: 'transfer',
+      from_id: me.id,
+      created_at: Date.now(),
+    });
     post(service, { chat_id: chat.id, sender_id: me.id, type: 'gift', media: mediaOf(service, given) });
   });
 

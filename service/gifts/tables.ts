@@ -19,6 +19,8 @@ export interface GiftRow {
   hidden?: boolean;
   /** What it cost, in rubles: its kind may cost something else by now. */
   price: number;
+  /** Kopecks of the price that could only be spent: given back, they still can. */
+  tied?: number;
 }
 
 /** What can be given. */
@@ -83,4 +85,5 @@ export const steps: Step[] = [
   // Only those of numbered editions were counted.
   `UPDATE gifts SET price = coalesce((SELECT price FROM gift_kinds WHERE key = gift), 0);
    INSERT OR IGNORE INTO editions SELECT gift, count(*) FROM gifts GROUP BY gift;`,
+  'ALTER TABLE gifts ADD COLUMN tied INTEGER',
 ];

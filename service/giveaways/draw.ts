@@ -28,13 +28,13 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
   const lucky = pick(entrants, winners);
 
   for (const { id: winner } of lucky) {
-    book(service, [
+    const tied = book(service, [
       { account: 'giveaways', amount: -cost, kind: 'giveaway' },
       { account: kind === 'coins' ? winner : 'sales', amount: cost, kind: 'giveaway_win', other_id: user_id, comment: title },
     ]);
     if (kind === 'coins') realtime.send([winner], 'notify', { kind: 'giveaway_won', amount: prize, title, chat_id });
     if (kind === 'premium') grantPremium(service, winner, prize_info?.months ?? 1);
-    if (gift) grantGift(service, winner, gift, 'giveaway');
+    if (gift) grantGift(service, winner, gift, 'giveaway', { tied });
   }
   const left = (winners - lucky.length) * cost;
   if (left)

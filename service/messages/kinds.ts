@@ -12,6 +12,8 @@ export interface Kind<Media = MediaOf[MessageType]> {
   check?: (service: Service, sent: Body) => Media | undefined;
   /** The media as one reader gets them, when readers see different things. */
   show?: (service: Service, message: MessageRow, reader: number) => Media | undefined;
+  /** What of the media goes with a copy, where not everything may: whoever passes it on learns nothing by it. */
+  copied?: (message: MessageRow) => Media;
   /** The most characters of its text, where that isn't what people can write. */
   longest?: number;
 }

@@ -96,7 +96,8 @@ export function sending(service: Service): void {
     if (!canForward(message)) refuse(400, 'Это сообщение нельзя переслать');
     const targets = check.ids(body.chat_ids, 'Чаты', 20).map((one) => ownChat(service, one, me));
     for (const target of targets) mayWrite(service, target.chat, target.member);
-    const { type, text, media } = message;
+    const { type, text } = message;
+    const media = kindOf(service, type)?.copied?.(message) ?? message.media;
     const author = chat.type === 'channel' ? undefined : db.get('users', message.sender_id);
     // The number leads to the author's profile.
     const link = author && allows(service, author, me.id, 'forwards') ? author.id : undefined;

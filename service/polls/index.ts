@@ -8,6 +8,7 @@ import type { Step } from '../base/steps';
 import { mayMeet, ownChat } from '../chats/access';
 import { tellReaders } from '../chats/members';
 import { seenMessage } from '../messages/access';
+import { numberNow } from '../messages/moving';
 import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 
@@ -55,15 +56,24 @@ function checkPoll(_: Service, sent: Body): PollMedia {
   };
 }
 
+/** As it is kept: a quiz that was passed on knows where it was first asked. */
+interface KeptPoll extends PollMedia {
+  copy_of?: number;
+}
+
 function pollFor({ db }: Service, message: MessageRow, reader: number): PollMedia {
-  const { correct, explanation, options = [], ...media } = message.media as PollMedia;
+  const { correct, explanation, options = [], copy_of, ...media } = message.media as KeptPoll;
   // In the order of what they chose, a number says nothing of the person for whom it stands.
   const votes = db.all<VoteRow>`SELECT * FROM votes WHERE message_id = ${message.id} ORDER BY choices`;
   const voters = votes.map(({ user_id, choices }, at) => ({ choices, id: media.anonymous && user_id !== reader ? -at - 1 : user_id }));
   const votesFor = (option: number) => voters.filter(({ choices }) => choices.includes(option)).map(({ id }) => id);
   // A quiz that one has only forwarded isn't one's own: its answer stays hidden.
   const wrote = message.sender_id === reader && !message.forward_from;
-  const knows = wrote || votes.some(({ user_id }) => user_id === reader);
+  const answered = votes.some(({ user_id }) => user_id === reader);
+  // Nor does an answer to the copy tell it to whoever can still answer the first one.
+  const first = answered && copy_of ? db.get('messages', numberNow({ db }, copy_of)) : undefined;
+  const waits = first && first.sender_id !== reader && !!db.get('members', first.chat_id, reader) && !db.get('votes', first.id, reader);
+  const knows = wrote || (answered && !waits);
   return { ...media, options: options.map(({ text }, at) => ({ text, votes: votesFor(at) })), ...(knows && { correct, explanation }) };
 }
 
@@ -100,7 +110,13 @@ export default {
   needs: ['messages'],
   steps,
   start,
-  kinds: { poll: { check: checkPoll, show: pollFor } },
+  kinds: {
+    poll: {
+      check: checkPoll,
+      show: pollFor,
+      copied: ({ id, media }) => ({ copy_of: id, ...(media as KeptPoll) }),
+    },
+  },
   notes: {
     poll: (_, value) => {
       const [question, ...options] = value.split(' | ');

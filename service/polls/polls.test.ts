@@ -55,8 +55,10 @@ test('the right answer of a quiz is known to its author and to those who have an
   const { id: notes } = await boris.chatWith(boris);
   const [copy] = await boris.post<Message<'poll'>[]>(`/api/messages/${id}/forward`, { chat_ids: [notes] });
   expect(copy.media, 'whoever passes it on learns nothing').not.toHaveProperty('correct');
+  expect((await vote(boris, copy.id as number, 0)).body.media, 'nor by trying it out there').not.toHaveProperty('correct');
 
   expect((await vote(boris, id, 0)).body.media).toMatchObject(secret);
+  expect(await seen(boris, notes, copy.id as number)).toMatchObject(secret);
   const told = await vera.hear<Message<'poll'>>('message_edit');
   expect(votes(told.media as PollMedia)[0]).toHaveLength(1);
   expect(told.media).not.toHaveProperty('correct');

@@ -60,7 +60,7 @@ export function give(service: Service, donation: Omit<DonationRow, 'id'>): void 
 }
 
 /** Money leaves for what it was spent on; an entry that is taken out brings it back. */
-const move = (service: Service, amount: number): void =>
+const move = (service: Service, amount: number): unknown =>
   book(service, [
     { account: 'project', amount: -amount, kind: 'project_donation' },
     { account: 'outside', amount, kind: 'project_donation' },

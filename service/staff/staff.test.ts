@@ -16,7 +16,7 @@ import type {
 } from '../../www/app/views/admin/types';
 import type { PremiumInfo } from '../../www/app/views/premium/types';
 import { obey } from '../base/commands';
-import { ask, expectSoundBooks, mailed, newcomer, PASSWORD, type Person, service, useService } from '../testing';
+import { ask, expectSoundBooks, mailed, newcomer, PASSWORD, type Person, service, untie, useService } from '../testing';
 
 useService();
 
@@ -135,6 +135,7 @@ test('nobody decides what concerns themselves, their equals or those above them'
   await admin.get('/api/verify');
   await admin.post('/api/verify', { first_name: 'Анна', last_name: 'Лунина', birth_date: '1990-01-01', photo });
   const badge = service.db.number`SELECT id FROM verifications WHERE user_id = ${admin.me.id}`;
+  untie(admin);
   const { id: payout } = await admin.post<{ id: number }>('/api/wallet/withdraw', { amount: 300, method: 'phone', card: '79215551804' });
   const { key } = (await anna.get<GiftCatalogItem[]>('/api/gifts/catalog'))[0];
   const { id, username } = admin.me;
@@ -178,6 +179,7 @@ test('nobody decides what concerns themselves, their equals or those above them'
 
 test('a ban that empties the balance takes what waits to be paid out, too', async () => {
   const [admin, anna] = [await employed('admin'), await newcomer()];
+  untie(anna);
   const { id } = await anna.post<{ id: number }>('/api/wallet/withdraw', { amount: 300, method: 'phone', card: '79215551804' });
   await admin.post(`/api/admin/users/${anna.me.id}/ban`, { banned: true, reset_balance: true });
   const refused = await admin.ask('POST', `/api/admin/withdrawals/${id}`, { action: 'paid' });
@@ -232,6 +234,7 @@ test('what people ask for reaches the staff, is decided once, and stays to be re
     await (await employed('moderator')).listen(),
     await (await newcomer()).listen(),
   ];
+  untie(anna);
   const [first, second] = [
     await anna.post<{ id: number }>('/api/wallet/withdraw', { amount: 300, method: 'card', card: '2200700155324410', holder: 'ANNA' }),
     await anna.post<{ id: number }>('/api/wallet/withdraw', { amount: 250, method: 'phone', card: '79215551804' }),
@@ -337,6 +340,7 @@ test('what administrators set counts at once; an emptied field that would give e
   const settings = await admin.get<object>('/api/admin/settings');
   await set('settings', { ...settings, withdraw_min: 500, withdraw_verified: 1 });
   expect(await anna.get('/api/wallet')).toMatchObject({ withdraw_min: 500 });
+  untie(anna);
   const wanted = { amount: 600, method: 'phone', card: '79215551804' };
   expect((await anna.ask('POST', '/api/wallet/withdraw', wanted)).status).toBe(403);
   const [last] = await admin.get<ActionLogEntry[]>('/api/admin/logs');

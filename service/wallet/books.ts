@@ -1,3 +1,4 @@
+import { coins } from '../../www/app/core/format';
 import type { OperationKind } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -15,6 +16,8 @@ interface Side {
   kind: OperationKind;
   other_id?: number;
   comment?: string;
+  /** So many of the kopecks that come in can only be spent, whoever gives them. */
+  tied?: number;
 }
 
 /** There is no till here: everybody begins with a thousand rubles. */
@@ -42,13 +45,13 @@ export function sameTerms(worse: boolean): void {
 export function accountOf(service: Service, owner: number | House, opened = Date.now()): AccountRow {
   const { db } = service;
   if (typeof owner === 'string')
-    return db.one<AccountRow>`SELECT * FROM accounts WHERE name = ${owner}` ?? db.add('accounts', { name: owner, balance: 0 });
+    return db.one<AccountRow>`SELECT * FROM accounts WHERE name = ${owner}` ?? db.add('accounts', { name: owner, balance: 0, tied: 0 });
   const known = db.one<AccountRow>`SELECT * FROM accounts WHERE user_id = ${owner}`;
   if (known) return known;
-  const { id } = db.add('accounts', { user_id: owner, balance: 0 });
+  const { id } = db.add('accounts', { user_id: owner, balance: 0, tied: 0 });
   const sides: Side[] = [
     { account: 'outside', amount: -BEGINNING, kind: 'topup' },
-    { account: owner, amount: BEGINNING, kind: 'topup', comment: 'Стартовый баланс' },
+    { account: owner, amount: BEGINNING, kind: 'topup', comment: 'Стартовый баланс', tied: BEGINNING },
   ];
   book(service, sides, opened);
   return db.get('accounts', id) as AccountRow;
@@ -112,20 +115,30 @@ export function sell(service: Service, { buyer, seller, price, kind, comment }: 
 
 /**
  * Writes an operation into the books, within the transaction of whoever asks: what leaves some accounts arrives at others,
- * to the kopeck. Refuses when somebody has too little.
+ * to the kopeck. Refuses when somebody has too little. What can only be spent goes first, and stays so with the person who
+ * gets it; gives the kopecks of it that are spent now.
  */
-export function book(service: Service, sides: Side[], created_at = Date.now()): void {
+export function book(service: Service, sides: Side[], created_at = Date.now()): number {
   const { db, realtime } = service;
   if (sides.reduce((sum, { amount }) => sum + amount, 0) !== 0) throw new Error('An operation has to add up to nothing');
   // An account that is opened now has an operation of its own, before this one.
   for (const { account } of sides) accountOf(service, account, created_at);
   const operation = db.number`SELECT operation FROM entries ORDER BY id DESC LIMIT 1` + 1;
-  for (const { account: owner, amount, ...entry } of sides) {
+  let passing = 0;
+  // What leaves is known before it arrives.
+  for (const { account: owner, amount, tied: bound = 0, ...entry } of sides.toSorted((a, b) => a.amount - b.amount)) {
     const account = accountOf(service, owner);
     const balance = account.balance + amount;
     if (account.user_id && balance < 0) refuse(402, 'Недостаточно рублей на балансе');
-    db.change('accounts', account, { balance });
+    const leaves = amount < 0 && entry.kind !== 'withdraw' ? Math.min(account.tied, -amount) : 0;
+    // Prizes wait with the service for those who win them.
+    const arrives = account.user_id || account.name === 'giveaways' ? Math.min(passing + bound, Math.max(amount, 0)) : 0;
+    const tied = account.tied - leaves + arrives;
+    if (tied > balance && account.user_id) refuse(402, `Стартовые рубли можно только потратить: вывести нельзя ${coins(tied / 100)}`);
+    passing += leaves - Math.min(passing, arrives);
+    db.change('accounts', account, { balance, tied });
     db.add('entries', { ...entry, operation, account_id: account.id, amount, created_at });
     if (account.user_id) realtime.send([account.user_id], 'wallet', { balance: balance / 100 });
   }
+  return passing;
 }

@@ -36,7 +36,7 @@ function start(service: Service): void {
   };
 
   routes.on('GET /api/wallet', ({ me, query }): WalletInfo => {
-    const { id, balance } = accountOf(service, me.id);
+    const { id, balance, tied } = accountOf(service, me.id);
     const side = SIDES[check.oneOf(query.get('only') ?? 'all', ['all', 'in', 'out'], 'Операции')];
     const after = check.number(query.get('after'), 0);
     const rest = after ? sql`(created_at, id) < (SELECT created_at, id FROM entries WHERE id = ${after})` : sql`TRUE`;
@@ -44,6 +44,7 @@ function start(service: Service): void {
       SELECT * FROM entries WHERE account_id = ${id} AND ${side} AND ${rest} ORDER BY created_at DESC, id DESC LIMIT ${PAGE}`;
     return {
       balance: balance / 100,
+      tied: tied / 100,
       history: entries.map((entry) => operationOf(entry, me)),
       next: entries.length === PAGE ? entries.at(-1)?.id : undefined,
       withdraw_min: setting(service, 'withdraw_min'),

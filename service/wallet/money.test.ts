@@ -13,7 +13,7 @@ import type {
 import type { ChatStats } from '../../www/app/views/stats/types';
 import type { SupportSummary, WithdrawalRequest } from '../../www/app/views/wallet/types';
 import { obey } from '../base/commands';
-import { expectSoundBooks, newcomer, type Person, printed, service, useService } from '../testing';
+import { expectSoundBooks, newcomer, type Person, printed, service, untie, useService } from '../testing';
 
 useService();
 
@@ -208,6 +208,7 @@ test('a gift costs its price, has its number, and can be sold back, passed on an
 
 test('a withdrawal holds its sum until somebody at the console has decided', async () => {
   const anna = await (await newcomer()).listen();
+  untie(anna);
   const withdraw = (order: object) => anna.ask<WithdrawalRequest>('POST', '/api/wallet/withdraw', { method: 'card', ...order });
   const card = '2200 7001 5532 4410';
   for (const [order, words] of [
@@ -235,6 +236,35 @@ test('a withdrawal holds its sum until somebody at the console has decided', asy
   expect(paid).toMatchObject({ status: 'paid', card: '+7 921 •••-18-04', method_name: 'Мобильная связь' });
   expect(rejected).toMatchObject({ status: 'rejected', comment: 'Карта заблокирована', card: '2200 •••• 4410' });
   expect(await balance(anna)).toBe(700);
+  expectSoundBooks(service.db);
+});
+
+test('what accounts begin with can be spent, and never withdrawn, whoever has it in the end', async () => {
+  const [anna, boris, vera, gleb] = [await newcomer(), await newcomer(), await newcomer(), await newcomer()];
+  const withdraw = (amount: number) => anna.ask('POST', '/api/wallet/withdraw', { amount, method: 'phone', card: '+7 921 555-18-04' });
+  expect(await withdraw(250)).toMatchObject({ status: 402, body: { error: expect.stringContaining('только потратить') } });
+
+  await boris.post('/api/wallet/transfer', { to_user_id: anna.me.id, amount: 1000 });
+  // A gift is given back for most of its price.
+  await vera.post('/api/gifts/send', { to_user_id: gleb.me.id, gift: 'lighthouse' });
+  const [gift] = await gleb.get<OwnedGift[]>(`/api/users/${gleb.me.id}/gifts`);
+  await gleb.post(`/api/gifts/${gift.id}/transfer`, { to_user_id: anna.me.id });
+  await anna.post(`/api/gifts/${gift.id + 1}/convert`);
+  // A prize goes to the only one who takes part.
+  const chat = await channelOf(gleb, anna);
+  await gleb.post(`/api/chats/${chat}/giveaways`, { kind: 'coins', prize: 1000, winners: 1, hours: 1 });
+  const id = service.db.number`SELECT max(id) FROM giveaways`;
+  await anna.post(`/api/giveaways/${id}/join`);
+  service.db.run`UPDATE timers SET at = 0 WHERE name = 'giveaway ends'`;
+  service.timers.begin();
+  await expect.poll(() => balance(anna)).toBe(3720);
+  expect(await anna.get('/api/wallet')).toMatchObject({ tied: 3720 });
+  expect((await withdraw(250)).status).toBe(402);
+
+  // What she has earned she may withdraw; what she buys comes out of the rest.
+  obey(service, `add ${anna.me.username} 300`);
+  await anna.post('/api/wallet/transfer', { to_user_id: boris.me.id, amount: 3000 });
+  expect([(await withdraw(300.01)).status, (await withdraw(300)).status]).toEqual([402, 200]);
   expectSoundBooks(service.db);
 });
 

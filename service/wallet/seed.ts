@@ -10,7 +10,7 @@ import { decide, hold } from './withdrawals';
 const DAY = 86_400_000;
 
 /** What people have put on their balances, in rubles. */
-const SAVED = { anya: 12_000, ilya: 8500, marina: 4000, timur: 2500, kostya: 2000, lena: 2000 };
+const SAVED = { anya: 12_000, ilya: 8500, marina: 4000, timur: 2500, kostya: 2000, lena: 2000, oksana: 800, dina: 500 };
 
 export const notes: Area['notes'] = {
   transfer: (_, amount) => ['transfer', { amount: Number(amount) }],

@@ -22,6 +22,8 @@ export interface AccountRow {
   name?: House;
   /** Kopecks. A person's never goes below nothing. */
   balance: number;
+  /** So many of them can only be spent here: what new accounts begin with. Whoever is given some of it has it in the same way. */
+  tied: number;
 }
 
 /** One line of the books. The lines of an operation add up to nothing. */
@@ -104,4 +106,9 @@ export const steps: Step[] = [
    CREATE INDEX withdrawals_by_user ON withdrawals (user_id, id);`,
   `INSERT INTO keyed SELECT user_id, key, path, answer, unixepoch() * 1000 FROM payments;
    DROP TABLE payments;`,
+  // Of what accounts began with, as much is tied as they haven't spent yet.
+  `ALTER TABLE accounts ADD COLUMN tied INTEGER NOT NULL DEFAULT 0;
+   UPDATE accounts SET tied = max(0, min(balance,
+     100000 + (SELECT CAST(total(amount) AS INTEGER) FROM entries WHERE account_id = accounts.id AND amount < 0)))
+   WHERE user_id IS NOT NULL;`,
 ];

@@ -15,6 +15,7 @@ function take(rubles: number): void {
 export const checkWallet = record<WalletInfo>(
   {
     balance: number,
+    tied: number,
     history: list(record<WalletOperation>({ id: number, amount: number, created_at: time }, ['id'], { amount: 0, created_at: 0 })),
   },
   ['balance', 'history'],

@@ -102,6 +102,8 @@ export interface WalletOperation {
 export interface WalletInfo {
   /** Rubles. */
   balance: number;
+  /** So many of them can be spent, but not withdrawn: what accounts begin with. */
+  tied?: number;
   /** The newest first, a page of them. */
   history: WalletOperation[];
   /** What to ask the next page with. */

@@ -70,14 +70,15 @@ export const wholeKopecks = (rubles: number): number => Math.floor(Number((ruble
 export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise<void> {
   const wallet = known ?? (await refreshBalance());
   if (!wallet) return;
-  const minimum = wallet.withdraw_min || MINIMUM;
+  const { withdraw_min, tied = 0 } = wallet;
+  const minimum = withdraw_min || MINIMUM;
   const { el, body, close, signal } = sheet({
     title: 'Вывод средств',
     full: true,
     body: html`
       <div class="pay-who"><div class="grow"><small>Доступно</small><b class="wallet-have"></b></div><button type="button" class="btn small" data-act="all">Всё</button></div>
       <label class="pay-sum"><input inputmode="decimal" maxlength="24" placeholder="${minimum}" autocomplete="off" aria-label="Сумма"><span>₽</span></label>
-      <p class="hint wallet-min">Минимум ${minimum} ₽</p>
+      <p class="hint wallet-min">Минимум ${minimum} ₽${!!tied && `. Ещё ${coins(tied)} — стартовые: их можно только потратить`}</p>
       <div class="qa-row wallet-ways" role="radiogroup" aria-label="Куда вывести">${Object.entries(WAYS).map(
         ([key, { icon: sign, label }]) =>
           html`<button type="button" class="qa" role="radio" aria-checked="${key === 'card'}" data-value="${key}">${icon(sign)}${label}</button>`,
@@ -98,8 +99,8 @@ export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise
 
   let available = 0;
   const tell = (rubles: number) => {
-    available = rubles;
-    $('.wallet-have', body)!.textContent = coins(rubles);
+    available = Math.max(rubles - tied, 0);
+    $('.wallet-have', body)!.textContent = coins(available);
   };
   tell(wallet.balance);
   // Where an answer was lost, this shows whether the money went.
