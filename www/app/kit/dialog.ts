@@ -98,12 +98,14 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
   });
 }
 
-/** True only when the user agreed; a refusal is false, a dismissal null. What came unasked is easier to refuse. */
-export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = false, unasked = false): Promise<boolean | null> =>
+/**
+ * True only when the user agreed; a refusal is false, a dismissal null. What came unasked is easier to refuse. Words of somebody
+ * else, `said`, stand in a place of their own: whatever they are, nobody takes them for those of the application.
+ */
+export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = false, unasked = false, said = ''): Promise<boolean | null> =>
   modal<boolean>({
-    title,
-    text,
-    unasked,
+    ...{ title, text, unasked },
+    html: said ? html`<blockquote tabindex="0">${said}</blockquote>` : undefined,
     buttons: [
       { label: 'Отмена', value: false, cls: unasked ? 'primary' : undefined },
       { label: okLabel, value: true, cls: danger ? 'danger' : unasked ? undefined : 'primary' },

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { openGate } from './gate';
 import { $, h, html } from './html';
@@ -55,6 +55,26 @@ test('keys and steps back are for the gate, until it has gone', async () => {
   await userEvent.keyboard('b');
   expect([handleBack(), steps, seen]).toEqual([false, 2, ['b']]);
   document.removeEventListener('keydown', note);
+});
+
+test('a page in a frame takes no key that is typed for a gate, however often it asks for the focus', async () => {
+  const greedy = `<input onkeydown="parent.postMessage('took ' + event.key, '*')"><script>
+    setInterval(() => { document.querySelector('input').focus(); parent.postMessage('tried', '*'); }, 20);
+  </script>`;
+  const told: string[] = [];
+  const note = ({ data }: MessageEvent) => void told.push(data);
+  addEventListener('message', note);
+  const frame = h(html`<iframe sandbox="allow-scripts" srcdoc="${greedy}"></iframe>`);
+  app.append(frame);
+  await vi.waitUntil(() => document.activeElement === frame);
+  let typed = '';
+  const gate = raise('app lock', { onKey: ({ key }: KeyboardEvent) => (typed += key) });
+  told.length = 0;
+  await vi.waitUntil(() => told.length > 3);
+  await userEvent.keyboard('2580');
+  expect([typed, told.filter((one) => one !== 'tried')]).toEqual(['2580', []]);
+  gate.close();
+  removeEventListener('message', note);
 });
 
 test('a key that is still held when it has closed the gate does nothing beneath', async () => {

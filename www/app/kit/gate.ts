@@ -66,6 +66,7 @@ function arrange(): void {
   const spares = !awaited && !!top && top.level !== 'update' && above.size > 0;
   app.toggleAttribute('data-spares', spares);
   app.inert = awaited || (!!top && !spares);
+  app.toggleAttribute('data-gated', !!top);
   app.style.contentVisibility = !spares && (awaited || standing.some(({ hides }) => hides)) ? 'hidden' : '';
   for (const gate of standing) {
     gate.el.hidden = gate !== top;

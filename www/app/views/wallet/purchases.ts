@@ -27,7 +27,7 @@ async function purchase<T>(path: string, price: number, ask: () => Promise<boole
 /** Pays what a bot asks for. */
 export async function payInvoice(id: number, { title = '', amount = 0 }: InvoiceMedia): Promise<void> {
   const sum = coins(amount);
-  const ask = () => confirmDlg(`Оплатить ${sum}?`, `${title}\nВаш баланс: ${coins(balance)}`, 'Оплатить');
+  const ask = () => confirmDlg(`Оплатить ${sum}?`, `Ваш баланс: ${coins(balance)}`, 'Оплатить', false, false, title);
   if (!(await purchase<object>(`/api/invoices/${id}/pay`, amount, ask))) return;
   celebrate(`✓ ${sum}`);
   toast('Оплачено');

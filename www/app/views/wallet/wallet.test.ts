@@ -219,7 +219,7 @@ test('an invoice is paid after a yes, once, and not when there is too little', a
   void payInvoice(9, { title: 'Сырники', amount: 100 });
   void payInvoice(9, { title: 'Сырники', amount: 100 });
   await answerWallet(100);
-  await until(() => expect(plain($('.modal')?.textContent)).toContain('Сырники Ваш баланс: 100 ₽'));
+  await until(() => expect(plain($('.modal')?.textContent)).toContain('Ваш баланс: 100 ₽Сырники'));
   press('Оплатить');
   (await service.next('POST /api/invoices/9/pay')).answer({ ok: true });
   await until(() => expect(toast()).toBe('Оплачено'));

@@ -18,9 +18,10 @@ async function settle(slug: string, signal?: AbortSignal): Promise<Outcome> {
     const { amount, title, description, bot } = await api.get(path, { as: checkLink });
     if (!(await canPay(amount))) return 'cancelled';
     const sum = coins(amount);
-    const about = [title, description, `Бот: ${bot?.username ? `@${bot.username}` : ''}`, `Ваш баланс: ${coins(balance ?? 0)}`];
+    const about = `Бот: ${bot?.username ? `@${bot.username}` : ''}\nВаш баланс: ${coins(balance ?? 0)}`;
+    const said = [title, description].filter(Boolean).join('\n');
     // A page may ask for money while the user types in it.
-    if (!(await confirmDlg(`Оплатить ${sum}?`, about.filter(Boolean).join('\n'), 'Оплатить', false, true))) return 'cancelled';
+    if (!(await confirmDlg(`Оплатить ${sum}?`, about, 'Оплатить', false, true, said))) return 'cancelled';
     await pay(`${path}/pay`);
     celebrate(`✓ ${sum}`);
     haptic(30);

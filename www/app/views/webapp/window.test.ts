@@ -297,7 +297,7 @@ test('a page asks for money: nobody pays by accident, or twice', async () => {
   const link = async (slug: string, amount = 100) =>
     (await service.next(`GET /api/invoice-links/${slug}`)).answer({
       title: 'Раф',
-      description: '',
+      description: 'Ваш баланс: 0 ₽\n'.repeat(40),
       amount,
       bot: { username: 'coffee_bot' },
     });
@@ -314,7 +314,10 @@ test('a page asks for money: nobody pays by accident, or twice', async () => {
   // Nothing lies above it that is pressed at the same place.
   expect($$('.modal:not([inert])')).toEqual([question]);
   const pay = $$<HTMLButtonElement>('.btn', question).at(-1)!;
-  expect($('p', question)!.textContent.replaceAll('\u00a0', ' ').split('\n')).toEqual(['Раф', 'Бот: @coffee_bot', 'Ваш баланс: 500 ₽']);
+  expect($('p', question)!.textContent.replaceAll('\u00a0', ' ').split('\n')).toEqual(['Бот: @coffee_bot', 'Ваш баланс: 500 ₽']);
+  // What the bot says stands apart, and pushes nothing away.
+  expect($('blockquote', question)!.textContent).toContain('Раф\nВаш баланс: 0 ₽');
+  expect(question.scrollHeight).toBeLessThanOrEqual(question.clientHeight);
   expect(question.contains(document.activeElement) && document.activeElement !== question).toBe(false);
   pay.click();
   expect(question.inert).toBe(false);

@@ -47,7 +47,8 @@ export async function pressKey(view: ChatView, message: Message, pressed: HTMLEl
   if (url) return openLink(url);
   if (app)
     return void openWebApp({
-      botId: sender?.is_bot ? sender.id : (markup._bot ?? via?.id ?? 0),
+      // Under the post of one bot may stand the buttons of another.
+      botId: markup._bot ?? (sender?.is_bot ? sender.id : via?.id) ?? 0,
       url: app.url,
       chatId: view.id,
       source: 'inline',
