@@ -47,7 +47,7 @@ function leave(service: Service, chat: ChatRow, user: UserRow): void {
 
 /**
  * Takes somebody out of the service with all that they wrote and had. What others wrote to them stays theirs, in a chat with
- * somebody who has no name any more.
+ * somebody who has no name any more. So does what a bot has posted in other people's channels, or given as a receipt.
  */
 export function closeAccount(service: Service, user: UserRow): void {
   const { db, events, realtime } = service;
@@ -57,7 +57,7 @@ export function closeAccount(service: Service, user: UserRow): void {
     SELECT * FROM chats
     WHERE id IN (SELECT chat_id FROM members WHERE user_id = ${id} UNION SELECT chat_id FROM messages WHERE sender_id = ${id})`;
   for (const chat of chats) {
-    erase(service, chat, db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id}`);
+    if (!user.is_bot) erase(service, chat, db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id}`);
     if (chat.saved) db.delete('chats', chat.id);
     else leave(service, chat, user);
   }
@@ -68,7 +68,7 @@ export function closeAccount(service: Service, user: UserRow): void {
   db.delete('users', id);
   const nobody = 'nobody' as const;
   const privacy = { messages: nobody, calls: nobody, groups: nobody, last_seen: nobody, friends: nobody, discover: nobody };
-  db.add('users', { id, username: secret(18), name: '', last_seen: 0, gone: true, privacy });
+  db.add('users', { id, username: secret(18), name: '', last_seen: 0, gone: true, is_bot: user.is_bot, privacy });
   for (const chat of chats) {
     const peer = peerOf(chat, id);
     if (peer) realtime.send([peer], 'chat', chatFor(service, chat, peer));
@@ -78,6 +78,6 @@ export function closeAccount(service: Service, user: UserRow): void {
 /** What everybody sees of those who are gone. */
 export function goneFaces({ events }: Service): void {
   events.on('face record', ({ record, user }) => {
-    if (user.gone) Object.assign(record, { name: 'Удалённый аккаунт', username: null });
+    if (user.gone) Object.assign(record, { name: user.is_bot ? 'Удалённый бот' : 'Удалённый аккаунт', username: null });
   });
 }

@@ -16,10 +16,16 @@ export function findSession(db: Database, token: string | null | undefined): { s
   return me && { session, me };
 }
 
+/** Whether somebody is banned. Bots fall with their owner. */
+export const isBanned = (db: Database, userId?: number): boolean =>
+  !!(db.get('account_bans', userId) ?? db.get('account_bans', db.get('users', userId)?.owner_id));
+
 /** Keeps out who is banned, and tells them why. */
 export function needUnbanned(db: Database, userId?: number): void {
-  const ban = db.get('account_bans', userId);
-  if (ban) refuse(403, `Аккаунт заблокирован${ban.reason && `: ${ban.reason}`}`);
+  if (!isBanned(db, userId)) return;
+  if (db.get('users', userId)?.is_bot) refuse(403, 'Этот бот заблокирован');
+  const reason = db.get('account_bans', userId)?.reason;
+  refuse(403, `Аккаунт заблокирован${reason && `: ${reason}`}`);
 }
 
 /** What a device calls itself, as others are asked about it: a name, and no room for words that talk them into something. */

@@ -6,8 +6,11 @@ import type { Chat, Message, ServerFrames } from '../../www/app/core/types';
 import type { Bot, BotStats } from '../../www/app/views/bots/types';
 import type { InlineAnswer } from '../../www/app/views/chat/types';
 import { Refusal } from '../base/refusal';
+import { botFor } from '../bots/mine';
 import type { BotMessage, BotUpdate } from '../bots/updates';
+import { roleFields } from '../duty/roles';
 import type { UserRow } from '../people/tables';
+import { ban, unban } from '../staff/bans';
 import { expectSoundBooks, newcomer, type Person, service, useService } from '../testing';
 import { callBot } from '.';
 import { METHODS } from './call';
@@ -141,7 +144,54 @@ test('in a channel a bot puts its buttons under the posts of others, and hears w
   await boris.post(`/api/chats/${channel.id}/join`);
   await boris.post(`/api/messages/${id}/callback`, { data: 'like' });
   expect(bot.heard.at(-1)).toMatchObject({ callback_query: { data: 'like', from: { id: boris.me.id } } });
-  expect((await bot.call('sendMessage', { chat_id: '@bot_news', text: 'Свой' })).chat.id).toBe(-channel.id);
+  const own = await bot.call('sendMessage', { chat_id: '@bot_news', text: 'Свой' });
+  expect(own.chat.id).toBe(-channel.id);
+
+  // Under the post of a bot another one puts an application of its own: its page learns who comes as that one's guest.
+  const second = await born(boris);
+  await anna.post(`/api/chats/${channel.id}/bots`, { bot_id: second.id, admin: true, rights: { edit_messages: 1 } });
+  const url = 'https://second.example/';
+  await second.call('editMessageReplyMarkup', {
+    chat_id: '@bot_news',
+    message_id: own.message_id,
+    buttons: [[{ text: 'Играть', webApp: url }]],
+  });
+  const open = async (bot_id: number) => (await boris.ask('POST', '/api/webapp/open', { bot_id, url, chat_id: channel.id })).status;
+  expect([await open(bot.id), await open(second.id)]).toEqual([403, 200]);
+
+  await anna.ask('DELETE', `/api/mybots/${bot.id}`);
+  expect(await boris.get<Message[]>(`/api/chats/${channel.id}/messages`)).toContainEqual(
+    expect.objectContaining({ text: 'Свой', sender: expect.objectContaining({ name: 'Удалённый бот' }) }),
+  );
+});
+
+test('a ban reaches the bots: those of whoever is banned, and one alone', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const bot = await born(anna);
+  const { id } = await boris.post<Chat>('/api/chats/private', { user_id: bot.id });
+  const works = async (text: string) => {
+    await boris.say(id, text);
+    const hears = bot.heard.at(-1)?.message?.text === text;
+    const { token } = service.db.transaction(() => botFor(service, service.db.get('users', bot.id) as UserRow));
+    const status = (await fetch(`${service.url}/bot${token}/getMe`)).status;
+    return [
+      hears,
+      status,
+      await bot.call('sendMessage', { chat_id: boris.me.id, text: 'Ответ' }).then(
+        () => true,
+        () => false,
+      ),
+    ];
+  };
+  const staff = service.db.change('users', service.db.get('users', boris.me.id) as UserRow, roleFields('admin'));
+  expect(await works('Раз')).toEqual([true, 200, true]);
+  for (const who of [anna.me.id, bot.id]) {
+    const row = service.db.get('users', who) as UserRow;
+    ban(service, staff, row, 'Спам');
+    expect(await works('Два')).toEqual([false, 403, false]);
+    unban(service, staff, row);
+    expect(await works('Три')).toEqual([true, 200, true]);
+  }
 });
 
 test('people ask a bot from other conversations, and send what it has found', async () => {

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { LENGTHS } from '../../www/app/core/limits';
 import type { BotBroadcast } from '../../www/app/views/bots/types';
+import { isBanned } from '../auth/sessions';
 import * as check from '../base/check';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
@@ -78,7 +79,7 @@ export function broadcasts(service: Service): void {
       const goesOn = db.transaction(() => {
         const row = db.get('bot_broadcasts', id);
         const bot = db.get('users', row?.bot_id);
-        if (row?.status !== 'running' || !bot) return false;
+        if (row?.status !== 'running' || !bot || isBanned(db, bot.id)) return false;
         const reached = users.slice(at, at + PORTION).map((user) => sendTo(bot, user, row));
         const sent = row.sent + reached.filter(Boolean).length;
         const done = at + PORTION >= users.length;

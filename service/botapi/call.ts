@@ -1,3 +1,4 @@
+import { needUnbanned } from '../auth/sessions';
 import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -53,6 +54,7 @@ export async function callBot(service: Service, bot: UserRow, method: string, pa
     // It may have been deleted while its files were on their way.
     const now = db.get('users', bot.id);
     if (!now?.is_bot || now.gone) refuse(401, 'Такого бота больше нет');
+    needUnbanned(db, now.id);
     return run({ service, bot: now, params: ready }) ?? true;
   });
 }

@@ -1,3 +1,4 @@
+import { isBanned } from '../auth/sessions';
 import type { Happenings, Service } from '../base/service';
 import { mindOf } from '../bots/bot';
 import { settingsOf } from '../bots/mine';
@@ -28,9 +29,10 @@ const MOST = 1000;
 export const isMade = (service: Service, user: UserRow | undefined): user is UserRow =>
   !!user?.is_bot && !!user.owner_id && !user.gone && !mindOf(service, user);
 
-/** Tells a bot what has happened. */
+/** Tells a bot what has happened. One that is banned learns nothing, also not later. */
 export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'update_id'>): void {
   const { db, events } = service;
+  if (isBanned(db, bot.id)) return;
   const row = settingsOf(service, bot);
   const id = (row.heard ?? 0) + 1;
   db.change('own_bots', row, { heard: id });

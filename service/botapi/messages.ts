@@ -3,12 +3,14 @@ import type { MessageType } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
+import { mayWrite, ownChat } from '../chats/access';
 import { tellReaders } from '../chats/members';
 import { may } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { tellDoing } from '../chats/typing';
 import { seenMessage } from '../messages/access';
 import { messageForEach } from '../messages/records';
+import { wordsIn } from '../messages/saying';
 import type { MessageRow } from '../messages/tables';
 import type { BotCall } from './call';
 import { keyboardFrom } from './keyboards';
@@ -57,11 +59,15 @@ function edit(call: BotCall, text?: string): unknown {
   const { service, bot, params } = call;
   const { db } = service;
   const { message, chat } = messageFrom(call);
-  const edits = chat.type === 'channel' && may(service, chat, db.get('members', chat.id, bot.id), 'edit_messages');
+  const member = ownChat(service, chat.id, bot).member;
+  const edits = chat.type === 'channel' && may(service, chat, member, 'edit_messages');
   if (message.sender_id !== bot.id && !edits) refuse(403, 'Изменить можно только своё сообщение');
+  if (!edits) mayWrite(service, chat, member, message.topic_id);
   const keys = keyboardFrom(params);
   // Under the post of somebody else, they are still the bot's own.
   const reply_markup = keys && message.sender_id !== bot.id ? { ...keys, _bot: bot.id } : keys;
+  if (reply_markup)
+    service.events.tell('saying', { chat, member, topic_id: message.topic_id, text: wordsIn({ reply_markup }), isNew: false });
   const changed = reply_markup ? db.change('messages', message, { reply_markup }) : message;
   if (text !== undefined && text !== message.text) service.routes.ask(bot, `PATCH /api/messages/${message.id}`, { text });
   else if (reply_markup) tellReaders(service, message, 'message_edit', messageForEach(service, changed));

@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import type { WebhookTest } from '../../www/app/views/bots/types';
+import { isBanned, needUnbanned } from '../auth/sessions';
 import { readBody, readBytes, sendJson } from '../base/answers';
 import { reach } from '../base/outside';
 import { Refusal, refuse } from '../base/refusal';
@@ -115,7 +116,7 @@ export function servers(service: Service): void {
     sending.add(bot_id);
     try {
       while (!db.closed) {
-        const webhook = db.get('own_bots', bot_id)?.webhook;
+        const webhook = isBanned(db, bot_id) ? undefined : db.get('own_bots', bot_id)?.webhook;
         const [first] = webhook ? next(bot_id, 1) : [];
         if (!webhook || !first) return void pauses.delete(bot_id);
         const taken = await post(webhook, first.body).then(
@@ -173,6 +174,7 @@ export function servers(service: Service): void {
       const path = join(uploadFolder(service), `${secret(18)}.part`);
       try {
         const bot = botByToken(service, token) ?? refuse(401, 'Неверный токен');
+        needUnbanned(db, bot.id);
         const params = await paramsOf(bot, request, query, path);
         const result = name === 'getUpdates' ? await getUpdates(bot, params, response) : await callBot(service, bot, name, params);
         sendJson(response, 200, { ok: true, result });

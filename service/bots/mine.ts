@@ -8,13 +8,16 @@ import type { Body } from '../base/routes';
 import { Sealing } from '../base/sealing';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
-import { peerOf } from '../chats/members';
+import { peerOf, privateChat } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
+import { post, verb } from '../messages/posting';
 import { bare, freeName } from '../people/names';
 import { tellOthers } from '../people/presence';
+import { isBlocked } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { uploadedFace } from '../uploads/files';
+import { chatForGiving } from '../wallet/transfers';
 import { usersOf } from './audience';
 import type { OwnBotRow } from './tables';
 
@@ -216,6 +219,8 @@ export function mine(service: Service): void {
     if (!heir || heir.gone) refuse(404, 'Пользователь не найден');
     if (heir.is_bot) refuse(400, 'Выберите человека, а не бота');
     if (heir.id === me.id) refuse(400, 'Это и так ваш бот');
+    chatForGiving(service, me, heir);
+    if (isBlocked(service, heir.id, bot.id)) refuse(403, `${bare(heir.name)} не хочет видеть этого бота`);
     const many = db.number`SELECT count(*) FROM users WHERE owner_id = ${heir.id}`;
     if (many >= MOST) refuse(400, `У ${bare(heir.name)} уже ${MOST} ботов: больше нельзя`);
     const given = db.change('users', bot, { owner_id: heir.id });
@@ -223,5 +228,7 @@ export function mine(service: Service): void {
     events.tell('bot given', given);
     tellOwner(service, bot);
     tellOwner(service, given);
+    const text = `Теперь я ваш бот: меня ${verb(me, 'передал')} вам ${me.name}. Мои настройки — в «Моих ботах»`;
+    post(service, { chat_id: privateChat(service, heir.id, bot.id).id, sender_id: bot.id, type: 'text', text });
   });
 }

@@ -32,7 +32,9 @@ interface Details {
  * transaction of a request, nothing of it has happened then.
  */
 export function logForStaff(db: Database, action: StaffAction, { by, target_id, details = [], at = Date.now() }: Details): void {
-  const target = by && db.get('users', target_id);
-  if (target) needAbove(by, target);
+  const target = db.get('users', target_id);
+  // What is done to a bot is done to whoever has made it.
+  const person = db.get('users', target?.owner_id) ?? target;
+  if (by && person) needAbove(by, person);
   db.add('staff_actions', { action, by_id: by?.id, target_id, details: details.filter(Boolean).join(' · '), created_at: at });
 }

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { atMost } from '../../www/app/core/async';
 import { plural } from '../../www/app/core/format';
+import { isBanned } from '../auth/sessions';
 import { Allowance } from '../base/allowance';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
@@ -45,9 +46,9 @@ export class Hosting implements House {
   }
 
   /** Why somebody's bots may not run, whatever room there is; nothing when they may. */
-  private bar = ({ owner_id }: UserRow): string | undefined => {
+  private bar = ({ id }: UserRow): string | undefined => {
     if (!this.enabled) return 'Хостинг ботов выключен администратором';
-    return this.service.db.get('account_bans', owner_id) && 'Владелец бота заблокирован';
+    return isBanned(this.service.db, id) ? 'Бот или его владелец заблокирован' : undefined;
   };
 
   refusal = (bot: UserRow): string | undefined => this.bar(bot) ?? this.crowded(bot.owner_id);

@@ -1,3 +1,4 @@
+import { isBanned } from '../auth/sessions';
 import { readBody, sendJson } from '../base/answers';
 import { Refusal, refuse } from '../base/refusal';
 import type { Call } from '../base/routes';
@@ -39,7 +40,9 @@ export function sites(service: Service, hosting: Hosting): void {
 
   const siteOf = (name: string): Hosted => {
     const bot = userByName(db, name);
-    return bot?.is_bot && db.get('bot_projects', bot.id)?.site ? hosting.find(bot.id) : refuse(404, 'Здесь ничего нет');
+    return bot?.is_bot && !isBanned(db, bot.id) && db.get('bot_projects', bot.id)?.site
+      ? hosting.find(bot.id)
+      : refuse(404, 'Здесь ничего нет');
   };
 
   /** What the script answers under `api/`. */

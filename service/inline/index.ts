@@ -1,5 +1,6 @@
 import { folded } from '../../www/app/core/messages/plaintext';
 import type { InlineAnswer } from '../../www/app/views/chat/types';
+import { needUnbanned } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -39,6 +40,7 @@ function start(service: Service): void {
     const made = userByName(db, query.get('bot') ?? '');
     const settings = made?.owner_id ? db.get('own_bots', made.id) : undefined;
     if (made && settings?.inline && !mindOf(service, made)) {
+      needUnbanned(db, made.id);
       const { id, found, next } = await askMade(service, made, me, words, query.get('offset') ?? '');
       const results = found.map(({ message: _, ...result }) => result);
       return { bot: faceOf(service, made), results, placeholder: settings.inline_placeholder, next_offset: next, query_id: id };

@@ -1,4 +1,5 @@
 import type { InvoiceMedia } from '../../www/app/core/types';
+import { needUnbanned } from '../auth/sessions';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { seenMessage } from '../messages/access';
@@ -20,6 +21,7 @@ declare module '../base/service' {
 
 /** Takes what a bot asks for. It comes to the bot's owner; the bots that come along belong to the service. */
 export function payBot(service: Service, buyer: UserRow, bot: UserRow | undefined, rubles: number, comment?: string): void {
+  needUnbanned(service.db, bot?.id);
   const amount = Math.round(rubles * 100);
   book(service, [
     { account: buyer.id, amount: -amount, kind: 'bot_payment', other_id: bot?.id, comment },

@@ -81,7 +81,8 @@ export function sending(service: Service): void {
     if (message.sender_id !== me.id && !edits) refuse(403, 'Изменить можно только своё сообщение');
     if (!canEdit(message)) refuse(400, 'Это сообщение нельзя изменить');
     const writer = member ?? refuse(403, 'Вы больше не состоите в этом чате');
-    mayWrite(service, chat, writer, message.topic_id);
+    // Those who correct the posts of a channel needn't write any themselves.
+    if (!edits) mayWrite(service, chat, writer, message.topic_id);
     const text = wordsOf(body.text, message.type);
     if (text === message.text) return messageFor(service, message, me.id);
     events.tell('saying', { chat, member: writer, topic_id: message.topic_id, text, isNew: false });

@@ -15,8 +15,8 @@ declare module '../base/service' {
 /** Signs somebody out everywhere and keeps them out. Nobody has decided it when the service does so by itself: `openSession` lets nobody in who is banned. */
 export function ban(service: Service, by: UserRow | undefined, user: UserRow, reason: string, by_address?: boolean): void {
   const { db, events } = service;
-  if (user.is_bot || user.gone) refuse(400, 'Заблокировать можно только человека');
-  if (by) needAbove(by, user);
+  if (user.gone || (user.is_bot && !user.owner_id)) refuse(400, 'Заблокировать можно человека или его бота');
+  if (by) needAbove(by, db.get('users', user.owner_id) ?? user);
   db.put('account_bans', { user_id: user.id, reason, by_id: by?.id ?? 0, created_at: Date.now(), by_address });
   // Each of their devices is told why when it notices.
   db.run`INSERT INTO banned_sessions SELECT id, user_id FROM sessions WHERE user_id = ${user.id}`;

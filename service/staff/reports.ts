@@ -99,8 +99,8 @@ export function reports(service: Service): void {
       silence(service, group, there.id, minutes, reason);
       done.push('запрет писать');
     }
-    if (body.ban === true && person && !db.get('account_bans', person.id)) {
-      ban(service, me, person, reason);
+    if (body.ban === true && there && !db.get('account_bans', there.id)) {
+      ban(service, me, there, reason);
       done.push('блокировка');
     }
     return done;

@@ -1,4 +1,5 @@
 import type { AppOpening } from '../../www/app/views/webapp/types';
+import { needUnbanned } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
@@ -20,12 +21,24 @@ export function opening(service: Service, addressOf: (url: string, site: string)
 
   const botCalled = (id: unknown): UserRow => {
     const bot = db.get('users', check.id(id, 'Бот'));
-    return bot?.is_bot && !bot.gone ? bot : refuse(404, 'Бот не найден');
+    if (!bot?.is_bot || bot.gone) refuse(404, 'Бот не найден');
+    needUnbanned(db, bot.id);
+    return bot;
   };
+
+  /** Whether an address lies on a bot's own site, or the bot has put it on a button in a chat. What is signed for one bot never reaches the page of another. */
+  const offers = (bot: UserRow, url: string, chat: unknown): boolean =>
+    !!URL.parse(url)?.href.startsWith(`${service.url}/b/${bot.username}/`) ||
+    !!db.number`
+      SELECT 1 FROM messages
+      WHERE chat_id = ${check.id(chat ?? 0, 'Чат')} AND reply_markup IS NOT NULL AND instr(reply_markup, ${JSON.stringify(url)})
+        AND coalesce(reply_markup ->> '_bot', via_bot ->> 'id', sender_id) = ${bot.id} LIMIT 1`;
 
   routes.async('POST /api/webapp/open', async ({ me, body, site }): Promise<AppOpening> => {
     const bot = botCalled(body.bot_id);
-    const wanted = check.text(body.url, 'Адрес', 2000) || db.get('own_bots', bot.id)?.menu?.web_app.url;
+    const menu = db.get('own_bots', bot.id)?.menu?.web_app.url;
+    const wanted = check.text(body.url, 'Адрес', 2000) || menu;
+    if (wanted && wanted !== menu && !offers(bot, wanted, body.chat_id)) refuse(403, 'Это приложение бот больше не предлагает');
     const url = await addressOf(wanted ?? refuse(404, 'У этого бота нет приложения'), site);
     if (!/^https?:$/.test(URL.parse(url)?.protocol ?? '')) refuse(400, 'Адрес приложения указан неверно');
     const start_param = check.text(body.start_param, 'Параметр запуска', 512);

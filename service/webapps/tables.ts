@@ -27,4 +27,5 @@ export const steps: Step[] = [
    CREATE INDEX app_openings_by_time ON app_openings (at);
    CREATE INDEX app_openings_by_user ON app_openings (user_id);
    CREATE INDEX app_openings_by_bot ON app_openings (bot_id);`,
+  'CREATE INDEX messages_with_buttons ON messages (chat_id) WHERE reply_markup IS NOT NULL',
 ];

@@ -6,6 +6,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { WalletInfo } from '../../www/app/core/types';
 import type { Bot } from '../../www/app/views/bots/types';
 import type { AppOpening, InvoiceLink } from '../../www/app/views/webapp/types';
+import { callBot } from '../botapi';
 import { invoiceLink } from '../botapi/payments';
 import type { BotMessage } from '../bots/updates';
 import { startService } from '../main';
@@ -60,8 +61,8 @@ test('a mini-app opens at the address of its button or of its menu, and sends so
   await anna.ask('PATCH', `/api/mybots/${bot.id}`, { menu: { text: '', url: 'https://stage.example/#/all' } });
   for (const [more, status] of [
     [{ bot_id: boris.me.id }, 404],
-    [{ url: 'javascript:alert(1)' }, 400],
-    [{ url: 'stage.example' }, 400],
+    [{ url: 'javascript:alert(1)' }, 403],
+    [{ url: 'https://other.example/' }, 403],
   ] as const)
     expect((await open(more)).status).toBe(status);
   // The bot knows its site by another name than whoever has come.
@@ -80,9 +81,17 @@ test('a mini-app opens at the address of its button or of its menu, and sends so
   expect(menu).toMatchObject({ url: 'https://stage.example/#/all', bot: { id: bot.id, name: 'Афиша' } });
   expect(Object.fromEntries(new URLSearchParams(menu.init_data))).toMatchObject({ query_id: menu.query_id, start_param: 'зал' });
 
+  const { id: chat_id } = await boris.chatWith({ me: bot } as never);
+  await boris.say(chat_id, 'Где сесть?');
+  const url = 'https://stage.example/seats';
+  await callBot(service, service.db.get('users', bot.id)!, 'sendMessage', {
+    chat_id: boris.me.id,
+    text: 'Тут',
+    keyboard: [[{ text: 'Места', web_app: { url } }]],
+  });
   const heard: BotMessage[] = [];
   service.events.on('bot hears', ({ update: { message } }) => void (message && heard.push(message)));
-  const { body: app } = await open({ url: 'https://stage.example/seats', source: 'keyboard', button_text: 'Места' });
+  const { body: app } = await open({ url, chat_id, source: 'keyboard', button_text: 'Места' });
   const send = (who: Person, query_id: string, key = 'k') => who.ask('POST', '/api/webapp/data', { query_id, data: ' ряд 5 ', key });
   expect([(await send(boris, menu.query_id)).status, (await send(anna, app.query_id)).status]).toEqual([404, 404]);
   expect([(await send(boris, app.query_id)).status, (await send(boris, app.query_id)).status]).toEqual([200, 200]);

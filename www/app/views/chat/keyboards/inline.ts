@@ -48,7 +48,7 @@ export async function pressKey(view: ChatView, message: Message, pressed: HTMLEl
   if (app)
     return void openWebApp({
       // Under the post of one bot may stand the buttons of another.
-      botId: markup._bot ?? (sender?.is_bot ? sender.id : via?.id) ?? 0,
+      botId: markup._bot ?? via?.id ?? sender?.id ?? 0,
       url: app.url,
       chatId: view.id,
       source: 'inline',
