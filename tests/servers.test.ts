@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, talk, test } from './local';
+import { choose, expect, talk, test, write } from './local';
 
 const wide = { viewport: { width: 1280, height: 800 } };
 const server = (page: Page, title: string) => page.getByRole('region', { name: title, exact: true }).first();
@@ -107,4 +107,27 @@ test('people meet in a voice channel, and a moderator moves one of them', async 
   await his.getByRole('button', { name: 'Отключиться' }).click();
   await expect(his.getByText('Голос подключён')).toBeHidden();
   await expect(hers.getByRole('button', { name: 'Стол у окна 0/6' })).toBeVisible();
+});
+
+test('what somebody has read in one channel is marked there, though much waits for them in others', async ({ signIn }) => {
+  const title = 'Таверна «Северный ветер»';
+  const [anya, ilya] = [await signIn('anya', wide), await signIn('ilya')];
+  for (const page of [anya, ilya]) await page.locator('#tab-chats').getByRole('button', { name: title }).click();
+  const say = async (channel: string, text: string) => {
+    await server(anya, title).getByRole('button', { name: channel }).click();
+    await write(talk(anya, channel), text);
+    return talk(anya, channel).locator('.msg').filter({ hasText: text });
+  };
+  const elsewhere = await say('поиск-игроков', 'Кто в поход?');
+  await expect(elsewhere.getByRole('img', { name: 'Отправлено' })).toBeVisible();
+  const here = await say('у-камина', 'Дров хватит до утра');
+  await expect(here.getByRole('img', { name: 'Отправлено' })).toBeVisible();
+
+  await server(ilya, title).getByRole('button', { name: 'у-камина' }).click();
+  await expect(here.getByRole('img', { name: 'Прочитано' })).toBeVisible();
+  await choose(talk(anya, 'у-камина'), 'Дров хватит', 'Кто прочитал');
+  await expect(anya.getByRole('dialog').getByText('Илья Кравцов')).toBeVisible();
+  await anya.keyboard.press('Escape');
+  await server(anya, title).getByRole('button', { name: 'поиск-игроков' }).click();
+  await expect(elsewhere.getByRole('img', { name: 'Отправлено' })).toBeVisible();
 });

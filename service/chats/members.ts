@@ -1,6 +1,7 @@
 import type { ServerFrames } from '../../www/app/core/types';
 import type { Session } from '../base/guests';
 import type { Service } from '../base/service';
+import { type Sql, sql } from '../base/sql';
 import { ChatRights } from './rights';
 import { type ChatRow, type MemberRow, pairOf } from './tables';
 
@@ -63,6 +64,12 @@ export function tellChat<T extends keyof ServerFrames>(
 /** Up to which message somebody other than this person has read. */
 export const readByOthers = ({ db }: Service, chatId: number, userId = 0): number =>
   db.number`SELECT read FROM members WHERE chat_id = ${chatId} AND user_id <> ${userId} ORDER BY read DESC LIMIT 1`;
+
+/** Who has read a message, as a query for their numbers: whoever reads topic by topic has a mark in each. */
+export const readersOf = ({ forum }: ChatRow, { id, chat_id, topic_id }: { id: number; chat_id: number; topic_id?: number | null }): Sql =>
+  forum
+    ? sql`SELECT user_id FROM topic_places WHERE chat_id = ${chat_id} AND topic_id = ${topic_id ?? 0} AND read >= ${id}`
+    : sql`SELECT user_id FROM members WHERE chat_id = ${chat_id} AND read >= ${id}`;
 
 export const lastMessage = ({ db }: Service, chatId: number): number =>
   db.number`SELECT id FROM messages WHERE chat_id = ${chatId} ORDER BY id DESC LIMIT 1`;

@@ -63,7 +63,7 @@ export interface TopicPlaceRow {
   chat_id: number;
   topic_id: number;
   user_id: number;
-  /** The last message that they have read, where it is newer than the one of the whole chat. */
+  /** The last message that they have read there. */
   read?: number;
   muted?: boolean;
   /** When they last wrote, where they have to wait. */
@@ -226,4 +226,5 @@ export const steps: Step[] = [
      FOREIGN KEY (chat_id, user_id) REFERENCES members ON DELETE CASCADE
    ) WITHOUT ROWID;
    CREATE INDEX topic_places_by_topic ON topic_places (topic_id) WHERE topic_id;`,
+  'CREATE INDEX topic_places_by_read ON topic_places (chat_id, topic_id, read)',
 ];

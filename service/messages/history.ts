@@ -3,6 +3,7 @@ import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { numberNow } from './moving';
+import { inTopic } from './news';
 import type { MessageRow } from './tables';
 import { visibleTo } from './visible';
 
@@ -12,18 +13,17 @@ const PAGE = 50;
 export function pageOf(service: Service, chat: ChatRow, member: MemberRow | undefined, query: URLSearchParams): MessageRow[] {
   const { db } = service;
   const limit = check.number(query.get('limit'), PAGE, 100);
-  const topic = check.number(query.get('topic'), 0) || null;
-  const inTopic = query.has('topic') ? sql`AND topic_id IS ${topic}` : sql``;
+  const topic = inTopic(query.has('topic') ? check.number(query.get('topic'), 0) : undefined);
   const older = (than: Sql, count: number) =>
     db.all<MessageRow>`
-      SELECT * FROM messages WHERE chat_id = ${chat.id} ${inTopic} AND ${visibleTo(service, chat, member)} ${than}
+      SELECT * FROM messages WHERE chat_id = ${chat.id} ${topic} AND ${visibleTo(service, chat, member)} ${than}
       ORDER BY id DESC LIMIT ${count}`.reverse();
 
   if (query.has('before')) return older(sql`AND id < ${check.number(query.get('before'), 0)}`, limit);
   if (!query.has('around')) return older(sql``, limit);
   const middle = numberNow(service, check.number(query.get('around'), 0));
   const newer = db.all<MessageRow>`
-    SELECT * FROM messages WHERE chat_id = ${chat.id} ${inTopic} AND ${visibleTo(service, chat, member, middle - 1)}
+    SELECT * FROM messages WHERE chat_id = ${chat.id} ${topic} AND ${visibleTo(service, chat, member, middle - 1)}
     ORDER BY id LIMIT ${(limit + 1) >> 1}`;
   return [...older(sql`AND id < ${middle}`, limit - newer.length), ...newer];
 }

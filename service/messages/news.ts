@@ -14,6 +14,9 @@ export const MOST_UNREAD = 9999;
 export const isNews = (reader: number): Sql => sql`
   type <> 'system' AND NOT (type = 'call' AND media ->> 'status' IN (SELECT value FROM json_each(${KNOWN_CALLS}))) AND sender_id IS NOT ${reader}`;
 
+/** Leaves in a query over `messages` those of one topic, where one is named; 0 is the general one. */
+export const inTopic = (topicId?: number): Sql => (topicId === undefined ? sql`` : sql`AND topic_id IS ${topicId || null}`);
+
 /** Messages of others that somebody hasn't read: in a whole chat, or in one topic. */
 export function unreadOf(service: Service, chat: ChatRow, member: MemberRow, topicId?: number): number {
   const { user_id, read } = member;
@@ -26,7 +29,7 @@ export function unreadOf(service: Service, chat: ChatRow, member: MemberRow, top
         AND place.read >= messages.id)`;
   return service.db.number`SELECT count(*) FROM (
     SELECT 1 FROM messages
-    WHERE chat_id = ${chat.id} ${topicId === undefined ? sql`` : sql`AND topic_id IS ${topicId || null}`}
+    WHERE chat_id = ${chat.id} ${inTopic(topicId)}
       AND ${visibleTo(service, chat, member, read)} ${marks || sql``}
       AND ${isNews(user_id)}
     LIMIT ${MOST_UNREAD})`;

@@ -2,37 +2,62 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { lastMessage } from '../chats/members';
+import { lastMessage, readersOf } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { seenMessage } from './access';
-import { mentionsOf } from './news';
+import { inTopic, mentionsOf } from './news';
+import { visibleTo } from './visible';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody has read a chat up to a message; before, it was up to `from`. */
-    read: { chat: ChatRow; member: MemberRow; from: number };
+    /** Somebody has read a chat, or one topic of it, up to a message. Before, it was up to `from`; `views` messages of others lie between. */
+    read: { chat: ChatRow; member: MemberRow; from: number; views: number };
   }
 }
 
-/** Marks a chat as read up to a message, and tells those who learn of it. */
+/** Tells of messages that somebody has read just now. The mark matters to those who wrote them. */
+function tellRead(service: Service, chat: ChatRow, member: MemberRow, from: number, to: number, topic_id?: number): void {
+  const { id } = chat;
+  const { user_id } = member;
+  const writers = service.db.all<{ sender_id: number | null; count: number }>`
+    SELECT sender_id, count(*) AS count FROM messages
+    WHERE chat_id = ${id} AND id > ${from} AND id <= ${to} AND type <> 'system' AND sender_id IS NOT ${user_id} ${inTopic(topic_id)}
+    GROUP BY sender_id`;
+  service.events.tell('read', { chat, member, from, views: writers.reduce((all, { count }) => all + count, 0) });
+  if (chat.type === 'channel') return;
+  const told = writers.flatMap(({ sender_id }) => sender_id ?? []);
+  service.realtime.send(told, 'read', { chat_id: id, user_id, message_id: to, topic_id });
+}
+
+/** Marks one topic as read up to a message, and tells those who learn of it. */
+export function readTopic(service: Service, chat: ChatRow, member: MemberRow, topic_id: number, read: number): void {
+  const { db } = service;
+  const key = { chat_id: chat.id, user_id: member.user_id, topic_id };
+  const from = db.get('topic_places', chat.id, member.user_id, topic_id)?.read ?? 0;
+  if (read <= from) return;
+  db.put('topic_places', { ...key, read });
+  tellRead(service, chat, member, Math.max(from, member.read), read, topic_id);
+}
+
+/** Marks a chat as read up to a message, with all the topics that the member sees. */
 export function readChat(service: Service, chat: ChatRow, member: MemberRow, read: number): void {
-  const { db, events, realtime } = service;
+  const { db, realtime } = service;
   const { id } = chat;
   const { read: from, user_id } = member;
   if (read <= from) return;
-  events.tell('read', { chat, member: db.change('members', member, { read }), from });
-  const mark = { chat_id: id, user_id, message_id: read };
-  realtime.send([user_id], 'read', mark);
+  if (chat.forum) {
+    const topics = db.values<number>`
+      SELECT DISTINCT coalesce(topic_id, 0) FROM messages
+      WHERE chat_id = ${id} AND id <= ${read} AND ${visibleTo(service, chat, member, from)}`;
+    for (const topic of topics) readTopic(service, chat, member, topic, read);
+  }
+  const now = db.change('members', member, { read });
+  if (!chat.forum) tellRead(service, chat, now, from, read);
+  realtime.send([user_id], 'read', { chat_id: id, user_id, message_id: read });
   if (db.run`DELETE FROM mentions WHERE user_id = ${user_id} AND chat_id = ${id} AND message_id <= ${read}`)
     realtime.send([user_id], 'chat', { id, mentions: mentionsOf(service, user_id, id) });
-  if (chat.type === 'channel') return;
-  // The mark matters to those whose messages were read just now.
-  const writers = db.values<number>`
-    SELECT DISTINCT sender_id FROM messages
-    WHERE chat_id = ${id} AND id > ${from} AND id <= ${read} AND sender_id <> ${user_id}`;
-  realtime.send(writers, 'read', mark);
 }
 
 /** How far people have read, and who learns of it. */
@@ -55,9 +80,7 @@ export function reading(service: Service): void {
     const { message, chat } = seenMessage(service, id, me);
     if (chat.type !== 'group' || message.sender_id !== me.id) refuse(403, 'Читателей видит автор сообщения в группе');
     const readers = db.all<UserRow>`
-      SELECT users.* FROM members JOIN users ON users.id = user_id
-      WHERE chat_id = ${chat.id} AND read >= ${id} AND user_id <> ${me.id}
-      LIMIT 200`;
+      SELECT * FROM users WHERE id IN (${readersOf(chat, message)}) AND id <> ${me.id} LIMIT 200`;
     return readers.map((reader) => faceOf(service, reader, me.id));
   });
 }

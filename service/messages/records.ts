@@ -2,7 +2,7 @@ import { filesOf } from '../../www/app/core/messages/kinds';
 import { standsIn } from '../../www/app/core/messages/plaintext';
 import type { MediaOf, Message, MessageType, ReplyRef, User } from '../../www/app/core/types';
 import type { Service } from '../base/service';
-import { readByOthers } from '../chats/members';
+import { readersOf } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import { isOpen } from '../people/privacy';
 import { faceOf } from '../people/records';
@@ -83,7 +83,7 @@ function view(service: Service, message: MessageRow, reader: number): MessageVie
   record.media = mediaFor(service, message, made);
   if (reply) record.reply_to = replyFor(service, reply, made);
   if (chat.type === 'channel') record.views = viewsOf(service, message);
-  else record.read = readByOthers(service, chat.id, sender_id) >= message.id;
+  else record.read = !!db.number`SELECT 1 FROM (${readersOf(chat, message)}) WHERE user_id IS NOT ${sender_id} LIMIT 1`;
   service.events.tell('message record', made);
   return made;
 }

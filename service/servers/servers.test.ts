@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import type { Chat, ChatMember, Message, ServerFrames, Topic } from '../../www/app/core/types';
+import type { Chat, ChatMember, Message, ServerFrames, Topic, User } from '../../www/app/core/types';
 import type { ChatInvites, InvitePreview } from '../../www/app/views/invites/types';
 import type { AuditEntry, Overwrites, PermsCheck, ServerChannel, ServerData, ServerMembers } from '../../www/app/views/server/types';
 import type { ChatStats } from '../../www/app/views/stats/types';
 import { roomsOf } from '../calls/rooms';
 import { post } from '../messages/posting';
-import { newcomer, type Person, service, useService } from '../testing';
+import { groupOf, newcomer, type Person, service, useService } from '../testing';
 
 useService();
 
@@ -547,4 +547,29 @@ test('the statistics count as many messages as the most active people have writt
   for (const text of ['До', 'Ре', 'Ми']) await anna.say(id, text);
   const { messages, summary, top_members } = await anna.get<ChatStats>(`/api/chats/${id}/stats?days=7`);
   expect([messages.at(-1), summary.messages, top_members?.[0].messages]).toEqual([3, 3, 3]);
+});
+
+test('whoever reads one channel has read it, whatever waits for them in others', async () => {
+  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const { id } = await groupOf(anna, boris, vera);
+  await anna.post(`/api/chats/${id}/server`, { enabled: true });
+  const [news, talk] = [await anna.post<Topic>(`/api/chats/${id}/topics`, { title: 'новости' }), { id: GENERAL }];
+  const [there, here] = [await anna.say(id, 'Открылись', { topic_id: news.id }), await anna.say(id, 'Привет')];
+  const readers = async ({ id }: Message) => (await anna.get<User[]>(`/api/messages/${id}/readers`)).map((one) => one.id);
+  const ticks = async (topic: { id: number }) =>
+    (await anna.get<Message[]>(`/api/chats/${id}/messages?topic=${topic.id}`)).map(({ read }) => read).at(-1);
+
+  await anna.listen();
+  await boris.post(`/api/chats/${id}/topics/${talk.id}/read`, { message_id: here.id });
+  expect(await anna.hear('read')).toEqual({ chat_id: id, user_id: boris.me.id, message_id: here.id, topic_id: GENERAL });
+  expect([await readers(here), await readers(there)]).toEqual([[boris.me.id], []]);
+  expect([await ticks(talk), await ticks(news)]).toEqual([true, false]);
+
+  // Reading everything at once is reading each; what was read before counts once.
+  await boris.post(`/api/chats/${id}/read`, { message_id: here.id });
+  await vera.post(`/api/chats/${id}/read`, { message_id: here.id });
+  expect(await readers(there)).toEqual([boris.me.id, vera.me.id]);
+  const { summary, members } = await anna.get<ChatStats>(`/api/chats/${id}/stats?days=7`);
+  expect([summary.reach, summary.views]).toEqual([2, 4]);
+  expect(members).toEqual([0, 0, 0, 0, 0, 0, 3]);
 });

@@ -55,7 +55,7 @@ declare module '../base/service' {
 
 const HOUR = 3_600_000;
 const SOURCES: Source[] = ['subscriptions', 'paid_posts', 'tips'];
-/** The posts among which the best are looked for. */
+/** The posts of which the best are shown, and the usual reach is told. */
 const MOST_POSTS = 300;
 
 const sum = (list: number[]): number => list.reduce((all, one) => all + one, 0);
@@ -74,19 +74,17 @@ function start(service: Service): void {
     if (!chat.pair) count(chat.id, 'leaves');
   });
   events.on('earned', ({ chat_id, source, amount }) => count(chat_id, source, amount));
-  events.on('read', ({ chat, member: { user_id, read }, from }) => {
-    if (chat.pair) return;
+  events.on('read', ({ chat, member: { user_id }, views }) => {
+    if (chat.pair || !views) return;
     const now = Date.now();
     const day = dayOf(now);
     const key = { chat_id: chat.id, day, hour: Math.floor((now - beginOf(day)) / HOUR), user_id };
-    const views = db.number`
-      SELECT count(*) FROM messages
-      WHERE chat_id = ${chat.id} AND id > ${from} AND id <= ${read} AND type <> 'system' AND sender_id IS NOT ${user_id}`;
     const before = db.get('chat_visits', key.chat_id, key.day, key.hour, user_id)?.views ?? 0;
-    if (views) db.put('chat_visits', { ...key, views: before + views });
+    db.put('chat_visits', { ...key, views: before + views });
   });
 
-  const topPosts = (chat: ChatRow, since: number, reader: number): NonNullable<ChatStats['top']> => {
+  /** The posts of a time, the most seen first. */
+  const postsSince = (chat: ChatRow, since: number, reader: number): NonNullable<ChatStats['top']> => {
     const posts = db.all<MessageRow>`
       SELECT * FROM messages WHERE chat_id = ${chat.id} AND created_at >= ${since} AND type <> 'system' ORDER BY id DESC LIMIT ${MOST_POSTS}`;
     const told = posts.map((post) => {
@@ -98,7 +96,7 @@ function start(service: Service): void {
         reactions: sum(reactions.map(({ users }) => users.length)),
       };
     });
-    return told.sort((a, b) => b.views - a.views || b.reactions - a.reactions).slice(0, 10);
+    return told.sort((a, b) => b.views - a.views || b.reactions - a.reactions);
   };
 
   routes.on('GET /api/chats/:id/stats', ({ me, id, query }): ChatStats => {
@@ -116,8 +114,13 @@ function start(service: Service): void {
     const [joins, leaves] = [series('joins'), series('leaves')];
     const members: number[] = [];
     let there = countMembers(service, chat);
+    // Before its first member and its first word there was no such chat.
+    const began = db.number`
+      SELECT min(at) FROM (
+        SELECT min(coalesce(joined_at, 0)) AS at FROM members WHERE chat_id = ${id}
+        UNION ALL SELECT * FROM (SELECT created_at FROM messages WHERE chat_id = ${id} ORDER BY id LIMIT 1))`;
     for (let at = length - 1; at >= 0; at--) {
-      members[at] = there;
+      members[at] = days[at] < dayOf(began) ? 0 : there;
       there -= joins[at] - leaves[at];
     }
 
@@ -145,8 +148,8 @@ function start(service: Service): void {
 
     const sources = Object.fromEntries(SOURCES.map((source) => [source, sum(series(source)) / 100])) as ChatStats['revenue_by_source'];
     const revenue = days.map((_, at) => sum(SOURCES.map((source) => series(source)[at])) / 100);
-    const top = chat.type === 'channel' ? topPosts(chat, since, me.id) : undefined;
-    const avg_views = top?.length ? Math.round(sum(top.map((post) => post.views)) / top.length) : 0;
+    const posts = chat.type === 'channel' ? postsSince(chat, since, me.id) : [];
+    const avg_views = posts.length ? Math.round(sum(posts.map((post) => post.views)) / posts.length) : 0;
     const now = members[length - 1];
     const writers = db.all<{ sender_id: number; count: number }>`
       SELECT sender_id, count(*) AS count FROM messages
@@ -165,7 +168,7 @@ function start(service: Service): void {
         ...{ views: sum(views), messages: sum(messages), revenue: sum(revenue) },
       },
       revenue_by_source: sources,
-      top,
+      top: chat.type === 'channel' ? posts.slice(0, 10) : undefined,
       top_members:
         chat.type === 'channel'
           ? undefined

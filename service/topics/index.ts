@@ -12,7 +12,7 @@ import { ChatRights, may, need } from '../chats/rights';
 import type { ChatRow, MemberRow, TopicFields, TopicRow } from '../chats/tables';
 import { newsOf, unreadOf } from '../messages/news';
 import { tellPinned } from '../messages/pinned';
-import { readChat } from '../messages/reading';
+import { readChat, readTopic } from '../messages/reading';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
 import { changeTopic } from './changing';
@@ -142,14 +142,13 @@ function start(service: Service): void {
   });
 
   routes.on('POST /api/chats/:id/topics/:topic_id/read', ({ me, id, topic_id, body }) => {
-    const { chat, member, key } = placeIn(id, topic_id, me);
-    const known = db.get('topic_places', id, me.id, topic_id)?.read ?? 0;
-    const read = Math.max(known, Math.min(check.id(body.message_id, 'Сообщение'), lastMessage(service, id)));
-    db.put('topic_places', { ...key, read });
+    const { chat, member } = placeIn(id, topic_id, me);
+    const read = Math.min(check.id(body.message_id, 'Сообщение'), lastMessage(service, id));
+    readTopic(service, chat, member, topic_id, read);
     db.run`
       DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id} AND message_id <= ${read}
         AND message_id IN (SELECT id FROM messages WHERE chat_id = ${id} AND topic_id IS ${topic_id || null})`;
-    // With the last topic the whole chat is read, and those who wrote there learn of it.
+    // With the last topic the whole chat is read.
     if (!unreadOf(service, chat, member)) readChat(service, chat, member, lastMessage(service, id));
     const now = db.get('members', id, me.id) as MemberRow;
     const { unread, mentions } = newsOf(service, chat, me.id, now);
@@ -176,6 +175,11 @@ function start(service: Service): void {
 
   const become = (chat: ChatRow, me: UserRow, changes: Pick<ChatRow, 'forum' | 'server'>) => {
     const changed = db.change('chats', chat, changes);
+    // What was said until now is the general topic, where each has read as far as before.
+    if (changes.forum && !chat.forum)
+      db.run`
+        INSERT INTO topic_places (chat_id, user_id, topic_id, read) SELECT chat_id, user_id, 0, read FROM members WHERE chat_id = ${chat.id}
+        ON CONFLICT DO UPDATE SET read = max(coalesce(read, 0), excluded.read)`;
     tellChat(service, chat.id, 'chat', (reader) => chatFor(service, changed, reader));
     tellTopics(service, chat.id);
     return chatFor(service, changed, me.id);

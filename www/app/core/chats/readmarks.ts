@@ -4,6 +4,7 @@ import { bus } from '../bus';
 import { reaches } from '../messages/loaded';
 import { socket } from '../net/socket';
 import { state } from '../state';
+import type { Chat, Message } from '../types';
 import { saveChat } from './cache';
 import { changeChat, chatChanged, fetchChat, upsertChat } from './chats';
 import { addMark, dropMark, keepMark, type ReadMark, unsentMarks } from './unsentmarks';
@@ -103,16 +104,30 @@ export async function readAll(chatId: number): Promise<void> {
   markRead(chatId, last);
 }
 
-bus.on('ws:read', ({ chat_id, user_id, message_id }) => {
+/** Up to which message others have read in a topic since the application started. Of what was read before, each message says it itself. */
+const readInTopics = new Map<string, number>();
+const inTopic = (chatId: number, topicId?: number | null): string => `${chatId} ${topicId ?? 0}`;
+
+/** Whether somebody else has read a message. */
+export function isRead({ id: chatId, forum, peer_read_id }: Chat, { id, topic_id, read }: Message): boolean {
+  const to = (forum ? readInTopics.get(inTopic(chatId, topic_id)) : peer_read_id) ?? 0;
+  return id !== null && (!!read || to >= id);
+}
+
+bus.on('ws:read', ({ chat_id, user_id, message_id, topic_id }) => {
   const chat = state.chats.get(chat_id);
   if (!chat) return;
   if (user_id === state.me?.id) {
     markRead(chat_id, message_id);
     return recount(chat_id);
   }
-  changeChat(chat_id, (record) => {
-    record.peer_read_id = Math.max(record.peer_read_id ?? 0, message_id);
-  });
+  if (topic_id !== undefined) {
+    const key = inTopic(chat_id, topic_id);
+    readInTopics.set(key, Math.max(readInTopics.get(key) ?? 0, message_id));
+  } else
+    changeChat(chat_id, (record) => {
+      record.peer_read_id = Math.max(record.peer_read_id ?? 0, message_id);
+    });
   bus.emit('chat:read', { chat_id, message_id });
   if (chat.type === 'private') bus.emit('chats', chat_id);
 });

@@ -14,7 +14,8 @@ export interface ServerFrames {
   message_edit: Message;
   message_delete: { chat_id: number; id: number };
   reactions: { chat_id: number; id: number; reactions: Reaction[] };
-  read: { chat_id: number; user_id: number; message_id: number };
+  /** Of others it names the topic, where a chat has them. */
+  read: { chat_id: number; user_id: number; message_id: number; topic_id?: number };
   /** The name tells who it is where the client doesn't know all members. */
   typing: { chat_id: number; user_id: number; name?: string; kind?: TypingKind };
   presence: { user_id: number; online: boolean; last_seen?: number | null };

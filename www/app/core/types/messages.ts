@@ -17,6 +17,7 @@ export interface Message<T extends MessageType = MessageType> {
   deleted?: boolean;
   imported?: boolean;
   views?: number;
+  /** Somebody else has read it: the mark of messages in topics, elsewhere the chat's `peer_read_id` tells it. */
   read?: boolean;
   reactions?: Reaction[];
   reply_to?: ReplyRef | null;

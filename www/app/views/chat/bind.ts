@@ -2,6 +2,7 @@ import { ApiError, api } from '#core/api';
 import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { isLeaving, loadMembers, upsertChat } from '#core/chats/chats';
+import { isRead } from '#core/chats/readmarks';
 import type { Events } from '#core/events';
 import { isKind } from '#core/messages/kinds';
 import { checkChat } from '#core/records';
@@ -143,10 +144,10 @@ async function askAgain(view: ChatView): Promise<void> {
 
 /** Marks what the others have read by now. Everything before the newest read message is marked already. */
 function showRead(view: ChatView): void {
-  const read = view.chat.peer_read_id ?? 0;
   if (view.chat.saved) return;
   for (let row = view.list.lastElementChild as HTMLElement | null; row; row = row.previousElementSibling as HTMLElement | null) {
-    if (!row.matches('.msg.out') || !(Number(row.dataset.id) <= read)) continue;
+    const message = row.matches('.msg.out') && view.message(Number(row.dataset.id));
+    if (!message || !isRead(view.chat, message)) continue;
     if (row.querySelector('.meta > .tick')) return;
     setRead(row);
   }

@@ -1,3 +1,4 @@
+import { isRead } from '#core/chats/readmarks';
 import { dayMonth, fnum, hm } from '#core/format';
 import type { Message } from '#core/types';
 import { $, type Html, h, html, trusted } from '#kit/html';
@@ -16,7 +17,7 @@ function tick(view: ChatView, message: Message): Html | null {
   if (message.pending || message.id === null) return WAITING;
   // Nobody else reads one's own notes.
   if (view.chat.saved) return null;
-  return (view.chat.peer_read_id ?? 0) >= message.id ? READ : SENT;
+  return isRead(view.chat, message) ? READ : SENT;
 }
 
 /** The time of a message and what goes with it. It floats at the end of a text, lies `over` a picture or stands `below` a sticker. */

@@ -1,4 +1,5 @@
 import { debounce } from '#core/async';
+import { isRead } from '#core/chats/readmarks';
 import { dayLabel, dur, hm, plural } from '#core/format';
 import { isKind } from '#core/messages/kinds';
 import { previewText } from '#core/messages/preview';
@@ -28,7 +29,6 @@ function measure(message: Message): string | undefined {
 export function spokenLine(view: ChatView, message: Message): string {
   const { id, pending, created_at: time, edited_at: edited, reply_to: answered, reactions } = message;
   const own = isMe(message.sender) && !view.isChannel && !view.chat.saved;
-  const read = (view.chat.peer_read_id ?? 0) >= (id ?? Number.POSITIVE_INFINITY);
   const facts = [
     id !== null && id === view.unread.id && unreadLine,
     view.selection.on && (view.selection.has(id) ? 'выбрано' : 'не выбрано'),
@@ -38,7 +38,7 @@ export function spokenLine(view: ChatView, message: Message): string {
     !!reactions?.length && `реакции: ${reactions.map(({ emoji, users }) => `${emoji} ${users.length}`).join(', ')}`,
     edited && 'изменено',
     `${dayLabel(time)}, ${hm(time)}`,
-    own && (pending ? 'отправляется' : read ? 'прочитано' : 'отправлено'),
+    own && (pending ? 'отправляется' : isRead(view.chat, message) ? 'прочитано' : 'отправлено'),
   ];
   return facts.filter(Boolean).join(', ');
 }
