@@ -83,7 +83,8 @@ function neighbours(node: Node, piece: Node, change: MutationRecord): Node[] {
     return [
       ...along(node.nextSibling, 'nextSibling'),
       ...along(node.previousSibling, 'previousSibling'),
-      ...neighbours(node.parentNode!, piece, change),
+      // It may have left its piece before that left the page.
+      ...(node.parentNode ? neighbours(node.parentNode, piece, change) : []),
     ];
   const gone = [...change.removedNodes] as Node[];
   const at = gone.indexOf(piece);

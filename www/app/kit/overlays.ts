@@ -214,7 +214,12 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
   else sparePress(appRoot());
   spareHeldKey();
   // A quick tap may be meant for what was there before the panel showed.
-  backdrop.addEventListener('click', () => backdrop.matches('.show:not(.clear)') && dismiss());
+  const beside = () => backdrop.matches('.show:not(.clear)') && dismiss();
+  backdrop.addEventListener('click', beside);
+  backdrop.addEventListener('contextmenu', (event) => {
+    event.preventDefault();
+    beside();
+  });
   // Nor does it take the focus out of the panel.
   backdrop.addEventListener('mousedown', (event) => event.preventDefault());
   panel.addEventListener('keydown', (event) => keepTab(panel, event));

@@ -14,11 +14,21 @@ export function pointOf(event: MouseEvent | TouchEvent): Point {
   return { x: at.clientX, y: at.clientY };
 }
 
+/** How many of the pixels that rectangles count in make one of the window's. Browsers differ; the body is as wide as the window, so it tells. */
+const unit = (): number => document.body.getBoundingClientRect().width / innerWidth;
+
 /** Where the pointer is inside an element, in the pixels that styles of its children count in. */
 export function pointIn(element: Element, event: MouseEvent | TouchEvent): Point {
   const { x, y } = pointOf(event);
   const { left, top } = element.getBoundingClientRect();
-  // Browsers differ in the pixels that rectangles count in. The body is as wide as the window, so it tells.
-  const unit = document.body.getBoundingClientRect().width / innerWidth;
-  return { x: (x - left / unit) / scale(), y: (y - top / unit) / scale() };
+  return { x: (x - left / unit()) / scale(), y: (y - top / unit()) / scale() };
+}
+
+/** Where an element lies inside another one, in those pixels. */
+export function boxIn(outer: Element, element: Element): { left: number; top: number; right: number; bottom: number } {
+  const [around, box] = [outer, element].map((one) => one.getBoundingClientRect());
+  const size = unit() * scale();
+  const x = (at: number) => (at - around.left) / size;
+  const y = (at: number) => (at - around.top) / size;
+  return { left: x(box.left), top: y(box.top), right: x(box.right), bottom: y(box.bottom) };
 }

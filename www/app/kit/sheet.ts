@@ -1,8 +1,11 @@
-import { fill, type Html, h, html } from './html';
+import { oneStop } from './arrows';
+import { $$, fill, type Html, h, html } from './html';
 import { type IconName, icon } from './icons';
+import { placeMenu } from './menuplace';
 import { openPanel } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
+import { isDesk } from './side';
 
 export interface SheetOptions {
   title?: string | Html;
@@ -11,6 +14,8 @@ export interface SheetOptions {
   foot?: string | Html | HTMLElement;
   /** As high as the window allows, whatever it holds. */
   full?: boolean;
+  /** On wide windows it stands where it was asked for, at a button or the pointer. */
+  menu?: boolean;
   /** A page or link has opened it: it takes no press that was meant for something else. */
   unasked?: boolean;
   /** Asked when the user leaves: null lets them go, else the answer tells whether they give up their work. */
@@ -32,11 +37,12 @@ const fillWith = (element: Element, content: string | Html | HTMLElement): void 
 };
 
 /** Opens a sheet that rises from the bottom edge. */
-export function sheet({ title, body = '', foot, full, unasked, mayLeave, onClose }: SheetOptions): Sheet {
+export function sheet({ title, body = '', foot, full, menu, unasked, mayLeave, onClose }: SheetOptions): Sheet {
+  const floats = menu && isDesk();
   const el = h(html`
-    <div class="${full ? 'sheet full' : 'sheet'}">
-      <i class="sheet-grab"></i>
-      ${title && html`<header class="sheet-head"><h2>${title}</h2><button class="icon-btn" data-close aria-label="Закрыть">${icon('close')}</button></header>`}
+    <div class="sheet${full && ' full'}${floats && ' menu'}">
+      ${!floats && html`<i class="sheet-grab"></i>`}
+      ${title && html`<header class="sheet-head"><h2>${title}</h2>${!floats && html`<button class="icon-btn" data-close aria-label="Закрыть">${icon('close')}</button>`}</header>`}
       <div class="sheet-body"></div>
       ${foot !== undefined && html`<div class="sheet-foot"></div>`}
     </div>`);
@@ -46,7 +52,8 @@ export function sheet({ title, body = '', foot, full, unasked, mayLeave, onClose
   if (foot !== undefined) fillWith(el.querySelector('.sheet-foot')!, foot);
   const { close, dismiss, signal } = openPanel(el, { unasked, leave: 450, mayLeave, onClose });
   el.querySelector('[data-close]')?.addEventListener('click', dismiss);
-  pullDown(el, dismiss, signal);
+  if (floats) placeMenu(el, signal);
+  else pullDown(el, dismiss, signal);
   return { el, body: content, close, signal };
 }
 
@@ -93,14 +100,24 @@ export function actionSheet<T = string>(
   const present = items.filter((item) => !!item);
   return new Promise((resolve) => {
     let picked: T | null = null;
-    const { body, close } = sheet({
+    const { el, body, close, signal } = sheet({
       title,
+      menu: true,
       body: html`<div class="actions">${present.map(
         (item, i) => html`
           <button class="${item.danger ? 'action danger' : 'action'}" data-i="${i}" ${item.current && html`aria-current="true"`}>${icon(item.icon ?? 'chevron')}
             <span class="grow">${item.label}${item.sub && html`<small>${item.sub}</small>`}</span>${item.current && icon('check', 20)}</button>`,
       )}</div>`,
       onClose: () => resolve(picked),
+    });
+    const rows = () => $$('.action', body);
+    oneStop(body, { rows, signal });
+    // So far the focus is on the whole.
+    el.addEventListener('keydown', ({ target, key }) => {
+      if (target === el && /^Arrow(Up|Down)$/.test(key))
+        rows()
+          .at(key === 'ArrowDown' ? 0 : -1)
+          ?.focus();
     });
     body.addEventListener('click', (event) => {
       const button = (event.target as Element).closest<HTMLElement>('.action');
