@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { ActivityStatus } from '../../www/app/core/types';
 import * as check from '../base/check';
 import type { Area, Service } from '../base/service';
@@ -68,13 +69,13 @@ function start(service: Service): void {
   routes.on('POST /api/me/activity', ({ me, body }) => {
     const kind = check.oneOf(body.kind, KINDS, 'Статус');
     const hours = Math.min(check.id(body.hours, 'Сколько показывать'), 24);
-    return set(me, { kind, name: check.text(body.name, 'Статус', 64), auto: false }, hours * HOUR);
+    return set(me, { kind, name: check.text(body.name, 'Статус', LENGTHS.activity), auto: false }, hours * HOUR);
   });
   routes.on('DELETE /api/me/activity', ({ me }) => void set(me, null));
   routes.on('POST /api/me/activity/auto', ({ me, body }) => {
     const known = activityOf(service, me.id);
     if (known && !known.auto) return { activity: known };
-    const name = check.text(body.name, 'Игра', 64);
+    const name = check.text(body.name, 'Игра', LENGTHS.activity);
     // The same game again only goes on.
     if (!name && !known) return { activity: null };
     return set(me, { kind: 'play', name, auto: true }, AUTO);

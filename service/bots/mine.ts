@@ -93,7 +93,7 @@ function botName(service: Service, value: unknown): string {
 
 /** An address that a browser opens, or nothing. */
 export function webAddress(value: unknown, what: string): string {
-  const text = check.text(value, what, 500);
+  const text = check.text(value, what, LENGTHS.webAddress);
   if (text && !/^https?:$/.test(URL.parse(text)?.protocol ?? '')) refuse(400, `${what}: начните с https:// или http://`);
   return text;
 }
@@ -113,7 +113,7 @@ function changesFrom(service: Service, { bot_commands = [] }: UserRow, body: Bod
   const user: Partial<UserRow> = {
     ...('name' in body && { name: check.text(body.name, 'Имя бота', LENGTHS.bot, 1) }),
     ...('description' in body && { bot_description: check.text(body.description, 'Описание', LENGTHS.about) }),
-    ...('about' in body && { bio: check.text(body.about, 'О боте', 300) }),
+    ...('about' in body && { bio: check.text(body.about, 'О боте', LENGTHS.botAbout) }),
     ...('avatar' in body && { avatar: uploadedFace(service, body.avatar, /^image\//, 'Фото бота') }),
     ...('cover' in body && { cover: uploadedFace(service, body.cover, /^image\//, 'Шапка бота') }),
     ...('commands' in body && { bot_commands: commandsFrom(merged(body, { commands: bot_commands }).commands) }),
@@ -121,7 +121,7 @@ function changesFrom(service: Service, { bot_commands = [] }: UserRow, body: Bod
   const own: Partial<OwnBotRow> = {
     ...('webhook' in body && { webhook: webAddress(body.webhook, 'Webhook') }),
     ...('inline' in body && { inline: check.flag(body.inline, 'Inline-режим') }),
-    ...('inline_placeholder' in body && { inline_placeholder: check.text(body.inline_placeholder, 'Подсказка', 64) }),
+    ...('inline_placeholder' in body && { inline_placeholder: check.text(body.inline_placeholder, 'Подсказка', LENGTHS.inlineHint) }),
   };
   if ('menu' in body) {
     const { text, url } = body.menu ? check.fields(body.menu, 'Кнопка меню') : {};

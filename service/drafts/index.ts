@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -48,7 +49,7 @@ function start(service: Service): void {
     const text = check.text(body.text, 'Черновик', 10_000);
     const answered = body.reply_to ? db.get('messages', numberNow(service, check.id(body.reply_to, 'Сообщение'))) : undefined;
     const reply_to = answered?.chat_id === id ? answered.id : null;
-    const quote = (reply_to && check.text(body.quote, 'Цитата', 1000)) || null;
+    const quote = (reply_to && check.text(body.quote, 'Цитата', LENGTHS.quote)) || null;
     const before = db.get('drafts', me.id, id);
     // What another device has written since stays, whatever its owner types or sends here.
     const seen = 'seen' in body ? check.text(body.seen, 'Черновик', 10_000) : before?.text;

@@ -82,7 +82,7 @@ export function office(service: Service): void {
     if (size && before && !before.size) notPromised(before.key);
     return {
       name: check.text(body.name, 'Название', LENGTHS.gift, 1),
-      emoji: check.text(body.emoji, 'Эмодзи', 8, 1),
+      emoji: check.text(body.emoji, 'Эмодзи', LENGTHS.emoji, 1),
       price: kopecks(body.price, 'Цена') / 100,
       size: size || undefined,
       tier: check.oneOf(body.tier, ['common', 'rare', 'epic', 'legendary'], 'Редкость'),

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import { canEdit, canForward } from '../../www/app/core/messages/kinds';
 import { standsIn } from '../../www/app/core/messages/plaintext';
 import type { Message, MessageType } from '../../www/app/core/types';
@@ -44,7 +45,7 @@ export function sending(service: Service): void {
     // Not everybody who reads one topic sees the other.
     if (topicOf(chat, answered) !== topicOf(chat, { topic_id })) return undefined;
     const sender_name = db.get('users', answered.sender_id)?.name ?? chat.title;
-    const quote = check.text(body.quote, 'Цитата', 1000);
+    const quote = check.text(body.quote, 'Цитата', LENGTHS.quote);
     // It may have been edited since. And nobody puts words into another's mouth.
     return { id: answered.id, sender_name, quote: quote && standsIn(quote, answered.text) ? quote : undefined };
   };

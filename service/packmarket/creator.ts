@@ -25,7 +25,7 @@ const LARGEST: Record<PackRow['type'], [bytes: number, words: string]> = {
 const HINT = /^(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|\u200d|\ufe0f)+$/u;
 
 const hint = (value: unknown): string => {
-  const emoji = check.text(value, 'Смайлик', 8, 1);
+  const emoji = check.text(value, 'Смайлик', LENGTHS.emoji, 1);
   return HINT.test(emoji) ? emoji : refuse(400, 'Подсказкой может быть только смайлик');
 };
 

@@ -58,7 +58,7 @@ export function making(service: Service): void {
     if (!/^#[\da-f]{6}$/i.test(color)) refuse(400, 'Цвет: неверный код');
     return {
       name: check.text(body.name, 'Название роли', LENGTHS.role, 1),
-      icon: check.text(body.icon, 'Значок', 32) || null,
+      icon: check.text(body.icon, 'Значок', LENGTHS.emoji) || null,
       ...{ color, perms, hoist: !!body.hoist, mentionable: body.mentionable !== false },
     };
   };

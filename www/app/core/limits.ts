@@ -32,6 +32,8 @@ export const PER_PAGE = { found: 50, people: 60, shared: 100, audit: 60, request
 export const LENGTHS = {
   // A public name, of whomever or whatever, without the at sign.
   name: 32,
+  // An emoji that stands for something, as a role's icon or in a search for stickers.
+  emoji: 8,
   // Groups, channels, servers and bots.
   title: 80,
   about: 500,
@@ -50,10 +52,15 @@ export const LENGTHS = {
   bot: 64,
   command: 256,
   menu: 24,
+  // In the profile of a bot.
+  botAbout: 300,
+  webAddress: 500,
+  inlineHint: 64,
   // What people write about themselves and others.
   email: 254,
   realName: 40,
   bio: 300,
+  activity: 64,
   city: 60,
   label: 64,
   note: 300,
@@ -65,6 +72,7 @@ export const LENGTHS = {
   report: 500,
   bug: 4000,
   // In a conversation, and under posts.
+  quote: 500,
   question: 300,
   answer: 100,
   explanation: 500,

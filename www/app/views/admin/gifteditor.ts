@@ -33,7 +33,7 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
         <div class="adm-preview"></div>
         ${!!media && html`<button type="button" class="btn small">Убрать файл, использовать эмодзи</button>`}
         ${field('name', 'Название', { value: gift?.name, max: LENGTHS.gift })}
-        ${field('emoji', 'Эмодзи', { value: gift?.emoji || '🎁', max: 8 })}
+        ${field('emoji', 'Эмодзи', { value: gift?.emoji || '🎁', max: LENGTHS.emoji })}
         <div class="adm-pair">
           ${field('price', 'Цена, ₽', { value: fmt(gift?.price || 50), inputmode: 'decimal' })}
           ${field('limit', 'Тираж', { value: gift?.lim || '', inputmode: 'numeric', max: 7 })}

@@ -3,6 +3,7 @@ import { pickUsers } from '#components/pickers';
 import { ApiError, api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
+import { LENGTHS } from '#core/limits';
 import { upload } from '#core/net/upload';
 import { inTurn } from '#core/wishes';
 import { type Act, busy, onActs } from '#kit/actions';
@@ -28,11 +29,11 @@ import './bots.css';
 
 /** Texts that the owner can change, by the name of their field: what the sheet is called, and how much fits. */
 const FIELDS = {
-  name: ['Имя бота', 64],
-  description: ['Что умеет бот', 500],
-  about: ['О боте', 300],
-  webhook: ['Webhook URL', 500],
-  inline_placeholder: ['Подсказка inline-режима', 64],
+  name: ['Имя бота', LENGTHS.bot],
+  description: ['Что умеет бот', LENGTHS.about],
+  about: ['О боте', LENGTHS.botAbout],
+  webhook: ['Webhook URL', LENGTHS.webAddress],
+  inline_placeholder: ['Подсказка inline-режима', LENGTHS.inlineHint],
 } as const;
 
 /** What a change is made from: the bot as the change before it has left it. */

@@ -91,7 +91,7 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
       <div data-part="photo">${photoSlot(null)}</div>
       <div class="section">Кнопка (необязательно)</div>
       ${field('label', 'Текст кнопки, например «Открыть»', { max: 64 })}
-      ${field('link', 'Ссылка кнопки (https://…)', { max: 500, plain: true, inputmode: 'url' })}
+      ${field('link', 'Ссылка кнопки (https://…)', { max: LENGTHS.webAddress, plain: true, inputmode: 'url' })}
       <button type="button" class="btn primary wide" data-act="send">Отправить рассылку</button>
       <div class="section">История</div>
       <div class="list" data-part="history"></div>

@@ -51,7 +51,7 @@ export const askMenu = ({ menu, site }: Bot, send: (menu: BotChange['menu']) => 
     html: html`
       <div class="form">
         ${field('text', 'Текст кнопки, например «🎰 Играть»', { value: menu?.text, max: LENGTHS.menu })}
-        ${field('url', 'Адрес (https://…)', { value: menu?.web_app.url ?? site, max: 500, plain: true, inputmode: 'url' })}
+        ${field('url', 'Адрес (https://…)', { value: menu?.web_app.url ?? site, max: LENGTHS.webAddress, plain: true, inputmode: 'url' })}
       </div>`,
     buttons: [
       { label: 'Отмена', value: null },

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { LENGTHS } from '#core/limits';
 import { upload } from '#core/net/upload';
 import type { CustomEmoji, PackType } from '#core/types';
 import { inTurn } from '#core/wishes';
@@ -38,7 +39,7 @@ const askHint = (type: PackType, emoji?: string): Promise<string | null> =>
   modal({
     title: 'Смайлик-подсказка',
     text: `По нему ${type === 'emoji' ? 'эмодзи' : 'стикер'} находится в поиске и показывается там, где свои эмодзи не поддерживаются.`,
-    html: field('emoji', 'Смайлик', { max: 8, value: emoji }),
+    html: field('emoji', 'Смайлик', { max: LENGTHS.emoji, value: emoji }),
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'OK', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value.trim() },

@@ -49,7 +49,7 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
         ${locked && html`<p class="note">Эта роль выше вашей или равна ей — изменить её нельзя.</p>`}
         <div class="role-names">
           ${field('name', 'Название роли', { value: role?.name, max: LENGTHS.role })}
-          ${field('icon', 'Значок', { value: role?.icon, max: 8 })}
+          ${field('icon', 'Значок', { value: role?.icon, max: LENGTHS.emoji })}
         </div>
         <div class="role-tones" role="radiogroup" aria-label="Цвет" data-name="color">
           ${COLOURS.map((value, i) => html`<button type="button" role="radio" data-value="${value}" aria-checked="${value === color}" aria-label="${COLOUR_NAMES[i]}" style="--c:${value}"></button>`)}

@@ -286,7 +286,7 @@ test('the reply goes with the picture, however soon a text follows', async () =>
   const answered: Record<string, number | undefined> = {};
   bus.on('msg:new', ({ text = '', reply_to }) => void (answered[text] = reply_to?.id), view);
   setReply(view, message(4, 'Где вы?'));
-  const sent = sendFiles(view, [new File(['x'], 'a.jpg', { type: 'image/jpeg' })], false, 0, {}, 'Здесь');
+  const sent = sendFiles(view, [new File(['x'], 'a.jpg', { type: 'image/jpeg' })], {}, 'Здесь');
   expect(bar()).toBeUndefined();
   type('Ждём');
   submit(view);
@@ -315,7 +315,7 @@ test.each([
   refuseFiles(status);
   open();
   setReply(view, message(4, 'Где вы?'));
-  const sent = sendFiles(view, [new File(['x'], 'a.pdf')], true, 0, {}, 'Здесь');
+  const sent = sendFiles(view, [new File(['x'], 'a.pdf')], { asFile: true }, 'Здесь');
   await expect(sent).rejects.toThrow('Ошибка загрузки');
   expect(view.ta!.value).toBe('Здесь');
   expect(bar()).toBe('Лена Где вы?');
@@ -325,7 +325,7 @@ test.each([
 test('files that are refused after one has left are not lost: one question is about all', async () => {
   refuseFiles(500);
   open();
-  const sent = sendFiles(view, [new File(['x'], 'a.pdf'), new File(['y'], 'b.pdf')], true, 0, {}, 'Здесь');
+  const sent = sendFiles(view, [new File(['x'], 'a.pdf'), new File(['y'], 'b.pdf')], { asFile: true }, 'Здесь');
   view.entry.close(true);
   await expect(sent).rejects.toThrow('Ошибка загрузки');
   const questions = () => [...document.querySelectorAll<HTMLElement>('.modal')];

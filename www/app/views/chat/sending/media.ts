@@ -7,9 +7,7 @@ import { type Batch, cutFiles } from './batches';
 import { deliver, isCanceled, keepFor } from './deliver';
 import { type Extra, measured, type Parcel } from './parcel';
 
-type Flags = Pick<TrayOptions, 'spoiler' | 'once'>;
-
-async function pack({ type, files, caption }: Batch, { spoiler, once }: Flags, price: number): Promise<Parcel> {
+async function pack({ type, files, caption }: Batch, { spoiler, once, price = 0 }: TrayOptions): Promise<Parcel> {
   const raw = files.map((file) => ({ blob: file, name: file.name, media: {} }));
   const extra = { ...(spoiler && { spoiler }), ...(once && type !== 'album' && { once }) };
   if (type === 'album') return { type, caption, price, files: raw, extra };
@@ -18,15 +16,8 @@ async function pack({ type, files, caption }: Batch, { spoiler, once }: Flags, p
 }
 
 /** Uploads a file and sends it. Rejects when that failed; the user has been told by then. */
-export const sendMedia = (
-  view: ChatView,
-  type: MessageType,
-  blob: Blob,
-  name: string,
-  extra: Extra = {},
-  caption = '',
-  price = 0,
-): Promise<void> => deliver(view, { type, caption, price, files: [{ blob, name, media: {} }], extra }, takeReply(view).reply);
+export const sendMedia = (view: ChatView, type: MessageType, blob: Blob, name: string, extra: Extra = {}): Promise<void> =>
+  deliver(view, { type, caption: '', price: 0, files: [{ blob, name, media: {} }], extra }, takeReply(view).reply);
 
 const isTooLarge = (error: unknown): boolean => error instanceof ApiError && error.status === 413;
 
@@ -35,22 +26,15 @@ const isTooLarge = (error: unknown): boolean => error instanceof ApiError && err
  * messages go out in the order chosen. What may be tried again goes back into the tray, and the caption into the field; where they
  * have no place by then, their sender is asked.
  */
-export async function sendFiles(
-  view: ChatView,
-  files: readonly File[],
-  asFile = false,
-  price = 0,
-  flags: Flags = {},
-  caption = '',
-): Promise<void> {
-  const batches = cutFiles(files, { asFile, price, once: flags.once, single: view.isSecret }, caption);
+export async function sendFiles(view: ChatView, files: readonly File[], options: TrayOptions = {}, caption = ''): Promise<void> {
+  const batches = cutFiles(files, { ...options, single: view.isSecret }, caption);
   // Taken before the files are made smaller: what the user writes meanwhile is no reply. Albums leave it to the next message.
   const answer = batches.find(({ type }) => type !== 'album');
   const { reply, quote } = answer ? takeReply(view) : { reply: null, quote: null };
   const errors = new Map<Batch, unknown>();
   const sends: Promise<unknown>[] = [];
   for (const batch of batches) {
-    const send = deliver(view, await pack(batch, flags, price), batch === answer ? reply : null, sends.at(-1));
+    const send = deliver(view, await pack(batch, options), batch === answer ? reply : null, sends.at(-1));
     sends.push(send.catch((error) => errors.set(batch, error)));
   }
   await Promise.all(sends);
@@ -59,7 +43,7 @@ export async function sendFiles(
   const back = returnFiles(
     view,
     again.flatMap(({ files }) => files),
-    { ...flags, asFile, price },
+    options,
     failed.map((batch) => batch.caption).join(''),
   );
   if (back && reply && !view.writing.reply && failed.includes(answer!)) setReply(view, reply, quote);

@@ -35,17 +35,20 @@ export function submit(view: ChatView): void {
 
 function submitTray(view: ChatView, caption: string): void {
   const files = view.writing.files.map(({ file }) => file);
-  const { asFile, price, spoiler, once } = view.writing.options;
+  const { options } = view.writing;
   clearTray(view);
   setText(view, '');
-  sendFiles(view, files, asFile, price, { spoiler, once }, caption).catch(ignore);
+  sendFiles(view, files, options, caption).catch(ignore);
 }
 
+/** How a text goes out, in the words of the request. */
+type How = Pick<SendBody, 'schedule_at' | 'effect'>;
+
 /** Sends the text that stands in the field. One that isn't taken comes back. */
-export async function submitText(view: ChatView, text: string, { at, effect }: { at?: number; effect?: string } = {}): Promise<void> {
+export async function submitText(view: ChatView, text: string, how?: How): Promise<void> {
   const { answered } = view.writing;
   setText(view, '');
-  if (!(await sendText(view, text, at, effect))) returnDraft(view, text, answered);
+  if (!(await sendText(view, text, how))) returnDraft(view, text, answered);
 }
 
 async function submitEdit(view: ChatView, message: Message, typed: string): Promise<void> {
@@ -78,8 +81,8 @@ async function submitEdit(view: ChatView, message: Message, typed: string): Prom
 }
 
 /** Sends a text, now or at a later time. Answers whether it goes out; if not, the user has been told why. */
-export async function sendText(view: ChatView, text: string, at = 0, effect: string | null = null): Promise<boolean> {
-  if (at && !view.isSecret) return schedule(view, text, at);
+export async function sendText(view: ChatView, text: string, { schedule_at, ...how }: How = {}): Promise<boolean> {
+  if (schedule_at && !view.isSecret) return schedule(view, text, schedule_at);
   const { reply, quote } = takeReply(view);
   if (view.isSecret) return whisper(view, { type: 'text', text }, reply);
   const body: SendBody = {
@@ -87,9 +90,9 @@ export async function sendText(view: ChatView, text: string, at = 0, effect: str
     text,
     ...(reply && { reply_to: reply.id as number }),
     ...(quote && { quote }),
-    ...(effect && { effect }),
+    ...how,
   };
-  const sent = post(view, body, { effect, reply_to: refTo(reply, quote) });
+  const sent = post(view, body, { ...how, reply_to: refTo(reply, quote) });
   // The first sound takes a weak phone a tenth of a second: the row is painted before.
   after(32, () => beep('out'));
   return sent;

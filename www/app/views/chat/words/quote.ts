@@ -1,17 +1,16 @@
 import { ApiError } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { standsIn } from '#core/messages/plaintext';
 import type { Message } from '#core/types';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
-
-const MOST = 500;
 
 /** Asks which part of a message is to be quoted; null when none is. */
 export const pickQuote = async ({ text = '' }: Message): Promise<string | null> =>
   (await modal({
     title: 'Цитировать',
     text: 'Оставьте только ту часть текста, которую хотите процитировать',
-    html: html`<label class="field"><textarea rows="5" maxlength="${MOST}" placeholder=" ">${text.slice(0, MOST)}</textarea><span class="field-name">Цитата</span></label>`,
+    html: html`<label class="field"><textarea rows="5" maxlength="${LENGTHS.quote}" placeholder=" ">${text.slice(0, LENGTHS.quote)}</textarea><span class="field-name">Цитата</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
       {
