@@ -28,7 +28,9 @@ async function startAgain() {
     await service?.close();
     service = null;
     const { startService } = await vite.ssrLoadModule(join(folder, 'main.ts'));
+    const { takeCommands } = await vite.ssrLoadModule(join(folder, 'base/commands.ts'));
     service = await startService({ port, data: process.env.DATA });
+    takeCommands(service);
   } catch (error) {
     console.error('The service is not running:', error.message);
   }
@@ -45,3 +47,4 @@ vite.watcher.add(folder).on('all', (_event, file) => {
 });
 await vite.listen();
 vite.printUrls();
+if (service) console.log((await vite.ssrLoadModule(join(folder, 'base/commands.ts'))).helpOf(service));

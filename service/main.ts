@@ -5,7 +5,7 @@ import { findAreas } from './areas';
 import { findSession, noteUse } from './auth/sessions';
 import { restore } from './backups/restore';
 import { callers } from './base/callers';
-import { takeCommands } from './base/commands';
+import { helpOf, takeCommands } from './base/commands';
 import { Database } from './base/database';
 import type { Guests } from './base/guests';
 import { aloneIn, hold, instance } from './base/instance';
@@ -141,6 +141,7 @@ async function run(): Promise<void> {
     restore: RESTORE || undefined,
   });
   console.log(`Vantiro: ${running.url}`);
+  running.print(helpOf(running));
   takeCommands(running);
   // Whatever somebody sends, the others go on talking. Half of a change can't stay: its transaction is undone.
   process.on('uncaughtException', (error) => console.error(error));

@@ -25,8 +25,10 @@ export function obey(service: Service, line: string): string {
   const [name, ...words] = line.trim().split(/\s+/);
   const commands = commandsOf(service);
   if (!Object.hasOwn(commands, name)) return helpOf(service);
+  const { run, usage, about } = commands[name];
+  if (words.length < run.length - 1) return `${usage}: ${about}`;
   try {
-    return service.db.transaction(() => commands[name].run(service, ...words));
+    return service.db.transaction(() => run(service, ...words));
   } catch (error) {
     return error instanceof Error ? error.message : String(error);
   }
@@ -44,10 +46,9 @@ function inBackground(): boolean {
   return !!front && own !== front;
 }
 
-/** Listens to the console, and says how. */
+/** Listens to the console until the service ends. */
 export function takeCommands(service: Service): void {
-  service.print(helpOf(service));
-  const lines = createInterface({ input: process.stdin });
+  const lines = createInterface({ input: process.stdin, signal: service.signal });
   lines.on('line', (line) => {
     if (line.trim()) service.print(obey(service, line));
   });
