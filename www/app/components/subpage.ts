@@ -1,16 +1,26 @@
+import { privacyNow, setPrivacy } from '#core/account/changeme';
 import { bus } from '#core/bus';
 import { type Settings, saveSettings, settings } from '#core/settings';
-import { type Act, onActs } from '#kit/actions';
+import type { PrivacySettings } from '#core/types';
+import { type Act, onActs, showError } from '#kit/actions';
 import { type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
 import { flip, switchRow } from '#kit/rows';
 
-type Switch = { [K in keyof Settings]-?: Settings[K] extends boolean ? K : never }[keyof Settings];
+/** The names of those fields that are on or off. */
+type SwitchOf<T> = { [K in keyof T]-?: NonNullable<T[K]> extends boolean ? K : never }[keyof T];
+type Switch = SwitchOf<Settings>;
+type AccountSwitch = SwitchOf<PrivacySettings>;
+type Options = Parameters<typeof switchRow>[3];
 
 /** A switch of this device, by the name of its setting. It works on every `subPage`. */
-export const toggle = (key: Switch, label: string, options: Parameters<typeof switchRow>[3] = {}): Html =>
+export const toggle = (key: Switch, label: string, options?: Options): Html =>
   switchRow('toggle', label, settings[key], { ...options, id: key });
+
+/** The same for a switch of the account, which all its devices share. */
+export const accountToggle = (key: AccountSwitch, label: string, options?: Options): Html =>
+  switchRow('accountToggle', label, !!privacyNow()[key], { ...options, id: key });
 
 const flipSetting: Act = (element) => saveSettings({ [element.dataset.id as Switch]: flip(element) });
 
@@ -33,7 +43,10 @@ export function subPage(title: string, render: () => Html, acts: Record<string, 
     redraw(body, render());
     drawn?.(body);
   };
-  onActs(body, { toggle: flipSetting, ...acts });
+  const flipAccount: Act = (element) => {
+    setPrivacy(element.dataset.id as AccountSwitch, flip(element), draw).catch(showError);
+  };
+  onActs(body, { toggle: flipSetting, accountToggle: flipAccount, ...acts });
   for (const change of ['me:changed', 'settings'] as const) bus.on(change, draw, { signal });
   draw();
   return { body, signal, draw, close };
