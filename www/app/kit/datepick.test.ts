@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '/www/styles/index.css';
-import { birthField, fmtDate, pickDate } from './datepick';
+import { birthField, pickDate } from './datepick';
 import { $, $$ } from './html';
 import { momentField, momentText, pickMoment } from './moment';
 
@@ -16,7 +16,7 @@ test.each([
   ['2001-02-29', ''],
   ['', ''],
 ])('%j reads "%s"', (value, text) => {
-  expect(fmtDate(value)).toBe(text);
+  expect(birthField(value).textContent).toContain(text || 'Не указана');
   // What the field doesn't show must not be sent either.
   expect(birthField(value).value).toBe(text && value);
 });

@@ -17,12 +17,6 @@ const format = ({ year, month, day }: Day): string => [year, two(month), two(day
 
 const age = ({ year, month, day }: Day): string => ageText(yearsSince(year, month, day));
 
-/** "5 марта 1990" for "1990-03-05". */
-export function fmtDate(value: string): string {
-  const date = parse(value);
-  return date ? inWords(date) : '';
-}
-
 export interface DateField extends HTMLElement {
   /** "YYYY-MM-DD" or empty. */
   value: string;

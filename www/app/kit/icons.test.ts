@@ -1,20 +1,17 @@
 import { expect, test } from 'vitest';
 import { $, h } from './html';
-import { hasIcon, icon } from './icons';
+import { icon } from './icons';
 
 test('an unknown name draws the sign for information and keeps its own', () => {
   const path = (name: string) => $('path', h(icon(name)))?.getAttribute('d');
   const unknown: string = 'no"such';
-  expect(hasIcon(unknown)).toBe(false);
-  expect(hasIcon('toString')).toBe(false);
-  expect(path(unknown)).toBe(path('info'));
+  for (const name of [unknown, 'toString']) expect(path(name)).toBe(path('info'));
   expect(h(icon(unknown)).dataset.i).toBe(unknown);
 });
 
 test('icons that load later appear where they were already drawn', async () => {
   const drawing = h(icon('fingerprint', 40));
   document.body.append(drawing);
-  expect(hasIcon('fingerprint')).toBe(true);
   const width = () => $<HTMLElement & SVGGraphicsElement>('use', drawing)!.getBBox().width;
   await expect.poll(width).toBeGreaterThan(10);
   drawing.remove();

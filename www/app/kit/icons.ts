@@ -11,8 +11,6 @@ const later: ReadonlySet<string> = new Set(LATER);
 const VERIFIED =
   '<path fill="#2a9df4" d="M23,12L20.56,9.22L20.9,5.54L17.29,4.72L15.4,1.54L12,3L8.6,1.54L6.71,4.72L3.1,5.53L3.44,9.21L1,12L3.44,14.78L3.1,18.47L6.71,19.29L8.6,22.47L12,21L15.4,22.46L17.29,19.28L20.9,18.46L20.56,14.78L23,12Z"/><path fill="none" stroke="#fff" stroke-width="2.2" stroke-linecap="round" stroke-linejoin="round" d="m8.3 12.3 2.5 2.5 5-5.2"/>';
 
-export const hasIcon = (name: string): name is IconName => Object.hasOwn(ICONS, name) || later.has(name) || name === 'verified';
-
 export function icon<N extends string>(name: Name<N>, size = 24, cls = ''): Html {
   if (name === 'verified') return svg(`ic ic-verified ${cls}`, '', size, VERIFIED);
   const mark = ` data-i="${esc(name)}"`;

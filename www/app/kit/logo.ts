@@ -24,7 +24,3 @@ export function logoSvg(size = 40): Html {
     <path ${mark} fill="#ff6a00" opacity=".55" filter="url(#${id}f)"/><path ${mark} fill="url(#${id}c)"/>
     <rect x="6" y="6" width="1012" height="1012" rx="224" fill="none" stroke="#ff6a00" stroke-opacity=".35" stroke-width="6"/></svg>`);
 }
-
-/** The bare mark in the colour of the text around it. */
-export const markSvg = (size = 24): Html =>
-  trusted(`<svg class="ic" width="${size}" height="${size}" viewBox="-4 -4 108 108" aria-hidden="true"><path d="${LOGO_PATH}"/></svg>`);

@@ -1,4 +1,4 @@
-import { clear, del, entries, get } from 'idb-keyval';
+import { clear, entries, get } from 'idb-keyval';
 import { ignore } from '../async';
 import { isCurrent } from '../net/session';
 import { openStore } from './database';
@@ -57,8 +57,6 @@ export async function cedit<T>(key: string, edit: (value: T) => T): Promise<void
     };
   }).catch(ignore);
 }
-
-export const cdel = (key: string): Promise<void> => del(key, store).catch(ignore);
 
 /** Forgets the messages of a chat, with those of its topics. */
 export const cdelMessages = (chatId: number): Promise<void> =>

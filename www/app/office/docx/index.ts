@@ -1,3 +1,2 @@
 export { docxToHtml } from './read';
 export { htmlToDocx } from './write';
-export { colorHex } from './write/format';

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { readZip } from '../zip';
-import { colorHex, htmlToDocx } from '.';
+import { htmlToDocx } from '.';
+import { colorHex } from './write/format';
 
 const PIXEL = 'data:image/gif;base64,R0lGODlhAgADAIAAAAAAAP///yH5BAAAAAAALAAAAAACAAMAAAIChF8AOw==';
 const DRAWING = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>')}`;

@@ -1,3 +1,3 @@
-export { inflateRaw, MOST_BYTES } from './inflate';
+export { MOST_BYTES } from './inflate';
 export { type Packed, readZip, type ZipEntry } from './read';
 export { writeZip } from './write';

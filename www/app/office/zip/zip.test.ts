@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { inflateRaw, readZip, writeZip } from '.';
+import { readZip, writeZip } from '.';
+import { inflateRaw } from './inflate';
 import members from './members.zip?url';
 
 const DAMAGED = 'Файл повреждён или это не документ Office';

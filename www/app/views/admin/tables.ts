@@ -135,8 +135,6 @@ export const TIERS = {
   legendary: 'Легендарный',
 } as const satisfies Partial<Record<GiftTier, string>>;
 
-export const tabName = (key: string): string => (Object.hasOwn(TABS, key) ? TABS[key as TabKey].title : key);
-
 /** The version after this one: "1.9.9" is followed by "1.9.10". */
 export function bump(version: string | null | undefined): string {
   const parts = (version || '1.0.0').split('.').map((part) => Number.parseInt(part, 10) || 0);

@@ -19,7 +19,7 @@ export const openChannelManager = opens(async () => (await import('./channels/ma
 /** Public servers, by game and topic. */
 export const openCatalog = opens(async () => (await import('./catalog/catalog')).openCatalog);
 
-/** What the user is doing, for those who share a server with them. */
+/** What the user is doing, for those who share a server with them. No screen leads there yet. */
 export const openActivity = opens(async () => (await import('./people/activityeditor')).openActivity);
 
 /** What every member of a server may do. */

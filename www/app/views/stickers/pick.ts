@@ -1,6 +1,7 @@
 import { emojiTable } from '#components/emojitable';
 import { sheet } from '#kit/sheet';
 
+/** No screen asks for it yet. */
 export function pickEmoji(title = 'Выберите эмодзи'): Promise<string | null> {
   return new Promise((resolve) => {
     let picked: string | null = null;

@@ -9,5 +9,5 @@ export const addToStickers = async (url: string): Promise<void> => (await load()
 
 export const saveGif = async (media: PictureMedia): Promise<void> => (await load()).saveGif(media);
 
-/** Lets the user choose one emoji of all that there are; null when they choose none. */
+/** Lets the user choose one emoji of all that there are; null when they choose none. No screen asks for it yet. */
 export const pickEmoji = async (title?: string): Promise<string | null> => (await import('./pick')).pickEmoji(title);

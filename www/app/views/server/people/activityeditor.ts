@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import type { ActivityStatus } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
@@ -27,7 +28,7 @@ const HOURS: [string, string][] = [
 const PATH = '/api/me/activity';
 type Answer = { activity: ActivityStatus | null };
 
-/** Says what the user is doing, for those who are on a server with them. */
+/** Says what the user is doing, for those who are on a server with them. No screen leads here yet. */
 export async function openActivity(): Promise<void> {
   const wanted = stillWanted();
   const { activity } = await api.get<Answer>(PATH).catch((): Answer => ({ activity: null }));
@@ -51,7 +52,7 @@ export async function openActivity(): Promise<void> {
           </div>`
         }
         <div class="chips" role="radiogroup" aria-label="Что вы делаете">${kinds}</div>
-        ${field('name', 'Во что играете / что делаете', { value: own?.name, max: 64 })}
+        ${field('name', 'Во что играете / что делаете', { value: own?.name, max: LENGTHS.activity })}
         <div class="chips">${POPULAR.map((name) => html`<button type="button" class="chip" data-act="game" data-id="${name}">${name}</button>`)}</div>
         ${selectField('hours', 'Сколько показывать', HOURS)}
         ${

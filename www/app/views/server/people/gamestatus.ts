@@ -51,7 +51,7 @@ export function setDetectsGames(on: boolean): void {
   gameDetect(on);
 }
 
-/** Begins to tell what is played, if the user lets it. */
+/** Begins to tell what is played, if the user lets it. Nothing calls it yet, as no screen lets them decide (`activityeditor.ts`). */
 export function initActivity(): void {
   if (!hasNative('setGameDetect')) return;
   gameDetect(detectsGames());

@@ -36,7 +36,10 @@ const BODY = html`
     </section>
   </div>`;
 
-/** Opens the page of a bot whose program is a single file. `onChange` runs when it closes. */
+/**
+ * Opens the page of a bot whose program is a single file. `onChange` runs when it closes. No screen leads here: the studio opens
+ * those bots, too.
+ */
 export function openScript(bot: StudioBot, onChange?: () => void): void {
   const body = h(BODY);
   const entry = page({
