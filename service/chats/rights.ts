@@ -63,6 +63,9 @@ export type Topic = TopicFields & { id: number };
 export const topicOf = ({ forum }: ChatRow, { topic_id }: { topic_id?: number | null }): number | undefined =>
   forum === undefined ? undefined : (topic_id ?? 0);
 
+/** What a topic is called. The general one has a name of its own only once somebody gave it one. */
+export const topicName = ({ server }: ChatRow, { title }: TopicFields): string => title ?? (server ? 'общий' : 'Общее');
+
 /** Rights in one chat. What they rest on is read once, so that asking for thousands of people stays cheap. */
 export class ChatRights {
   private knownRoles?: Map<number, RoleRow>;

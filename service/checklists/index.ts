@@ -64,6 +64,7 @@ function start(service: Service): void {
     if (adds) events.tell('saying', { chat, member, topic_id: message.topic_id, text: String(body.text), isNew: false });
     const now = db.change('messages', message, { media: { ...media, items: changed } });
     tellReaders(service, message, 'message_edit', messageForEach(service, now));
+    if (adds) events.tell('worded', now);
   };
   routes.keyed('POST /api/messages/:id/checklist', change, (_, { me, id }) =>
     messageFor(service, seenMessage(service, id, me).message, me.id),

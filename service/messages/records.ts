@@ -75,7 +75,7 @@ function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, vie
 
 function view(service: Service, message: MessageRow, reader: number): MessageView {
   const { db } = service;
-  const { sender_id, reply, ...fields } = message;
+  const { sender_id, reply, found_by: _, ...fields } = message;
   const chat = db.get('chats', message.chat_id) as ChatRow;
   const record: Message = { ...fields, reactions: message.reactions ?? [], sender: null };
   const made = { record, message, reader, personal: false };

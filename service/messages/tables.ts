@@ -16,6 +16,8 @@ export interface MessageRow
   views?: number;
   /** Which send it came from. */
   key?: string;
+  /** By which words it is found, besides those of its text. They don't travel. */
+  found_by?: string | null;
 }
 
 /** A message that somebody deleted for themselves. */
@@ -107,4 +109,5 @@ export const steps: Step[] = [
   'CREATE INDEX messages_by_sender ON messages (sender_id, chat_id, created_at) WHERE sender_id IS NOT NULL',
   // For those who close their account.
   'CREATE INDEX hidden_by_user ON hidden (user_id)',
+  'ALTER TABLE messages ADD COLUMN found_by TEXT',
 ];

@@ -1,15 +1,13 @@
-import type { FoundMessage, TagCount } from '../../www/app/core/types';
+import type { TagCount } from '../../www/app/core/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
-import { chatFaceFor } from '../chatlist/records';
 import { seenChat } from '../chats/access';
-import type { ChatRow } from '../chats/tables';
 import { taggedPosts } from '../feed/tagged';
-import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { tagsOf } from '../messages/tags';
 import { visibleIn } from '../messages/visible';
 import type { UserRow } from '../people/tables';
+import { foundFor, open } from './found';
 
 const PAGE = 30;
 
@@ -71,14 +69,9 @@ export function hashtags(service: Service): void {
       JOIN messages ON messages.id = tags.message_id
       LEFT JOIN members ON members.chat_id = tags.chat_id AND members.user_id = ${me.id}
       WHERE tags.chat_id IN (SELECT value FROM json_each(${chats}))
-        AND tag = ${tag} AND message_id < ${before} AND ${visibleIn(service, me.id, chats)}
+        AND tag = ${tag} AND message_id < ${before} AND (${scope === 'chat'} OR ${open(query)}) AND ${visibleIn(service, me.id, chats)}
       ORDER BY message_id DESC LIMIT ${PAGE}`;
-    const items = found.map(
-      (message): FoundMessage => ({
-        ...messageFor(service, message, me.id),
-        chat: chatFaceFor(service, db.get('chats', message.chat_id) as ChatRow, me.id),
-      }),
-    );
+    const items = found.map((message) => foundFor(service, message, me.id));
     return { items, next: items.length === PAGE ? items.at(-1)?.id : null };
   });
 }

@@ -1,12 +1,12 @@
 import { PER_PAGE } from '../../www/app/core/limits';
-import { folded } from '../../www/app/core/messages/plaintext';
+import { folded, isSearched } from '../../www/app/core/messages/plaintext';
 import type { FoundMessage } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
-import { anyWith, wordIndex } from '../base/words';
-import { chatFaceFor, chatFor } from '../chatlist/records';
+import { anyWith, emojiWords, widerWordIndex, wordIndex } from '../base/words';
+import { chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import type { ChatRow } from '../chats/tables';
 import { messageFor } from '../messages/records';
@@ -17,10 +17,14 @@ import { calledSo } from '../people/labels';
 import { bare, chatByName, userByName } from '../people/names';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { foundBy, foundFor, open } from './found';
 import { hashtags } from './hashtags';
 
 /** In so many chats, the index of words looks by itself. */
 const MOST_NAMED = 200;
+
+/** A pattern for texts among which are all with emoji. */
+const HAS_EMOJI = '*[©®\u203C-\u{1FBFF}]*';
 
 const steps: Step[] = [
   `${wordIndex('messages', ['text', 'chat_id'])}
@@ -35,14 +39,26 @@ const steps: Step[] = [
     for (const { id, chat_id, text } of db.all<MessageRow>`SELECT id, chat_id, text FROM messages WHERE text LIKE '%#%'`)
       for (const tag of tagsOf(text)) db.add('tags', { chat_id, tag, message_id: id });
   },
+  widerWordIndex('messages', ['text', 'chat_id'], 'found_by'),
+  (db) => {
+    for (const message of db.all<MessageRow>`SELECT * FROM messages WHERE type <> 'text' OR text GLOB ${HAS_EMOJI}`) {
+      const found_by = foundBy(message);
+      if (found_by) db.run`UPDATE messages SET found_by = ${found_by} WHERE id = ${message.id}`;
+    }
+  },
 ];
 
 const asked = (query: URLSearchParams): string => (query.get('q') ?? '').trim();
 
 function start(service: Service): void {
-  const { db, routes } = service;
+  const { db, events, routes } = service;
 
   hashtags(service);
+
+  events.on('worded', (message) => {
+    const found_by = foundBy(message);
+    db.run`UPDATE messages SET found_by = ${found_by} WHERE id = ${message.id} AND found_by IS NOT ${found_by}`;
+  });
 
   routes.on('GET /api/users/search', ({ me, query }) => {
     const q = folded(bare(asked(query)));
@@ -73,7 +89,7 @@ function start(service: Service): void {
 
   /** What somebody finds in some of their chats, the newest first: a page, or the one `before` a message. */
   const find = (me: UserRow, q: string, chats: number[], before = Number.MAX_SAFE_INTEGER): MessageRow[] => {
-    const words = anyWith(q, 'text');
+    const words = anyWith([q, ...emojiWords(q)].join(' '), 'text');
     if (!words || !chats.length) return [];
     // Each further chat makes every step of the search longer; with many, their rows are looked up instead.
     const here = chats.length > MOST_NAMED ? '' : ` AND chat_id : (${chats.map((id) => `"${id}"`).join(' OR ')})`;
@@ -82,6 +98,7 @@ function start(service: Service): void {
       JOIN messages ON messages.id = messages_words.rowid
       JOIN members ON members.chat_id = messages.chat_id AND members.user_id = ${me.id}
       WHERE messages_words MATCH ${words + here}
+        AND (${!!here} OR messages.chat_id IN (SELECT value FROM json_each(${chats})))
         AND messages_words.rowid < ${before} AND messages.type NOT IN ('system', 'enc') AND ${visibleIn(service, me.id, chats)}
       ORDER BY messages_words.rowid DESC
       LIMIT ${PER_PAGE.found}`;
@@ -89,12 +106,9 @@ function start(service: Service): void {
 
   routes.on('GET /api/search/messages', ({ me, query }): FoundMessage[] => {
     const q = asked(query);
-    if (q.length < 2) return [];
-    const chats = db.values<number>`SELECT chat_id FROM members WHERE user_id = ${me.id}`;
-    return find(me, q, chats).map((message) => ({
-      ...messageFor(service, message, me.id),
-      chat: chatFaceFor(service, db.get('chats', message.chat_id) as ChatRow, me.id),
-    }));
+    if (!isSearched(q)) return [];
+    const chats = db.values<number>`SELECT chat_id FROM members WHERE user_id = ${me.id} AND ${open(query)}`;
+    return find(me, q, chats).map((message) => foundFor(service, message, me.id));
   });
 
   routes.on('GET /api/chats/:id/search', ({ me, id, query }) => {

@@ -3,7 +3,7 @@ import type { Service } from '../base/service';
 import { sql } from '../base/sql';
 import { tellChat } from '../chats/members';
 import type { ChatRights, Topic as TopicRow } from '../chats/rights';
-import { heldBack } from '../chats/rights';
+import { heldBack, topicName } from '../chats/rights';
 import type { MemberRow, TopicPlaceRow } from '../chats/tables';
 import { isNews, MOST_UNREAD } from '../messages/news';
 import { messageFor } from '../messages/records';
@@ -56,7 +56,7 @@ export function topicsFor(service: Service, rights: ChatRights, member: MemberRo
     return {
       ...topic,
       overwrites: orders ? topic.overwrites : undefined,
-      title: topic.title ?? (chat.server ? 'общий' : 'Общее'),
+      title: topicName(chat, topic),
       general: !topic.id,
       muted: !!places.get(topic.id)?.muted,
       unread: unread.get(topic.id) ?? 0,

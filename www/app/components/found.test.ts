@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { excerpt, highlight } from './found';
+import type { Message } from '#core/types';
+import { h, html } from '#kit/html';
+import { foundWords, highlight } from './found';
 
 test.each<[string, string, string, boolean?]>([
   ['Привет <b>мир</b>', 'мир', 'Привет &lt;b&gt;<mark>мир</mark>&lt;/b&gt;'],
@@ -12,10 +14,18 @@ test.each<[string, string, string, boolean?]>([
   expect(highlight(text, query, whole).toString()).toBe(marked);
 });
 
-test('a long text shows the piece around its first match', () => {
-  const text = `${'а'.repeat(300)}слово${'б'.repeat(95)}`;
-  expect(excerpt(text, 'слово')).toBe(text.slice(270, 420));
-  expect(excerpt(text, 'нет такого')).toBe(text.slice(0, 150));
-  expect(excerpt('коротко', 'о')).toBe('коротко');
-  expect(excerpt(`${'😀'.repeat(60)},слово${'😀'.repeat(80)}`, 'слово')).toBe(`${'😀'.repeat(14)},слово${'😀'.repeat(57)}`);
+test.each<[string, Partial<Message>, string, string]>([
+  [
+    'a long text, from a whole word on',
+    { text: `${'старый '.repeat(40)}маяк${' горит'.repeat(30)}` },
+    'маяк',
+    `…${'старый '.repeat(4)}маяк${' горит'.repeat(19)} г`,
+  ],
+  ['half an emoji at an end', { text: `${'😀'.repeat(60)},маяк${'😀'.repeat(80)}` }, 'маяк', `…${'😀'.repeat(14)},маяк${'😀'.repeat(58)}`],
+  ['words that stand apart', { text: `Горит ${'и '.repeat(100)}маяк` }, 'маяк горит', `…${'и '.repeat(14)}маяк`],
+  ['the name of a file with other words', { type: 'file', text: 'Держи', media: { name: 'маяк.pdf' } }, 'маяк', '📎 маяк.pdf'],
+  ['words beside a file', { type: 'file', text: 'Вот маяк', media: { name: '1.pdf' } }, 'маяк', 'Вот маяк'],
+])('a hit shows %s', (_, fields, query, shown) => {
+  const row = foundWords({ id: 1, chat_id: 1, created_at: 1, type: 'text', ...fields }, query);
+  expect(h(html`<p>${row}</p>`).textContent).toBe(shown);
 });

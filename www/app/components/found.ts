@@ -1,15 +1,16 @@
 import { bus } from '#core/bus';
 import { firstWord, shortTime } from '#core/format';
-import { folded } from '#core/messages/plaintext';
+import { folded, plainText } from '#core/messages/plaintext';
+import { previewText } from '#core/messages/preview';
 import { state } from '#core/state';
-import type { Face, FoundMessage } from '#core/types';
+import type { Face, FoundMessage, Message } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { esc, type Html, html, trusted } from '#kit/html';
-import { isUnlocked } from '#screens';
+import { isUnlocked, openChat } from '#screens';
 import './found.css';
 
 /** The piece of a long text around the first match. */
-export function excerpt(text: string, query: string): string {
+function excerpt(text: string, query: string): string {
   if (text.length <= 120) return text;
   const at = Math.max(0, folded(text).indexOf(folded(query)) - 30);
   // Half an emoji at an end would show as a sign for something broken.
@@ -27,6 +28,15 @@ export function highlight(text: string, query: string, whole = false): Html {
   const pattern = query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/[её]/gi, '[её]') + (whole ? '(?![\\p{L}\\p{N}_])' : '');
   const parts = query ? text.split(new RegExp(`(${pattern})`, 'giu')) : [text];
   return trusted(parts.map((part, i) => (i % 2 ? `<mark>${esc(part)}</mark>` : esc(part))).join(''));
+}
+
+/** Where the words stand in a message, or what it is when they are in the name of its file, in a poll, in a list. */
+export function foundWords(message: Message, query: string): Html {
+  const text = plainText(message.text);
+  // The words may stand apart from each other.
+  const part = [query, ...query.split(/\s+/)].find((words) => folded(text).includes(folded(words)));
+  if (part || message.type === 'text') return highlight(around(text, part ?? query), part ?? query);
+  return highlight(previewText({ ...message, text: '' }), query);
 }
 
 interface Found {
@@ -50,14 +60,23 @@ export const foundRow = ({ face, size = 44, title, when, by, words }: Found): Ht
   </button>`;
 
 /** The row of one that was found among many chats. */
-export const foundInChats = ({ chat, sender, created_at }: FoundMessage, words: Html): Html =>
+export const foundInChats = ({ chat, topic, sender, created_at }: FoundMessage, words: Html): Html =>
   foundRow({
     face: (chat.type === 'private' && !chat.saved && chat.peer) || chat,
-    title: chat.title,
+    title: topic ? `${chat.title} · ${topic}` : chat.title,
     when: shortTime(created_at),
     by: chat.type !== 'private' && chat.type !== 'channel' && sender && firstWord(sender.name),
     words,
   });
+
+/** Opens the chat at the message, in its own topic where there are some. */
+export function openFound({ id, chat_id, topic_id, chat }: FoundMessage): Promise<void> {
+  const { forum } = state.chats.get(chat_id) ?? chat;
+  return openChat(chat_id, null, { jumpTo: id ?? undefined, topic: forum ? (topic_id ?? 0) : undefined });
+}
+
+/** Has the service look into chats behind a code, too, as long as they are open on this device. */
+export const lockedToo = (): string => (isUnlocked() ? '&locked=1' : '');
 
 /** Nothing of a hidden chat is ever found, and of a locked one only after its code. */
 export function mayBeFound(chatId: number): boolean {

@@ -7,6 +7,8 @@ interface Kind<T extends MessageType> {
   label?(media: MediaOf[T]): string;
   /** The label says it all, whatever the text. */
   uncaptioned?: true;
+  /** People look for it by what it is called, or asks. */
+  named?: true;
   /** Its words can be changed later. */
   edit?: true;
   /** Its file can be kept. */
@@ -20,24 +22,24 @@ const GAMES: Record<string, string> = { ttt: 'Крестики-нолики', rp
 /** What can be done with each kind of message, in the client and in the service alike. */
 const KINDS: { [T in MessageType]: Kind<T> } = {
   album: { label: () => '🖼 Альбом', edit: true },
-  audio: { label: ({ title, name }) => `🎵 ${title ?? name ?? 'Аудио'}` },
+  audio: { label: ({ title, name }) => `🎵 ${title ?? name ?? 'Аудио'}`, named: true },
   call: {},
   chat_sale: { label: ({ title, price }) => `👑 Продажа ${quoted(title ?? '')} · ${coins(price)}`, stays: true },
-  checklist: { label: ({ title }) => `☑️ ${title ?? 'Чек-лист'}`, uncaptioned: true },
-  contact: { label: ({ name }) => `👤 Контакт: ${name ?? ''}` },
+  checklist: { label: ({ title }) => `☑️ ${title ?? 'Чек-лист'}`, named: true, uncaptioned: true },
+  contact: { label: ({ name }) => `👤 Контакт: ${name ?? ''}`, named: true },
   dice: { label: ({ emoji, value }) => `${emoji ?? '🎲'} ${value ?? ''}` },
   enc: { label: () => '🔒 Секретное сообщение', uncaptioned: true, stays: true },
-  file: { label: ({ name }) => `📎 ${name ?? 'Файл'}`, edit: true, save: true },
+  file: { label: ({ name }) => `📎 ${name ?? 'Файл'}`, named: true, edit: true, save: true },
   game: { label: ({ game, title }) => `🎮 ${own(GAMES, game) ?? title ?? 'Игра'}` },
   gif: { label: () => 'GIF', save: true },
   gift: { label: ({ emoji, name }) => `${emoji ?? '🎁'} Подарок ${quoted(name ?? '')}`, stays: true },
-  giveaway: { label: ({ title }) => `🎁 Розыгрыш: ${title ?? ''}`, uncaptioned: true, stays: true },
+  giveaway: { label: ({ title }) => `🎁 Розыгрыш: ${title ?? ''}`, named: true, uncaptioned: true, stays: true },
   giveaway_result: { label: ({ title }) => `🏆 Итоги розыгрыша: ${title ?? ''}`, uncaptioned: true },
   image: { label: () => '🖼 Фото', edit: true, save: true },
   import_req: { label: ({ source }) => `📥 Перенос истории из ${source === 'telegram' ? 'Telegram' : 'WhatsApp'}`, stays: true },
-  invoice: { label: ({ title }) => `🧾 Счёт: ${title ?? ''}`, stays: true },
-  location: { label: ({ live }) => (live ? '📍 Трансляция геопозиции' : '📍 Геопозиция') },
-  poll: { label: ({ question }) => `📊 ${question ?? 'Опрос'}` },
+  invoice: { label: ({ title }) => `🧾 Счёт: ${title ?? ''}`, named: true, stays: true },
+  location: { label: ({ live }) => (live ? '📍 Трансляция геопозиции' : '📍 Геопозиция'), named: true },
+  poll: { label: ({ question }) => `📊 ${question ?? 'Опрос'}`, named: true },
   sticker: { label: ({ emoji }) => `${emoji ?? ''} Стикер` },
   system: { stays: true },
   text: { edit: true },
@@ -89,3 +91,14 @@ export function labelOf({ type, media }: Partial<Any>, caption = ''): string {
   if (words === undefined) return caption;
   return caption && !uncaptioned ? `${words.split(' ')[0]} ${caption}` : words;
 }
+
+const NAMES = ['description', 'name', 'performer', 'question', 'text', 'title'];
+
+const namesIn = (media: object): string[] =>
+  Object.entries(media).flatMap(([key, value]) => {
+    if (typeof value === 'string') return NAMES.includes(key) ? value : [];
+    return value && typeof value === 'object' ? namesIn(value) : [];
+  });
+
+/** What a message is called beside its text: its file, its question with the answers, its list. Nothing of what is to be bought first. */
+export const namesOf = ({ type, media, price = 0 }: Any): string[] => (kindOf(type).named && media && !(price > 0) ? namesIn(media) : []);

@@ -18,6 +18,9 @@ export function plainText(text: unknown): string {
 /** A text as searches compare it: in any letter case, and with "ё" or without, as people type it. */
 export const folded = (text: string): string => text.toLowerCase().replaceAll('ё', 'е');
 
+/** Whether messages are searched for these words: one letter stands in nearly all, one emoji doesn't. */
+export const isSearched = (query: string): boolean => query.length > 1 || emojiCount(query) > 0;
+
 const letters = (text: string): string => text.replace(/[*_~`|>[\]\s]/g, '');
 
 /** Whether a part that was picked from a text still stands in it, whatever the markup. */

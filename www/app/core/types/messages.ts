@@ -114,6 +114,8 @@ export interface Scheduled extends Pick<Message, 'chat_id' | 'type' | 'text' | '
 /** A message found by the search, with the chat it stands in. */
 export interface FoundMessage extends Message {
   chat: Pick<Chat, 'id' | 'type' | 'title' | 'saved' | 'forum' | 'peer' | 'avatar' | 'avatar_video' | 'color'>;
+  /** What its topic is called, where the chat has some. */
+  topic?: string;
 }
 
 export interface TagCount {

@@ -1,11 +1,11 @@
-import { excerpt, foundInChats, highlight, keepCovered, mayBeFound } from '#components/found';
+import { foundInChats, foundWords, keepCovered, lockedToo, mayBeFound, openFound } from '#components/found';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chats/order';
 import { plural } from '#core/format';
-import { folded, plainText } from '#core/messages/plaintext';
+import { folded, isSearched } from '#core/messages/plaintext';
 import { untilAnswered } from '#core/net/untilanswered';
 import { state } from '#core/state';
 import type { Chat, User } from '#core/types';
@@ -101,8 +101,9 @@ export function bindSearch(tab: HTMLElement): void {
     const q = encodeURIComponent(query);
     // What is known on the device is worth more than a fault: the rest follows when there is a connection.
     const lasting = <T>(ask: () => Promise<T>) => (own.length ? untilAnswered(ask, signal) : ask());
-    const texts =
-      query.length < 2 ? [] : lasting(() => api.get(`/api/search/messages?q=${q}`, { as: answers.foundMessages, signal })).catch(() => []);
+    const texts = isSearched(query)
+      ? lasting(() => api.get(`/api/search/messages?q=${q}${lockedToo()}`, { as: answers.foundMessages, signal })).catch(() => [])
+      : [];
     let strange: Chat[];
     let people: User[];
     try {
@@ -126,8 +127,8 @@ export function bindSearch(tab: HTMLElement): void {
     const listed = add({
       title: 'Сообщения',
       items: messages,
-      row: (message) => foundInChats(message, highlight(excerpt(plainText(message.text), query), query)),
-      open: (message) => openChat(message.chat_id, null, { jumpTo: message.id ?? undefined }),
+      row: (message) => foundInChats(message, foundWords(message, query)),
+      open: openFound,
       counted: true,
     });
     if (listed) {

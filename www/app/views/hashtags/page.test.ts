@@ -33,11 +33,28 @@ test('results of an earlier place never show, and nothing of chats that are hidd
   const late = await service.next('GET /api/hashtags/search');
   expect(late.path).toContain('scope=chats');
   early.answer({ items: [found(1, '#море')], next: null });
-  // A page of which nothing may show isn't the end.
-  late.answer({ items: [found(2, '#море'), found(3, '#море')], next: 50 });
-  const older = await service.next('GET /api/hashtags/search');
-  expect(older.path).toContain('before=50');
-  older.answer({ items: [2, 3, 4].map((id) => found(id, 'Едем на #море')), next: 40 });
+  late.answer({ items: [2, 3, 4].map((id) => found(id, 'Едем на #море')), next: 40 });
   await vi.waitFor(() => expect(rows()).toEqual(['Чат 4']));
   expect($('.tags-count')!.textContent).toBe('Больше 1 результат');
+});
+
+test('the first place that has something opens by itself; where the user looks, they stay', async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  const answer = async (scope: string, more: object = {}) =>
+    (await service.next(`GET /api/hashtags/search?tag=${encodeURIComponent('мол')}&scope=${scope}`)).answer({
+      items: [],
+      next: null,
+      ...more,
+    });
+  const chosen = () => $('[role="tab"][aria-selected="true"]')!.textContent;
+  openHashtag('#мол');
+  await answer('chats');
+  await answer('channels');
+  await answer('feed', { posts: [{ id: 1, author: { id: 5, name: 'Вера' }, created_at: 1, text: 'Тихий #мол', media: [] }] });
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Тихий #мол'));
+  expect(chosen()).toBe('Лента');
+  $('[data-value="channels"]')!.click();
+  await answer('channels');
+  await vi.waitFor(() => expect($('.tags-count')!.textContent).toBe('Ничего не найдено'));
+  expect(chosen()).toBe('Каналы');
 });

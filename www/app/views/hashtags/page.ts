@@ -1,4 +1,4 @@
-import { foundInChats, highlight, keepCovered, mayBeFound } from '#components/found';
+import { foundInChats, highlight, keepCovered, lockedToo, mayBeFound, openFound } from '#components/found';
 import { postList } from '#components/posts/list';
 import { foundMessages, posts } from '#core/answers';
 import { api } from '#core/api';
@@ -12,8 +12,7 @@ import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { type Page, remoteList } from '#kit/remotelist';
 import { emptyState } from '#kit/states';
-import { type Pane, tabs } from '#kit/tabs';
-import { openChat } from '#screens';
+import { type Pane, type Tabs, tabs } from '#kit/tabs';
 import './hashtags.css';
 
 const SCOPES = {
@@ -55,26 +54,37 @@ export function openHashtag(given: string, chatId?: number | null): void {
     $('.tags-count', el)!.textContent = text;
   };
 
+  const offered = (Object.keys(SCOPES) as Scope[]).filter((scope) => scope !== 'chat' || context);
+  let places: Tabs<Scope> | undefined;
+  /** The place where something is looked for, one after the other, until there is something or the user chooses. */
+  let trying: Scope | undefined = offered[0];
+  const tryNext = () => {
+    const next = offered[offered.indexOf(trying as Scope) + 1];
+    trying = next;
+    places?.show(next ?? offered[0]);
+  };
+
   const draw = (scope: Scope) => (pane: HTMLElement, signal: AbortSignal) => {
     let count = 0;
     say('Поиск…');
+    if (scope !== trying) trying = undefined;
     /** The next of what `take` finds in the answers. */
     const find = async <T>(take: (answer: Answer) => readonly T[], after?: Cursor): Promise<Page<T, Cursor>> => {
-      let next: Answer['next'] = after;
-      let found: readonly T[];
-      // A page may hold nothing but messages of chats that are hidden: behind it lies more.
-      do {
-        const where = new URLSearchParams({
-          tag,
-          scope,
-          ...(chatId && { chat_id: String(chatId) }),
-          ...(next && { before: String(next) }),
-        });
-        const answer = await api.get(`/api/hashtags/search?${where}`, { as: checkAnswer, signal });
-        found = take(answer);
-        next = answer.next;
-      } while (next && !found.length);
+      const where = new URLSearchParams({
+        tag,
+        scope,
+        ...(chatId && { chat_id: String(chatId) }),
+        ...(after && { before: String(after) }),
+      });
+      const answer = await api.get(`/api/hashtags/search?${where}${lockedToo()}`, { as: checkAnswer, signal });
+      const { next } = answer;
+      const found = take(answer);
       if (signal.aborted) return { items: [] };
+      if (found.length) trying = undefined;
+      else if (trying) {
+        tryNext();
+        return { items: [] };
+      }
       count = (after ? count : 0) + found.length;
       const results = plural(count, 'результат', 'результата', 'результатов');
       say(count ? `${next ? 'Больше ' : ''}${results}` : 'Ничего не найдено');
@@ -92,13 +102,6 @@ export function openHashtag(given: string, chatId?: number | null): void {
     keepCovered(list, signal);
   };
 
-  const offered = (Object.keys(SCOPES) as Scope[]).filter((scope) => scope !== 'chat' || context);
   const panes = Object.fromEntries(offered.map((scope): [Scope, Pane] => [scope, { label: SCOPES[scope].label, draw: draw(scope) }]));
-  tabs($('.tags-found', el)!, panes as Record<Scope, Pane>, { label: 'Где искать', segments: true, signal });
-}
-
-/** Opens the chat at the message, in its own topic where there are some. */
-function openFound({ id, chat_id, topic_id, chat }: FoundMessage): Promise<void> {
-  const { forum } = state.chats.get(chat_id) ?? chat;
-  return openChat(chat_id, null, { jumpTo: id ?? undefined, topic: forum ? (topic_id ?? 0) : undefined });
+  places = tabs($('.tags-found', el)!, panes as Record<Scope, Pane>, { label: 'Где искать', segments: true, signal });
 }

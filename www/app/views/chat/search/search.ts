@@ -1,11 +1,12 @@
-import { around, foundRow, highlight } from '#components/found';
+import { foundRow, foundWords } from '#components/found';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { dayLabel } from '#core/format';
 import { PER_PAGE } from '#core/limits';
-import { folded, plainText } from '#core/messages/plaintext';
-import { previewText } from '#core/messages/preview';
+import { namesOf } from '#core/messages/kinds';
+import { folded } from '#core/messages/plaintext';
 import { faceOf } from '#core/people/presence';
+import type { SecretPayload } from '#core/secret/envelope';
 import type { Message } from '#core/types';
 import { $, discard, h, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -70,17 +71,18 @@ async function find(
   }
   const { findSecret } = await import('#core/secret/history');
   const words = folded(query);
-  return findSecret(id, ({ text }) => typeof text === 'string' && folded(text).includes(words), { before, signal });
+  const named = ({ t = 'text', text, media }: SecretPayload) => [text, ...namesOf({ type: t, media })].join(' ');
+  return findSecret(id, (content) => folded(named(content)).includes(words), { before, signal });
 }
 
 function foundMessage({ chat }: ChatView, message: Message, query: string) {
-  const { sender, text, created_at } = message;
+  const { sender, created_at } = message;
   return foundRow({
     face: sender ?? faceOf(chat),
     size: 40,
     title: sender?.name ?? chat.title,
     when: dayLabel(created_at),
-    words: text ? highlight(around(plainText(text), query), query) : html`${previewText(message)}`,
+    words: foundWords(message, query),
   });
 }
 
