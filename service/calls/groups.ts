@@ -161,6 +161,15 @@ export function groups(service: Service): void {
     }
   });
 
+  /** Tells the others what comes from somebody now, or may no longer come. */
+  const show = (room: Room, one: Participant, media: MediaState) => {
+    // Told after each joining, and mostly as before.
+    const same = JSON.stringify(media) === JSON.stringify(one.media);
+    one.media = media;
+    tellRoom(service, room, 'gcall:media', () => ({ chat_id: room.id, user_id: one.user.id, ...media }), one.user.id);
+    if (!same) tellState(service, room);
+  };
+
   const hear = (t: string, run: FromRoom) =>
     hearRoom(service, t, (room, me, body) => {
       orders.delete(placeKey(room, me.user.id));
@@ -174,11 +183,7 @@ export function groups(service: Service): void {
   });
   hear('gcall:media', (room, me, body) => {
     const media = mediaOf(body, me.rights);
-    // Told after each joining, and mostly as before.
-    const same = JSON.stringify(media) === JSON.stringify(me.media);
-    me.media = media;
-    tellRoom(service, room, 'gcall:media', () => ({ chat_id: room.id, user_id: me.user.id, ...media }), me.user.id);
-    if (!same) tellState(service, room);
+    show(room, me, media);
   });
   hear('gcall:speak', (room, me, body) => {
     Object.assign(me, { speaking: !!body.on, heard: Date.now() });
@@ -224,6 +229,8 @@ export function groups(service: Service): void {
     if (!place) return putOut(room.id, user.id, 'kicked');
     const { can_video, can_stream, ...rest } = rightsIn(place, rowOf(service, room).mode, viewer);
     one.rights = { can_video, can_stream, ...rest };
+    const media = mediaOf({ ...one.media }, one.rights);
+    if (JSON.stringify(media) !== JSON.stringify(one.media)) show(room, one, media);
     const prio = leads(place, room.id);
     if (prio !== one.prio) {
       one.prio = prio;

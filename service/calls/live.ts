@@ -1,6 +1,6 @@
 import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
-import { refuse } from '../base/refusal';
+import { Refusal, refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { faceOf } from '../people/records';
 import { book, kopecks } from '../wallet/books';
@@ -12,8 +12,16 @@ export function live(service: Service): void {
   const { events, routes } = service;
 
   hearRoom(service, 'live:chat', (room, { user, viewer }, body) => {
-    if (!rightsIn(placeFor(service, room.id, user), rowOf(service, room).mode, viewer).can_write) return;
+    const place = placeFor(service, room.id, user);
+    if (!rightsIn(place, rowOf(service, room).mode, viewer).can_write) return;
     const text = check.text(body.text, 'Сообщение', LENGTHS.live, 1);
+    const topic_id = room.id < 0 ? -room.id : undefined;
+    try {
+      events.tell('saying', { chat: place.chat, member: place.member, topic_id, text, isNew: false });
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      return service.realtime.send([user.id], 'notify', { kind: 'broadcast', text: error.message });
+    }
     tellRoom(service, room, 'live:chat', (reader) => ({ chat_id: room.id, user: faceOf(service, user, reader), text }));
   });
 

@@ -7,6 +7,7 @@ import { ownChat } from '../chats/access';
 import { listeners, seeing } from '../chats/members';
 import type { Right } from '../chats/rightnames';
 import { heldBack, isAdmin, need, rightsOf } from '../chats/rights';
+import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 
 /** The place that a frame names: a chat, or below 0 the voice channel of a server. */
@@ -17,6 +18,8 @@ export function chatOf({ chat_id }: Body): number {
 /** Where people talk, and what somebody may do there. */
 export interface Place {
   title: string;
+  chat: ChatRow;
+  member: MemberRow;
   /** The most people who may be there at a time; 0 for any number. */
   most: number;
   may: (right: Right) => boolean;
@@ -37,6 +40,7 @@ export function placeFor(service: Service, placeId: number, me: UserRow): Place 
     return chat.type === 'group' && (rights.has('start_calls') || (mode === 'room' && !!chat.voice_room));
   };
   return {
+    ...{ chat, member },
     title: channel?.title ?? chat.title,
     most: channel?.user_limit ?? 0,
     may: (right) => rights.has(right),

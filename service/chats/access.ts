@@ -64,7 +64,7 @@ export function mayWrite(service: Service, chat: ChatRow, member: MemberRow, top
   return named;
 }
 
-export function mayPin(service: Service, chat: ChatRow, member: MemberRow): void {
-  need(service, chat, member, 'pin_messages');
+export function mayPin(service: Service, chat: ChatRow, member: MemberRow, topicId?: number): void {
+  need(service, chat, member, 'pin_messages', undefined, topicId);
   mayMeet(service, chat, member);
 }

@@ -134,7 +134,8 @@ export class ChatRights {
     if (this.mustAccept(member)) return NONE;
 
     const admin = member?.role === 'admin';
-    const held = new Set<Right>(READING);
+    // On a server, whether everybody sees and reads is among what is decided for everybody.
+    const held = new Set<Right>(chat.server ? [] : READING);
     if (chat.type === 'channel') held.add('add_reactions');
     else for (const [right, allowed] of Object.entries(everyoneIn(chat))) if (allowed) held.add(right as Right);
     if (chat.type === 'group' && !chat.server) {
@@ -194,8 +195,10 @@ export class ChatRights {
 export function heldBack({ db }: Service, chat: ChatRow, member: MemberRow): string | undefined {
   const { user_id } = member;
   if (chat.pair || isAdmin(member)) return undefined;
-  const until = chat.type === 'group' ? (db.get('silences', chat.id, user_id)?.until ?? 0) : 0;
-  if (until > Date.now()) return `Администраторы запретили вам писать ${kindName(chat).here}`;
+  const isSilenced = (id?: number) => chat.type === 'group' && (db.get('silences', chat.id, id)?.until ?? 0) > Date.now();
+  // Nobody writes through a bot of theirs instead.
+  if (isSilenced(user_id) || isSilenced(db.get('users', user_id)?.owner_id))
+    return `Администраторы запретили вам писать ${kindName(chat).here}`;
   const { mail, phone, minutes = 0 } = VERIFY_LEVELS[(chat.server && chat.verification) || 0];
   if (member.role_ids?.length) return undefined;
   if (mail && !db.get('users', user_id)?.email) return 'Чтобы писать на этом сервере, подтвердите почту';

@@ -3,7 +3,7 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { changePlace } from '../chatlist/places';
 import { chatFor } from '../chatlist/records';
-import { mayLose, ownChat } from '../chats/access';
+import { mayLose, mayMeet, ownChat } from '../chats/access';
 import { lastMessage, tellChat } from '../chats/members';
 import { need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
@@ -57,6 +57,7 @@ function start(service: Service): void {
   routes.on('POST /api/chats/:id/ttl', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
     need(service, chat, member, 'change_info', 'Автоудаление включают администраторы');
+    mayMeet(service, chat, member);
     const ttl = check.id(body.ttl, 'Автоудаление');
     if (ttl && !Object.hasOwn(TIMES, ttl)) refuse(400, 'Автоудаление: такого срока нет');
     const changed = db.change('chats', chat, { ttl: ttl || null, ttl_after: lastMessage(service, id) });

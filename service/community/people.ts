@@ -78,8 +78,14 @@ export function people(service: Service): void {
 
   routes.on('POST /api/chats/:id/ban/:user_id', ({ me, id, user_id, body }) => {
     const reason = check.text(body.reason, 'Причина', LENGTHS.reason) || undefined;
-    remove(me, id, user_id, 'ban_members', reason);
-    db.put('bans', { chat_id: id, user_id, by_id: me.id, reason });
+    // Their own bots, unless administrators have made them some, would go on hearing and writing for them.
+    const bots = db.values<number>`
+      SELECT user_id FROM members JOIN users ON users.id = user_id
+      WHERE chat_id = ${id} AND owner_id = ${user_id} AND role = 'member'`;
+    for (const one of [user_id, ...bots]) {
+      remove(me, id, one, 'ban_members', reason);
+      db.put('bans', { chat_id: id, user_id: one, by_id: me.id, reason });
+    }
     events.tell('kept out', { chat_id: id, user_id });
   });
 

@@ -4,6 +4,7 @@ import type { Service } from '../base/service';
 import { mayPin, ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
+import { topicOf } from '../chats/rights';
 import { seenMessage } from './access';
 import { note, verb } from './posting';
 import { messageForEach } from './records';
@@ -24,9 +25,10 @@ export function pinning(service: Service): void {
 
   routes.on('POST /api/chats/:id/pin', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
-    mayPin(service, chat, member);
     const message = body.message_id === null ? null : seenMessage(service, check.id(body.message_id, 'Сообщение'), me).message;
     if (message && message.chat_id !== id) refuse(404, 'Сообщение не найдено');
+    const before = db.get('messages', chat.pinned_id);
+    for (const one of [message ?? before, before]) mayPin(service, chat, member, one && topicOf(chat, one));
     db.change('chats', chat, { pinned_id: message?.id ?? null });
     tellPinned(service, id, message);
     logOnServer(service, id, message ? 'pin' : 'unpin', me);

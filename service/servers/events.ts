@@ -7,7 +7,7 @@ import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
-import { ChatRights, may } from '../chats/rights';
+import { ChatRights, may, need } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { uploadedFace } from '../uploads/files';
@@ -52,7 +52,7 @@ export function events(service: Service): void {
       channel: topic ? { id: topic.id, kind: topic.kind ?? 'text', title: topic.title ?? 'общий' } : null,
       interested: db.number`SELECT count(*) FROM server_goers WHERE event_id = ${id}`,
       going: !!db.get('server_goers', id, me.id),
-      mine: created_by === me.id,
+      mine: created_by === me.id && rights.of(db.get('members', event.chat_id, me.id)).has('manage_events'),
     };
   };
 
@@ -89,8 +89,7 @@ export function events(service: Service): void {
   };
   const ownEvent = (id: number, eventId: number, me: UserRow) => {
     const found = seenEvent(id, eventId, me);
-    if (found.event.created_by !== me.id && !may(service, found.chat, found.member, 'manage_events'))
-      refuse(403, 'Это событие создали не вы');
+    need(service, found.chat, found.member, 'manage_events', 'События меняют администраторы');
     return found;
   };
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Chat, ChatMember, Message, ServerFrames, Topic, User } from '../../www/app/core/types';
+import type { Bot } from '../../www/app/views/bots/types';
 import type { ChatInvites, InvitePreview } from '../../www/app/views/invites/types';
 import type { AuditEntry, Overwrites, PermsCheck, ServerChannel, ServerData, ServerMembers } from '../../www/app/views/server/types';
 import type { ChatStats } from '../../www/app/views/stats/types';
@@ -337,6 +338,40 @@ test('nobody opens, gives or takes what they may not do themselves, by whichever
   expect(await enter()).toBe(200);
   await owner.post(`${chat}/members/${member.me.id}/roles`, { role_ids: [] });
   expect(await enter()).toBe(410);
+});
+
+test('a right that is taken away counts at once, also for what its owner has made before', async () => {
+  const { id, role, open, people } = await makeServer();
+  const { owner, keeper, member, stranger } = people;
+  const [server, chat] = [`/api/servers/${id}`, `/api/chats/${id}`];
+  const said = await owner.say(id, 'Закрепить', { topic_id: open.id });
+  const change = (perms: object) => owner.ask('PATCH', `${chat}/roles/${role.id}`, { perms });
+  await change({ manage_events: 1, pin_messages: 1 });
+  const event = await keeper.post<{ id: number }>(`${server}/events`, { title: 'Сбор', starts_at: Date.now() + 3_600_000 });
+  const pin = async () => (await keeper.ask('POST', `${chat}/pin`, { message_id: said.id })).status;
+  const rename = async () => (await keeper.ask('PATCH', `${server}/events/${event.id}`, { title: 'Распродажа' })).status;
+  expect([await pin(), await rename()]).toEqual([200, 200]);
+  const overwrites = { everyone: none, roles: { [role.id]: { allow: [], deny: ['pin_messages'] } }, users: {} };
+  await owner.ask('PATCH', `${server}/channels/${open.id}`, { overwrites });
+  await change({ manage_events: 0 });
+  expect([await pin(), await rename()]).toEqual([403, 403]);
+
+  // Their bot speaks for nobody who may not speak, and stays nowhere where they may not be.
+  const bot = await member.post<Bot>('/api/mybots', { name: 'Рупор', username: 'horn_bot' });
+  await owner.post(`${chat}/bots`, { bot_id: bot.id });
+  const speak = async () => (await fetch(`${service.url}/bot${bot.token}/sendMessage?chat_id=-${id}&text=Я`)).status;
+  expect(await speak()).toBe(200);
+  await owner.post(`${chat}/mute/${member.me.id}`, { minutes: 5 });
+  expect(await speak()).toBe(403);
+  await owner.post(`${chat}/ban/${member.me.id}`);
+  expect(service.db.get('members', id, bot.id)).toBeUndefined();
+
+  const read = async (who: Person) => (await who.get<Message[]>(`${chat}/messages`)).length;
+  expect([(await read(stranger)) > 0, (await read(keeper)) > 0]).toEqual([true, true]);
+  await owner.post(`${server}/everyone`, { perms: { view_channel: 0 } });
+  expect([await read(stranger), await read(keeper)]).toEqual([0, 0]);
+  await change({ view_channel: 1 });
+  expect(await read(keeper)).toBeGreaterThan(0);
 });
 
 test('categories carry their rights: to channels that follow, under a new name, and to those left behind', async () => {

@@ -42,7 +42,8 @@ export class Players {
     const lowered = [...peers.values()].some(({ prio, speaking }) => prio && speaking);
     for (const { player, slot, userId } of this.all.values()) {
       applySink(player);
-      player.muted = deaf || away;
+      // Whoever may not speak isn't heard, whatever their program sends.
+      player.muted = deaf || away || (slot === 'mic' && !!peers.get(userId)?.muted);
       if (lowered && slot === 'mic' && !peers.get(userId)?.prio) player.volume *= LOWERED;
     }
   }
