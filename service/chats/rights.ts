@@ -1,6 +1,6 @@
 import { kindName } from '../../www/app/core/chats/kindname';
 import { quoted } from '../../www/app/core/format';
-import type { RightMap } from '../../www/app/core/types';
+import type { Chat, RightMap } from '../../www/app/core/types';
 import type { Overwrite, Overwrites } from '../../www/app/views/server/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -191,20 +191,34 @@ export class ChatRights {
   }
 }
 
+/** What a newcomer to a server has yet to show before they write there. Where it is only time, `until` tells its end. */
+function unproven({ db }: Service, chat: ChatRow, { user_id, role_ids, joined_at = 0 }: MemberRow): Chat['cant_write'] {
+  const { mail, phone, minutes = 0 } = VERIFY_LEVELS[(chat.server && chat.verification) || 0];
+  if (role_ids?.length) return null;
+  if (mail && !db.get('users', user_id)?.email) return { why: 'Чтобы писать на этом сервере, подтвердите почту' };
+  if (phone && !db.get('phones', user_id)) return { why: 'Чтобы писать на этом сервере, подтвердите номер телефона' };
+  const until = joined_at + minutes * 60_000;
+  const wait = Math.ceil((until - Date.now()) / 60_000);
+  return minutes && wait > 0 ? { why: `Можно будет писать через ${wait} мин`, until } : null;
+}
+
 /** Why somebody can't write although others can: nothing, where it is only for want of the right. */
-export function heldBack({ db }: Service, chat: ChatRow, member: MemberRow): string | undefined {
+export function heldBack(service: Service, chat: ChatRow, member: MemberRow): string | undefined {
+  const { db } = service;
   const { user_id } = member;
   if (chat.pair || isAdmin(member)) return undefined;
   const isSilenced = (id?: number) => chat.type === 'group' && (db.get('silences', chat.id, id)?.until ?? 0) > Date.now();
   // Nobody writes through a bot of theirs instead.
   if (isSilenced(user_id) || isSilenced(db.get('users', user_id)?.owner_id))
     return `Администраторы запретили вам писать ${kindName(chat).here}`;
-  const { mail, phone, minutes = 0 } = VERIFY_LEVELS[(chat.server && chat.verification) || 0];
-  if (member.role_ids?.length) return undefined;
-  if (mail && !db.get('users', user_id)?.email) return 'Чтобы писать на этом сервере, подтвердите почту';
-  if (phone && !db.get('phones', user_id)) return 'Чтобы писать на этом сервере, подтвердите номер телефона';
-  const wait = Math.ceil(((member.joined_at ?? 0) - Date.now()) / 60_000 + minutes);
-  return minutes && wait > 0 ? `Писать на этом сервере можно будет через ${wait} мин.` : undefined;
+  return unproven(service, chat, member)?.why;
+}
+
+/** Why a member can't write anywhere in a group, but for a time-out. */
+export function cantWrite(service: Service, chat: ChatRow, member: MemberRow): Chat['cant_write'] {
+  if (chat.type !== 'group' || isAdmin(member)) return null;
+  if (chat.server) return unproven(service, chat, member);
+  return new ChatRights(service, chat).of(member).has('send_messages') ? null : { why: NO_WRITING };
 }
 
 /** What nobody does who is held back. */
@@ -220,7 +234,9 @@ export function rightsOf(service: Service, chat: ChatRow, member: MemberRow | un
 export const may = (service: Service, chat: ChatRow, member: MemberRow | undefined, right: Right, topicId?: number): boolean =>
   rightsOf(service, chat, member, topicId).has(right);
 
+const NO_WRITING = 'Писать здесь могут только администраторы';
 const WORDS: Partial<Record<Right, string>> = {
+  send_messages: NO_WRITING,
   send_media: 'Здесь нельзя отправлять фото, видео и файлы',
   send_links: 'Здесь нельзя отправлять ссылки',
   send_voice: 'Здесь нельзя отправлять голосовые сообщения',

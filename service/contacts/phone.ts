@@ -48,6 +48,7 @@ export function phones(service: Service): void {
     // A number that went over to another person is no longer that of the one before.
     db.run`DELETE FROM phones WHERE phone = ${sent.phone}`;
     db.put('phones', { user_id: me.id, phone: sent.phone });
+    service.realtime.send([me.id], 'me:refresh', {});
     return { phone: phoneOf(me.id) };
   });
 

@@ -6,7 +6,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
-import { need, needAbove } from '../chats/rights';
+import { cantWrite, need, needAbove } from '../chats/rights';
 import { note, verb } from '../messages/posting';
 import type { UserRow } from '../people/tables';
 
@@ -88,8 +88,10 @@ export function silences(service: Service): void {
     tell(chat_id, user_id);
   });
 
-  events.on('chat record', ({ record, chat, reader }) => {
-    if (chat.type === 'group') record.silenced_until = untilOf(chat.id, reader) || null;
+  events.on('chat record', ({ record, chat, member, reader }) => {
+    if (chat.type !== 'group') return;
+    record.silenced_until = untilOf(chat.id, reader) || null;
+    record.cant_write = member ? cantWrite(service, chat, member) : null;
   });
   events.on('member record', ({ record, member }) => {
     const until = untilOf(member.chat_id, member.user_id);

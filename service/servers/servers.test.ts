@@ -608,3 +608,22 @@ test('whoever reads one channel has read it, whatever waits for them in others',
   expect([summary.reach, summary.views]).toEqual([2, 4]);
   expect(members).toEqual([0, 0, 0, 0, 0, 0, 3]);
 });
+
+test('whoever may not write yet, or not at all, is told so with the chat', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await groupOf(anna, boris);
+  const told = async () => (await boris.chat(id)).cant_write;
+  expect(await told()).toBeNull();
+  await anna.post(`/api/chats/${id}/perms`, { send_messages: 0 });
+  expect(await told()).toEqual({ why: 'Писать здесь могут только администраторы' });
+
+  await anna.post(`/api/chats/${id}/perms`, { send_messages: 1 });
+  await anna.post(`/api/chats/${id}/server`, { enabled: true });
+  await anna.post(`/api/servers/${id}/settings`, { verification: 2 });
+  expect(await told()).toEqual({ why: 'Можно будет писать через 5 мин', until: expect.any(Number) });
+  expect((await boris.ask<{ error: string }>('POST', `/api/chats/${id}/messages`, { type: 'text', text: 'Я' })).body.error).toContain(
+    '5 мин',
+  );
+  service.db.run`UPDATE members SET joined_at = ${Date.now() - 300_000} WHERE chat_id = ${id}`;
+  expect(await told()).toBeNull();
+});

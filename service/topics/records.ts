@@ -3,7 +3,7 @@ import type { Service } from '../base/service';
 import { sql } from '../base/sql';
 import { tellChat } from '../chats/members';
 import type { ChatRights, Topic as TopicRow } from '../chats/rights';
-import { heldBack, topicName } from '../chats/rights';
+import { topicName } from '../chats/rights';
 import type { MemberRow, TopicPlaceRow } from '../chats/tables';
 import { isNews, MOST_UNREAD } from '../messages/news';
 import { messageFor } from '../messages/records';
@@ -48,7 +48,6 @@ export function topicsFor(service: Service, rights: ChatRights, member: MemberRo
       ORDER BY id DESC LIMIT 1`;
   // Who may see or do what there is for those who order it.
   const orders = rights.of(member).has('manage_channels');
-  const quiet = !!member && !!heldBack(service, chat, member);
   return [...rights.topics.values()].flatMap((topic) => {
     const own = rights.of(member, topic.id);
     if (!own.has('view_channel')) return [];
@@ -61,7 +60,7 @@ export function topicsFor(service: Service, rights: ChatRights, member: MemberRo
       muted: !!places.get(topic.id)?.muted,
       unread: unread.get(topic.id) ?? 0,
       last_message: last ? messageFor(service, last, reader) : null,
-      can_send: !quiet && own.has('send_messages'),
+      can_send: own.has('send_messages'),
     };
   });
 }

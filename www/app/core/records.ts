@@ -108,6 +108,7 @@ const CHAT: Fields<Chat> = {
   ...{ type: word, username: text, description: text, peer: checkUser },
   ...{ members: list(checkMember), members_count: number, online_count: number, last_message: checkMessage, pinned_message: checkMessage },
   ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, renumbered: number, muted_topics: list(number) },
+  cant_write: record<NonNullable<Chat['cant_write']>>({ why: text, until: number }, ['why']),
   pinned: (value) => flag(value) ?? number(value),
   active_call: checkCall,
 };
@@ -136,7 +137,11 @@ export const frameChecks: FrameChecks = {
   message_edit: checkMessage,
   message_delete: record({ chat_id: number, id: number }, ['chat_id', 'id']),
   reactions: record({ chat_id: number, id: number, reactions }, ['chat_id', 'id', 'reactions']),
-  read: record({ chat_id: number, user_id: number, message_id: number }, ['chat_id', 'user_id', 'message_id']),
+  read: record<ServerFrames['read']>({ chat_id: number, user_id: number, message_id: number, topic_id: number }, [
+    'chat_id',
+    'user_id',
+    'message_id',
+  ]),
   typing: record<ServerFrames['typing']>({ chat_id: number, user_id: number, name: text, kind: word }, ['chat_id', 'user_id']),
   presence: record<ServerFrames['presence']>({ user_id: number, online: flag, last_seen: time }, ['user_id']),
   chat: checkChatPart,

@@ -121,6 +121,8 @@ export interface Chat extends Face {
   muted_topics?: number[];
 
   pinned_message?: Message | null;
+  /** Why the user can't write anywhere in this group; `until`, where that ends by itself. A time-out is told by itself. */
+  cant_write?: { why: string; until?: number } | null;
   /** Auto-delete timer in seconds, 0 when off. */
   ttl?: number;
   /** The last message that was there before the timer: it and the older ones stay. */

@@ -1,7 +1,7 @@
 import { ApiError, api } from '#core/api';
 import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
-import { isLeaving, loadMembers, upsertChat } from '#core/chats/chats';
+import { fetchChat, isLeaving, loadMembers, upsertChat } from '#core/chats/chats';
 import { isRead } from '#core/chats/readmarks';
 import type { Events } from '#core/events';
 import { isKind } from '#core/messages/kinds';
@@ -80,7 +80,11 @@ export function bind(view: ChatView): void {
   on('minute', () => {
     renderStatus(view);
     nameDays(view);
+    if (view.chat.cant_write?.until) renderComposer(view);
   });
+  openLater(view);
+  // A mail address or a phone number may be confirmed now.
+  on('ws:me:refresh', () => view.chat.cant_write && void fetchChat(id).catch(ignore));
   on('gcall:changed', () => renderCall(view));
   on('typing', (chatId) => chatId === id && renderStatus(view));
   on('presence', (userId) => (view.chat.peer?.id === userId || view.chat.type === 'group') && renderStatus(view));
@@ -154,8 +158,14 @@ function showRead(view: ChatView): void {
 }
 
 /** What decides what stands at the foot. */
-const standing = ({ role, member, muted, i_blocked, write_restricted, silenced_until }: Chat): string =>
-  JSON.stringify([role, member, !!muted, !!i_blocked, !!write_restricted, silenced_until ?? 0]);
+const standing = ({ role, member, muted, i_blocked, write_restricted, silenced_until, cant_write }: Chat): string =>
+  JSON.stringify([role, member, !!muted, !!i_blocked, !!write_restricted, silenced_until ?? 0, cant_write ?? 0]);
+
+/** The field opens by itself once a newcomer's time is over; the service's clock may be a moment behind. */
+function openLater(view: ChatView): void {
+  const left = (view.chat.cant_write?.until ?? 0) - Date.now();
+  if (left > 0) after(left + 500, () => renderComposer(view), view.signal);
+}
 
 function followChat(view: ChatView, chat: Chat): void {
   const old = view.chat;
@@ -170,6 +180,7 @@ function followChat(view: ChatView, chat: Chat): void {
   if (members && members.length >= count && count !== view.chat.members_count) void loadMembers(view.id);
   if (standing(old) !== standing(view.chat)) {
     renderComposer(view);
+    openLater(view);
     if (chat.sub_price && !chat.member !== !old.member) chat.member ? void loadAnew(view) : renderAll(view);
   }
   followKind(view);

@@ -252,3 +252,12 @@ test.each([0, 4])('nobody stays in a topic that they no longer see: %i', async (
   bus.emit('ws:topics:changed', { chat_id: 407 });
   await until(() => !stack.length);
 });
+
+test('a newcomer is told when they may write, and then there is the field', async () => {
+  const held = { cant_write: { why: 'Ещё рано', until: Date.now() + 1500 } };
+  state.chats.set(420, record(420, held));
+  await openChat(420);
+  const view = openPages.get(420)!;
+  expect(view.$('.composer')?.textContent).toContain('Можно будет писать через 1 мин');
+  await until(() => view.ta?.checkVisibility());
+});

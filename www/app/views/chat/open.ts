@@ -104,6 +104,7 @@ function complete(view: ChatView): void {
   if (chat.mentions) api.post('/api/mentions/seen', { chat_id: id }).then(() => upsertChat({ id, mentions: 0 }), ignore);
   if (topic && (!topic.title || topic.title === 'Тема')) void fetchTopic(view);
   if (chat.type === 'group') void loadMembers(id);
+  if (chat.cant_write) void fetchChat(id).catch(ignore);
   const { peer } = chat;
   if (chat.type === 'private' && peer?.is_bot && !peer.bot_commands)
     api.get(`/api/users/${peer.id}`, { as: checkUser }).then((user) => {

@@ -77,6 +77,8 @@ test.each<[chat: Partial<Chat>, stands: string]>([
   [{ i_blocked: true, write_restricted: true }, 'blocked'],
   [{ write_restricted: true }, 'restricted'],
   [{ type: 'secret', write_restricted: true }, 'restricted'],
+  [{ type: 'group', cant_write: { why: 'Подтвердите почту' } }, 'held'],
+  [{ type: 'group', cant_write: { why: 'Ещё рано', until: 1 } }, 'field'],
   [bot, 'start'],
 ])('%o shows %s', (chat, stands) => {
   const view = new ChatView({ id: 7, type: 'private', title: '', member: true, ...chat });

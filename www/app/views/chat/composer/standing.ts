@@ -15,7 +15,7 @@ import { subscribeToChannel, toggleBlock } from '#screens';
 import { sendText } from '../sending/send';
 import type { ChatView } from '../view';
 
-export type Standing = 'paid' | 'join' | 'blocked' | 'restricted' | 'silenced' | 'closed' | 'mute' | 'start' | 'field';
+export type Standing = 'paid' | 'join' | 'blocked' | 'restricted' | 'silenced' | 'held' | 'closed' | 'mute' | 'start' | 'field';
 
 /** What stands at the foot of the conversation: the field, or what the user may do instead of writing. */
 export function standing(view: ChatView): Standing {
@@ -24,6 +24,7 @@ export function standing(view: ChatView): Standing {
   if (chat.i_blocked) return 'blocked';
   if (chat.write_restricted) return 'restricted';
   if ((chat.silenced_until ?? 0) > Date.now()) return 'silenced';
+  if (chat.cant_write && (chat.cant_write.until ?? Number.POSITIVE_INFINITY) > Date.now()) return 'held';
   if (view.topicClosed) return 'closed';
   if (!view.canPost) return 'mute';
   const silent = view.loaded && !state.msgs.get(view.id)?.length;
@@ -55,6 +56,10 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
   // Whoever is blocked doesn't learn it: it may be a rule for all, or an account that is gone.
   restricted: () => note('block', 'Сообщение не доставлено'),
   silenced: ({ chat }) => note('lock', silence(chat.silenced_until ?? 0)),
+  held: ({ chat }) => {
+    const { why, until } = chat.cant_write!;
+    return note('lock', until ? `Можно будет писать через ${Math.ceil((until - Date.now()) / 60_000)} мин` : why);
+  },
   closed: ({ chat, topic }) => {
     if (!chat.server) return note('lock', 'Тема закрыта — писать могут только администраторы');
     return note('lock', topic?.closed ? 'Пишут только администраторы' : 'В этом канале у вас нет права писать');
