@@ -4,7 +4,7 @@ import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { letter, MAIL } from '../mail/letter';
+import { letter, MAIL, needMail } from '../mail/letter';
 import { userByEmail } from '../people/names';
 import { meOf } from '../people/records';
 import { prove } from './proof';
@@ -30,6 +30,7 @@ export function ownAddress(service: Service): void {
     if (!MAIL.test(email)) refuse(400, 'Проверьте адрес почты');
     // Who changes the address can have a new password sent there.
     if (me.email) await prove(me, body.password);
+    await needMail(service);
     return db.transaction(() => {
       isFree(email, me.id);
       const sending = `mail ${me.id}`;

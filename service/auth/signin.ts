@@ -6,6 +6,7 @@ import { tokenOf } from '../base/guests';
 import { refuse } from '../base/refusal';
 import type { Body, Call } from '../base/routes';
 import type { Service } from '../base/service';
+import { needMail } from '../mail/letter';
 import { userByEmail, userByName } from '../people/names';
 import { meOf } from '../people/records';
 import type { UserRow } from '../people/tables';
@@ -70,10 +71,13 @@ export function signingIn(service: Service, codes: Codes): void {
   });
   routes.open('POST /api/auth/2fa/resend', (call) => codes.resend(call, '2fa'));
 
-  routes.open('POST /api/auth/reset', (call) => {
+  routes.openAsync('POST /api/auth/reset', async (call) => {
     const user = findUser(check.text(call.body.login, 'Логин', LENGTHS.email, 1));
-    if (!user?.email) refuse(404, 'Аккаунта с таким логином или почтой нет');
-    return { ticket: codes.send({ kind: 'reset', email: user.email, user_id: user.id }, call), email: masked(user.email) };
+    const { id: user_id, email } = user?.email
+      ? (user as UserRow & { email: string })
+      : refuse(404, 'Аккаунта с таким логином или почтой нет');
+    await needMail(service);
+    return { ticket: db.transaction(() => codes.send({ kind: 'reset', email, user_id }, call)), email: masked(email) };
   });
 
   routes.openAsync('POST /api/auth/reset/confirm', async (call) => {

@@ -7,7 +7,7 @@ import { refuse } from '../base/refusal';
 import type { Body, Call } from '../base/routes';
 import type { Service } from '../base/service';
 import { privateChat } from '../chats/members';
-import { MAIL } from '../mail/letter';
+import { MAIL, needMail } from '../mail/letter';
 import { freeName, userByEmail } from '../people/names';
 import type { UserRow } from '../people/tables';
 import type { Codes } from './codes';
@@ -50,6 +50,7 @@ export function signingUp(service: Service, codes: Codes): void {
     const problem = pwProblem(password, username);
     if (problem) refuse(400, problem);
     const ref = check.text(call.body.ref, 'Приглашение', 64);
+    await needMail(service);
     const account = { username, password: await hashPassword(password), ref };
     return { need_email_code: true, ticket: db.transaction(() => codes.send({ kind: 'register', email, account }, call)), email };
   });

@@ -26,7 +26,11 @@ function start(service: Service): void {
     const user = line(body.user, 'Логин');
     const host = line(body.host, 'Сервер SMTP');
     if (host && !MAIL.test(addressOf(from_name || user))) refuse(400, 'Отправитель: нужен адрес почты');
-    const pass = body.pass ? new Sealing(service).seal(Buffer.from(check.text(body.pass, 'Пароль', 200))) : db.get('mail', 1)?.pass;
+    const known = db.get('mail', 1);
+    // A password is for the server that it was typed for.
+    const kept = known?.host === host && known.port === port ? known.pass : undefined;
+    if (user && !body.pass && known?.pass && !kept) refuse(400, 'Сервер изменился: введите пароль от ящика ещё раз');
+    const pass = body.pass ? new Sealing(service).seal(Buffer.from(check.text(body.pass, 'Пароль', 200))) : kept;
     db.put('mail', { id: 1, host, port, user, from_name, pass, last_error: '' });
     logForStaff(db, 'settings', { by: me, details: ['Почта для кодов'] });
   });
@@ -52,7 +56,8 @@ function start(service: Service): void {
         return { port, secure, ok: false, error: message, stage };
       }
     };
-    const results = await Promise.all(PORTS.map(probe));
+    // The one that is set comes first.
+    const results = await Promise.all([...new Set([box.port, ...PORTS])].map(probe));
     // The one that works is used from now on.
     const row = db.get('mail', 1);
     const working = results.find(({ ok }) => ok)?.port;

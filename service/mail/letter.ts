@@ -1,7 +1,8 @@
 import type { MailSettings } from '../../www/app/views/admin/types';
+import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
-import { type Mailbox, sendMail } from './smtp';
+import { type Mailbox, sendMail, tryMailbox } from './smtp';
 
 /** The mail server of the service. Without one, letters are printed. */
 export interface MailRow {
@@ -46,21 +47,45 @@ export function mailSettings(service: Service): MailSettings {
   return { enabled: !!box, from_env: !!given(), last_error: row?.last_error ?? '', host, port, user, from, has_pass: !!row?.pass };
 }
 
+/** So long it holds whether the mail server took us in, in ms. */
+const TRIED_FOR = 20_000;
+const trials = new WeakMap<Service['db'], { box: string; at: number; trial: Promise<void> }>();
+
+/** Refuses to begin what a mailed code finishes while the mail server is down: whoever waits for the letter would wait in vain. */
+export async function needMail(service: Service): Promise<void> {
+  const { db, print } = service;
+  const mailbox = mailboxOf(service);
+  if (!mailbox) return;
+  const box = JSON.stringify(mailbox);
+  let last = trials.get(db);
+  if (last?.box !== box || Date.now() - last.at > TRIED_FOR) {
+    last = { box, at: Date.now(), trial: tryMailbox(mailbox, 5000) };
+    trials.set(db, last);
+  }
+  await last.trial.catch(({ message }: Error) => {
+    print(`Mail: ${message}`);
+    note(service, message);
+    refuse(503, 'Почта сейчас не работает, и код не дойдёт. Попробуйте позже', { mail_down: true });
+  });
+}
+
+/** Keeps for the staff what became of the last letter. */
+function note({ db }: Service, last_error: string): void {
+  const row = !db.closed && db.get('mail', 1);
+  if (row) db.change('mail', row, { last_error });
+}
+
 /** Sends somebody a letter, once what it tells of has happened. `printed` is what the console says in its place. */
 export function letter(service: Service, to: string, subject: string, text: string, printed: string): void {
   const { db, print } = service;
   const box = mailboxOf(service);
   if (!box) return print(printed);
-  const note = (last_error: string) => {
-    const row = !db.closed && db.get('mail', 1);
-    if (row) db.change('mail', row, { last_error });
-  };
   db.afterwards(() => {
     sendMail(box, to, subject, text).then(
-      () => note(''),
+      () => note(service, ''),
       (error: Error) => {
         print(`Mail: ${error.message}`);
-        note(error.message);
+        note(service, error.message);
       },
     );
   });

@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:net';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import type { EarningSettings, MailProbe } from '../../www/app/views/admin/types';
 import { roleFields } from '../duty/roles';
-import { ask, newcomer, type Person, printed, service, useService } from '../testing';
+import { ask, newcomer, PASSWORD, type Person, printed, service, useService } from '../testing';
 import { tryMailbox } from './smtp';
 
 useService();
@@ -78,7 +78,23 @@ test('once there is a mail server, codes go there and no longer to the console',
   const refused = await ilya.ask('POST', '/api/admin/mail/test', { to: 'ilya@example.org' });
   expect([refused.status, refused.body.error]).toEqual([502, expect.stringContaining('не шифрует')]);
   const { results } = await ilya.post<{ results: MailProbe[] }>('/api/admin/mail/diagnose');
-  expect(results.map(({ port: one, ok, stage }) => [one, ok, stage])).toEqual([587, 465, 2525, 25].map((one) => [one, false, 'connect']));
+  expect(results.map(({ port: one, ok, stage }) => [one, ok, stage])).toEqual([
+    [port, false, 'encryption'],
+    ...[587, 465, 2525, 25].map((one) => [one, false, 'connect']),
+  ]);
+
+  // The password isn't for whatever server is entered next, and nobody waits for a code from one that is down.
+  const dead = { ...box, user: 'help@example.org', port: 1 };
+  for (const change of [{ port: 1 }, { host: 'localhost', port }])
+    expect((await ilya.ask('POST', '/api/admin/mail', { ...dead, ...change })).status).toBe(400);
+  await ilya.post('/api/admin/mail', { ...dead, pass: 'secret' });
+  const waiting = [
+    await ask('POST', '/api/auth/register', { ...account, username: 'no_mail', email: 'nobody@example.org' }),
+    await ask('POST', '/api/auth/reset', { login: ilya.me.username }),
+    await ilya.ask('POST', '/api/me/email', { email: 'ilya2@example.org', password: PASSWORD }),
+  ];
+  for (const answer of waiting) expect(answer).toMatchObject({ status: 503, body: { mail_down: true } });
+  expect((await ilya.get<EarningSettings>('/api/admin/settings')).mail?.last_error).not.toBe('');
 });
 
 test('a mail server that falls silent before the encryption is given up', async () => {

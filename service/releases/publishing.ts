@@ -1,3 +1,4 @@
+import { closeSync, openSync, readSync } from 'node:fs';
 import { join } from 'node:path';
 import { LENGTHS } from '../../www/app/core/limits';
 import type { AppRelease, DesktopRelease } from '../../www/app/views/releases/types';
@@ -48,9 +49,18 @@ async function packageInfo(file: string): Promise<PackageInfo> {
   return refuse(400, 'Не удалось прочитать версию из APK');
 }
 
+/** Whether a file begins as programs for Windows do, or archives. */
+function isProgram(file: string): boolean {
+  const [handle, begin] = [openSync(file, 'r'), Buffer.alloc(2)];
+  readSync(handle, begin);
+  closeSync(handle);
+  return ['MZ', 'PK'].includes(begin.toString('latin1'));
+}
+
 /** Administrators publish new programs, and take them back. */
 export function publishing(service: Service): void {
   const { db, routes } = service;
+  const fileOf = ({ url }: Body): string => join(uploadFolder(service), uploaded(service, url).file.id);
   const about = (body: Body) => {
     const { url, file } = uploaded(service, body.url);
     if (file.virus) refuse(400, 'В этом файле вирус');
@@ -64,18 +74,22 @@ export function publishing(service: Service): void {
 
   routes.async('POST /api/admin/apk-info', async ({ me, body }) => {
     onDuty(me, 'service');
-    return packageInfo(join(uploadFolder(service), uploaded(service, body.url).file.id));
+    return packageInfo(fileOf(body));
   });
-  routes.on('POST /api/admin/app-release', ({ me, body }) => {
+  // Devices take what is published, so the file itself is asked what it is, whatever its name says.
+  routes.async('POST /api/admin/app-release', async ({ me, body }) => {
     onDuty(me, 'service');
-    const version_name = check.text(body.version_name, 'Версия', LENGTHS.version, 1);
-    const version_code = check.id(body.version_code, 'versionCode');
-    if (!version_code) refuse(400, 'versionCode: нужно число больше нуля');
-    publish(service, { version_name, version_code, ...about(body) });
-    logForStaff(db, 'release', { by: me, details: [named({ version_name, version_code })] });
+    const release = about(body);
+    const { version_code, version_name: own } = await packageInfo(fileOf(body));
+    const version_name = own || check.text(body.version_name, 'Версия', LENGTHS.version, 1);
+    db.transaction(() => {
+      publish(service, { version_name, version_code, ...release });
+      logForStaff(db, 'release', { by: me, details: [named({ version_name, version_code })] });
+    });
   });
   routes.on('POST /api/admin/desktop-release', ({ me, body }) => {
     onDuty(me, 'service');
+    if (!isProgram(fileOf(body))) refuse(400, 'Это не установщик для Windows');
     const version = check.text(body.version, 'Версия', LENGTHS.version, 1);
     if (!NUMBERS.test(version)) refuse(400, 'Версия в формате 1.9.0');
     publish(service, { version, ...about(body) });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { UploadResult } from '../../www/app/core/types';
 import type { ActionLogEntry } from '../../www/app/views/admin/types';
 import { obey } from '../base/commands';
 import { roleFields } from '../duty/roles';
@@ -23,4 +24,18 @@ test('what is released at the console is told to everybody, signed in or not', a
   expect((await ask('GET', '/api/app/latest')).body).toEqual({});
   const [last] = await anna.get<ActionLogEntry[]>('/api/admin/logs');
   expect(last).toMatchObject({ action: 'release_undo', details: 'Android 3.8.0 (58)' });
+
+  // Only what is a program goes out to everybody, whatever its name.
+  const publish = async (program: string, content: string) => {
+    const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': 'application/octet-stream' };
+    const file = await fetch(`${service.url}/api/upload?name=a.apk`, { method: 'PUT', headers, body: content });
+    const { url } = (await file.json()) as UploadResult;
+    const order = { url, version: '1.9.0', version_name: '9.9.9', version_code: 99, changelog: '', mandatory: true };
+    return (await anna.ask('POST', `/api/admin/${program}-release`, order)).status;
+  };
+  expect([await publish('app', 'MZ program'), await publish('app', 'PK\x03\x04 cut off'), await publish('desktop', '<html>')]).toEqual([
+    400, 400, 400,
+  ]);
+  expect((await ask('GET', '/api/app/latest')).body).toEqual({});
+  expect(await publish('desktop', 'MZ program')).toBe(200);
 });

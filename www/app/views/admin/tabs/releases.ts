@@ -107,9 +107,15 @@ function half(options: Half, { signal }: Tab): HTMLElement {
       async onDone({ url, size }, picked) {
         const current = begin();
         // Whoever publishes at once would send what stood in the fields before.
-        const found = await options.inspect?.(form, url, mb(size || picked.size), release, current).catch(showError);
-        if (!current()) return;
-        if (found) file.tell(found);
+        try {
+          const found = await options.inspect?.(form, url, mb(size || picked.size), release, current);
+          if (!current()) return;
+          if (found) file.tell(found);
+        } catch (error) {
+          showError(error);
+          if (current()) file.clear();
+          return;
+        }
         publish.disabled = false;
       },
       signal,
