@@ -28,7 +28,9 @@ test('a post reaches others, who like it once and talk about it; its author hear
   expect(await oleg.post(`${path}/like`)).toEqual({ liked: true, likes: 1 });
   expect(await vera.hear('notify')).toMatchObject({ kind: 'like', post_id: post.id, user: { id: oleg.me.id } });
   expect(await guest.post(`${path}/like`)).toEqual({ liked: true, likes: 2 });
-  expect(await oleg.post(`${path}/like`)).toEqual({ liked: false, likes: 1 });
+  for (const likes of [1, 2, 1]) expect(await oleg.post(`${path}/like`)).toEqual({ liked: likes > 1, likes });
+  const hearts = vera.frames.filter(({ t, d }) => t === 'notify' && (d as Notice).user?.id === oleg.me.id);
+  expect(hearts, 'a heart that comes and goes is told once').toEqual([]);
 
   const [his, hers] = [
     await oleg.post<Comment>(`${path}/comments`, { text: 'Где?', key: 'a' }),

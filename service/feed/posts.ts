@@ -53,6 +53,9 @@ export function unpublish(service: Service, { id, user_id }: PostRow): void {
   service.realtime.send(readersOf(service, user_id), 'post:deleted', { id });
 }
 
+/** So many hearts are remembered as told. */
+const MOST_TOLD = 10_000;
+
 /** People write posts, like them and talk about them. */
 export function posts(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -61,6 +64,7 @@ export function posts(service: Service): void {
   const tellAuthor = ({ id, user_id }: PostRow, me: UserRow, kind: 'like' | 'comment', text?: string) => {
     if (user_id !== me.id) realtime.send([user_id], 'notify', { kind, user: faceOf(service, me, user_id), text, post_id: id });
   };
+  const told = new Set<string>();
   const announce = (post: PostRow): number => {
     db.add('feed', { post_id: post.id });
     const friends = new Set(friendsOf(service, post.user_id));
@@ -106,7 +110,11 @@ export function posts(service: Service): void {
     const post = postOf(id, me);
     if (!db.delete('post_likes', id, me.id)) {
       db.add('post_likes', { post_id: id, user_id: me.id });
-      tellAuthor(post, me, 'like');
+      // A heart that comes and goes is one notice.
+      const heart = `${id} ${me.id}`;
+      if (!told.has(heart)) tellAuthor(post, me, 'like');
+      if (told.size > MOST_TOLD) told.clear();
+      told.add(heart);
     }
     const { liked, likes } = postFor(service, post, me.id);
     return { liked, likes };

@@ -3,6 +3,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logForStaff } from '../duty/log';
 import { needAbove } from '../duty/roles';
+import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
 
 declare module '../base/service' {
@@ -10,6 +11,13 @@ declare module '../base/service' {
     /** Somebody is kept out of the service from now on, or let in again. */
     banned: UserRow;
   }
+}
+
+/** Others see that an account is closed, and don't wait for an answer. */
+export function markBanned({ db, events }: Service): void {
+  events.on('user record', ({ record, user }) => {
+    if (db.get('account_bans', user.id)) record.banned = true;
+  });
 }
 
 /** Signs somebody out everywhere and keeps them out. Nobody has decided it when the service does so by itself: `openSession` lets nobody in who is banned. */
@@ -22,12 +30,15 @@ export function ban(service: Service, by: UserRow | undefined, user: UserRow, re
   db.run`INSERT INTO banned_sessions SELECT id, user_id FROM sessions WHERE user_id = ${user.id}`;
   endSessions(service, user.id);
   events.tell('banned', user);
+  tellOthers(service, user);
   logForStaff(db, by ? 'ban' : 'autoban', { by, target_id: user.id, details: [reason] });
 }
 
 /** Lets somebody in again. */
-export function unban({ db, events }: Service, by: UserRow, user: UserRow): void {
+export function unban(service: Service, by: UserRow, user: UserRow): void {
+  const { db, events } = service;
   if (!db.delete('account_bans', user.id)) return;
   events.tell('banned', user);
+  tellOthers(service, user);
   logForStaff(db, 'unban', { by, target_id: user.id });
 }

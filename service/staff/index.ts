@@ -6,6 +6,7 @@ import { tellChat } from '../chats/members';
 import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
 import { addresses } from './addresses';
+import { markBanned } from './bans';
 import { figures } from './figures';
 import { forms } from './forms';
 import { reports } from './reports';
@@ -22,6 +23,7 @@ export default {
   start(service) {
     const { db, events, routes } = service;
     team(service);
+    markBanned(service);
     users(service);
     addresses(service);
     requests(service);

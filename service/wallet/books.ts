@@ -124,6 +124,10 @@ export function book(service: Service, sides: Side[], created_at = Date.now()): 
   // An account that is opened now has an operation of its own, before this one.
   for (const { account } of sides) accountOf(service, account, created_at);
   const operation = db.number`SELECT operation FROM entries ORDER BY id DESC LIMIT 1` + 1;
+  // Whoever is kept out can't use what people send or pay them. What goes back is theirs.
+  const paid = sides.some(({ account, amount, kind }) => typeof account === 'number' && amount < 0 && kind !== 'refund');
+  if (paid && sides.some(({ account, amount }) => typeof account === 'number' && amount > 0 && db.get('account_bans', account)))
+    refuse(403, 'Получатель заблокирован: рубли к нему не дойдут');
   let passing = 0;
   // What leaves is known before it arrives.
   for (const { account: owner, amount, tied: bound = 0, ...entry } of sides.toSorted((a, b) => a.amount - b.amount)) {

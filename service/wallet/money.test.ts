@@ -165,10 +165,16 @@ test('rubles go from one person to another once, however often the request comes
   // The owner of a group gets what its members give for it.
   const vera = await newcomer();
   const chat = await channelOf(vera, anna);
+  service.db.change('users', service.db.get('users', vera.me.id)!, { privacy: { messages: 'friends' } });
+  expect((await send({ amount: 5, to_user_id: vera.me.id })).status).toBe(403);
   await anna.post('/api/wallet/donate', { chat_id: chat, amount: 25, comment: '' });
   expect(await lastIn(vera, anna)).toMatchObject({ media: { donate: true, target: 'Крыши', amount: 25 } });
   expect((await vera.ask('POST', '/api/wallet/donate', { chat_id: chat, amount: 25 })).status).toBe(400);
   expect(await balance(vera)).toBe(1025);
+  // Nothing gets lost at an account that is closed.
+  service.db.put('account_bans', { user_id: vera.me.id, reason: '', by_id: 0, created_at: 0 });
+  expect((await anna.ask('POST', '/api/wallet/donate', { chat_id: chat, amount: 25 })).status).toBe(403);
+  service.db.delete('account_bans', vera.me.id);
   expectSoundBooks(service.db);
 });
 

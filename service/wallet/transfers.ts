@@ -7,6 +7,7 @@ import { mayMeet, seenChat } from '../chats/access';
 import { privateChat } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { post } from '../messages/posting';
+import { isBlocked } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import { book, kopecks } from './books';
 
@@ -17,12 +18,16 @@ declare module '../base/service' {
   }
 }
 
-/** The private chat in which one person gives another something. Refuses where they may not write to each other. */
-export function chatForGiving(service: Service, from: UserRow, to: UserRow): ChatRow {
+/**
+ * The private chat in which one person gives another something. Refuses where they may not write to each other; support
+ * also comes from strangers, but from nobody who is blocked.
+ */
+export function chatForGiving(service: Service, from: UserRow, to: UserRow, supports = false): ChatRow {
   if (from.id === to.id) refuse(400, 'Это ваш собственный аккаунт');
   if (to.is_bot) refuse(400, 'Бот не может это принять');
   const chat = privateChat(service, from.id, to.id);
-  mayMeet(service, chat, service.db.get('members', chat.id, from.id) as MemberRow);
+  if (!supports || isBlocked(service, from.id, to.id) || isBlocked(service, to.id, from.id))
+    mayMeet(service, chat, service.db.get('members', chat.id, from.id) as MemberRow);
   return chat;
 }
 
@@ -38,7 +43,7 @@ interface Transfer {
 
 /** Moves rubles from one person to another, and tells both in their chat. */
 function transfer(service: Service, { from, to, amount, comment, kind, media }: Transfer): void {
-  const chat = chatForGiving(service, from, to);
+  const chat = chatForGiving(service, from, to, kind === 'donate');
   book(service, [
     { account: from.id, amount: -amount, kind, other_id: to.id, comment },
     { account: to.id, amount, kind, other_id: from.id, comment },

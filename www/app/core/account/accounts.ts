@@ -67,7 +67,7 @@ export const MAX_PREMIUM = 5;
 export const maxAccounts = (): number => (state.me?.premium ? MAX_PREMIUM : MAX_FREE);
 
 /** What one gets used to. Another account doesn't see it; it waits here until its own one comes back. */
-const HABITS = ['recent_emoji', 'recent_stickers', 'st_pack', 'shop_bgs'];
+const HABITS = ['recent_emoji', 'recent_stickers', 'st_pack', 'shop_bgs', 'shop_names'];
 
 const DRAFT = 'draft_';
 /** The service has most drafts and brings them back. Those of secret chats and topics, edits and posts are on this device alone. */

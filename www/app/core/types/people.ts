@@ -23,6 +23,8 @@ export interface User extends Face {
   username?: string | null;
   online?: boolean;
   last_seen?: number | null;
+  /** The staff keeps them out of the service. */
+  banned?: boolean;
   is_bot?: boolean;
   bio?: string | null;
   bot_commands?: BotCommand[];

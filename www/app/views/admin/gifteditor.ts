@@ -45,7 +45,7 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
         )}</div>
         <div class="section">Цвет фона</div>
         <div class="adm-pair adm-tints">${tint('light', 'Светлый', light)}${tint('bright', 'Яркий', bright)}</div>
-        <p class="note">Тираж можно не указывать — тогда подарок без ограничений. Если указан тираж — подарок станет коллекционным: у каждого свой номер, его можно перепродать на маркете.</p>
+        <p class="note">Тираж можно не указывать — тогда подарок без ограничений. Если указан тираж — подарок станет коллекционным: у каждого свой номер.</p>
       </form>`,
     foot: html`<button type="button" class="btn primary wide">${gift ? 'Сохранить' : 'Создать подарок'}</button>`,
   });

@@ -54,9 +54,9 @@ function votesBox(status: BoostStatus): Html {
         <span><b>${votes}</b>${pluralForm(votes, 'голос', 'голоса', 'голосов')}</span>
         <span><b>${my_votes}</b>ваших</span><span><b>${free}</b>свободно из ${slots}</span>
       </div>
-      ${sells && html`<button type="button" class="btn primary wide" data-act="buy">${icon('coins', 20)}Купить голоса</button>`}
       <button type="button" class="btn${!sells && ' primary'} wide" data-act="give">${icon('bolt', 20)}Отдать голос</button>
       ${my_votes > my_paid && html`<button type="button" class="btn wide" data-act="take">Забрать голос</button>`}
+      ${sells && html`<button type="button" class="btn primary wide" data-act="buy">${icon('coins', 20)}Купить голоса</button>`}
     </div>
     ${
       buy &&

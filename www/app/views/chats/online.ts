@@ -29,7 +29,7 @@ export function onlineStrip(root: HTMLElement): void {
       .sort(compareChats)
       .slice(0, MOST)
       .map((chat) => ({ id: chat.id, peer: peerOf(chat)! }));
-    const key = online.map(({ id, peer }) => `${id}:${peer.avatar}:${peer.name}`).join(',');
+    const key = online.map(({ id, peer }) => `${id}:${peer.avatar}:${peer.avatar_video}:${peer.frame}:${peer.name}`).join(',');
     if (key === drawn) return;
     const first = !drawn;
     drawn = key;

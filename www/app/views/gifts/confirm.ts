@@ -42,9 +42,8 @@ export async function confirmGift(user: User, gift: GiftCatalogItem, onSent: () 
         ${tier && tier !== 'common' && tierLine(tier, limit ? ` · осталось ${left} из ${limit}` : '')}
       </div>`,
     );
-    $('.note', body)!.textContent = limit
-      ? 'Коллекционный подарок с уникальным номером — его можно перепродать на маркете.'
-      : `Получатель сможет оставить подарок в профиле или продать его за ${share}% стоимости.`;
+    const text = `Получатель сможет оставить подарок в профиле или продать его за ${share}% стоимости.`;
+    $('.note', body)!.textContent = `${limit ? 'Коллекционный подарок с уникальным номером. ' : ''}${text}`;
     fill(button, retired ? html`Больше не продаётся` : html`${icon('gift', 20)}Подарить за ${coins(price)}`);
   };
   draw();

@@ -1,5 +1,6 @@
 import '#components/looks';
 import { offerPremium } from '#components/offerpremium';
+import { ls } from '#core/ls';
 import { saveIfFits, saveSettings, settings } from '#core/settings';
 import { state } from '#core/state';
 import { busy } from '#kit/actions';
@@ -16,12 +17,16 @@ import './settings.css';
 export function wallpaperName(): string {
   const { wallpaper } = settings;
   if (Object.hasOwn(WALLPAPER_NAMES, wallpaper)) return WALLPAPER_NAMES[wallpaper];
-  return wallpaper.startsWith('shop:') ? 'Из магазина' : 'Свои';
+  return bought()[wallpaper] ?? (wallpaper.startsWith('shop:') ? 'Из магазина' : 'Свои');
 }
 
-const tile = (key: string): Html => html`
+/** What the user has bought in the shop, by the names that settings have for it. */
+const bought = (): Record<string, string> =>
+  Object.fromEntries(Object.entries(ls.get<Record<string, string> | null>('shop_names') ?? {}).map(([key, name]) => [`shop:${key}`, name]));
+
+const tile = (key: string, name = WALLPAPER_NAMES[key]): Html => html`
   <button type="button" class="set-tile" role="radio" data-value="${key}" aria-checked="${key === settings.wallpaper}">
-    <span class="set-wall"><i style="${wallpaperCss(key)}"></i></span><span class="name">${WALLPAPER_NAMES[key]}</span>
+    <span class="set-wall"><i style="${wallpaperCss(key)}"></i></span><span class="name">${name}</span>
     ${isAnimWallpaper(key) && !state.me?.premium && html`<i class="star" title="Premium">⭐</i>`}
   </button>`;
 
@@ -34,15 +39,17 @@ async function ownPicture(): Promise<void> {
 
 /** The background of all conversations that have none of their own. */
 export function openWallpapers(): void {
+  const own = Object.entries(bought());
   const { el, signal } = page({
     title: 'Обои чатов',
     body: html`
       <div class="page-body" role="radiogroup" aria-label="Обои чатов">
         <div class="section set-first">Выберите обои</div>
-        <div class="set-tiles">${Object.keys(WALLPAPERS).map(tile)}</div>
+        <div class="set-tiles">${Object.keys(WALLPAPERS).map((key) => tile(key))}</div>
         <button type="button" class="btn wide set-gallery">${icon('image', 20)}Выбрать из галереи</button>
+        ${!!own.length && html`<div class="section">Из магазина</div><div class="set-tiles">${own.map(([key, name]) => tile(key, name))}</div>`}
         <div class="section">Живые обои<span>⭐ Premium</span></div>
-        <div class="set-tiles">${Object.keys(ANIM_WALLPAPERS).map(tile)}</div>
+        <div class="set-tiles">${Object.keys(ANIM_WALLPAPERS).map((key) => tile(key))}</div>
       </div>`,
   });
   const group = choices($('.page-body', el)!, (key) => {

@@ -11,5 +11,6 @@ export async function loadShop(): Promise<ShopCatalog> {
   const catalogue = await api.get('/api/shop', { as: answer });
   const own = catalogue.items.filter(({ key, type }) => type === 'bg' && catalogue.owned.includes(key));
   ls.set('shop_bgs', Object.fromEntries(own.map(({ key, css }) => [key, css])));
+  ls.set('shop_names', Object.fromEntries(own.map(({ key, title }) => [key, title])));
   return catalogue;
 }
