@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Chat, Message } from '../../www/app/core/types';
+import type { Broadcast } from '../../www/app/views/admin/types';
 import { roleFields } from '../duty/roles';
 import { newcomer, service, useService } from '../testing';
 
@@ -33,6 +34,17 @@ test('what goes to everybody goes once, also to who comes later, and not to who 
     type: 'image',
     media: { url, w: 40, h: 30 },
   });
+
+  // What was wrong is put right for everybody, and taken back, also in the common chat.
+  const [, first] = await ilya.get<Broadcast[]>('/api/admin/broadcasts');
+  expect(first).toMatchObject({ text: 'Новая версия' });
+  const path = `/api/admin/broadcasts/${first.id}`;
+  expect((await ilya.ask('PATCH', path, { text: ' ' })).status).toBe(400);
+  await ilya.ask('PATCH', path, { text: 'Новая версия 4' });
+  expect(await anna.hear('message_edit')).toMatchObject({ text: 'Новая версия 4', sender: { name: 'Vantiro · Поддержка' } });
+  await ilya.ask('DELETE', path);
+  expect(await anna.hear('message_delete')).toMatchObject({ chat_id: channel.id });
+  expect(service.db.number`SELECT count(*) FROM messages WHERE text LIKE 'Новая версия%'`).toBe(0);
 
   await boris.ask('DELETE', `/api/chats/${channel.id}`);
   const later = await newcomer();

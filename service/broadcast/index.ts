@@ -1,21 +1,53 @@
 import { readFileSync } from 'node:fs';
 import { join as pathOf } from 'node:path';
 import { LENGTHS } from '../../www/app/core/limits';
+import { filesOf } from '../../www/app/core/messages/kinds';
+import type { Broadcast } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { countMembers } from '../chatlist/records';
-import { join } from '../chats/members';
+import { join, tellReaders } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
+import { erase } from '../messages/deleting';
 import { post } from '../messages/posting';
+import { messageForEach } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
 import { OWN } from '../people/names';
+import { supportOf } from '../support/account';
 import { uploaded, uploadFolder } from '../uploads/files';
 import { pictureSize } from '../uploads/measure';
 
 /** The service's own channel, which everybody reads unless they leave it. It begins with the first thing that it has to say. */
 const CHANNEL = { username: OWN.channel, title: 'Vantiro', description: 'Новости от команды Vantiro' };
+
+/** Something that went to everybody, and its copy in the common chat. */
+interface BroadcastRow {
+  id: number;
+  message_id: number;
+  copy_id?: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    broadcasts: BroadcastRow;
+  }
+}
+
+const steps = [
+  `CREATE TABLE broadcasts (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     message_id INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE,
+     copy_id INTEGER REFERENCES messages ON DELETE SET NULL
+   );
+   CREATE INDEX broadcasts_by_message ON broadcasts (message_id);
+   CREATE INDEX broadcasts_by_copy ON broadcasts (copy_id);`,
+];
+
+/** So many of the last ones can still be corrected and taken back. */
+const SHOWN = 5;
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -42,9 +74,12 @@ function start(service: Service): void {
     const size = image && pictureSize(readFileSync(pathOf(uploadFolder(service), image.file.id)));
     const message = image ? { type: 'image' as const, text, media: { ...size, url: image.url } } : { type: 'text' as const, text };
     const chat = channel();
-    post(service, { ...message, chat_id: chat.id, sender_id: me.id });
+    // It is the service that speaks, not whoever has typed it.
+    const sender_id = supportOf(service).id;
+    const { id: message_id } = post(service, { ...message, chat_id: chat.id, sender_id });
     const common = check.flag(body.community ?? false, 'Общий чат') && named(OWN.common);
-    if (common) post(service, { ...message, chat_id: common.id, sender_id: me.id });
+    const copy = common ? post(service, { ...message, chat_id: common.id, sender_id }) : undefined;
+    db.add('broadcasts', { message_id, copy_id: copy?.id });
     const readers = db.values<number>`SELECT user_id FROM members WHERE chat_id = ${chat.id}`.filter(
       (id) => id !== me.id && realtime.online(id),
     );
@@ -52,6 +87,36 @@ function start(service: Service): void {
     logForStaff(db, 'broadcast', { by: me, details: [text.slice(0, 100)] });
     return { recipients: countMembers(service, chat) };
   });
+
+  routes.on('GET /api/admin/broadcasts', ({ me }): Broadcast[] => {
+    onDuty(me, 'service');
+    const last = db.all<MessageRow & { broadcast: number }>`
+      SELECT messages.*, broadcasts.id AS broadcast FROM broadcasts JOIN messages ON messages.id = message_id
+      ORDER BY broadcasts.id DESC LIMIT ${SHOWN}`;
+    return last.map(({ broadcast: id, text = '', media, created_at }) => ({ id, text, image: filesOf({ media }).url, created_at }));
+  });
+
+  const sent = (id: number): MessageRow[] => {
+    const { message_id, copy_id } = db.get('broadcasts', id) ?? refuse(404, 'Этой рассылки больше нет');
+    return [db.get('messages', message_id), db.get('messages', copy_id)].filter((message) => !!message);
+  };
+  routes.on('PATCH /api/admin/broadcasts/:id', ({ me, id, body }) => {
+    onDuty(me, 'service');
+    const text = check.text(body.text, 'Текст рассылки', LENGTHS.broadcast);
+    for (const message of sent(id)) {
+      if (!text && message.type === 'text') refuse(400, 'Введите текст');
+      const changed = db.change('messages', message, { text, edited_at: Date.now() });
+      events.tell('worded', changed);
+      tellReaders(service, message, 'message_edit', messageForEach(service, changed));
+    }
+    logForStaff(db, 'broadcast', { by: me, details: ['Исправлена', text.slice(0, 100)] });
+  });
+  routes.on('DELETE /api/admin/broadcasts/:id', ({ me, id }) => {
+    onDuty(me, 'service');
+    const messages = sent(id);
+    for (const message of messages) erase(service, db.get('chats', message.chat_id) as ChatRow, [message]);
+    logForStaff(db, 'broadcast', { by: me, details: ['Отозвана', messages[0]?.text?.slice(0, 100)] });
+  });
 }
 
-export default { needs: ['auth', 'messages'], start } satisfies Area;
+export default { needs: ['auth', 'messages'], steps, start } satisfies Area;

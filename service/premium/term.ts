@@ -4,7 +4,6 @@ import type { Step } from '../base/steps';
 import { setting } from '../duty/settings';
 import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
-import { say } from '../support/account';
 
 interface PremiumRow {
   user_id: number;
@@ -49,10 +48,6 @@ export const steps: Step[] = [
   // Subscriptions that are older than this timer.
   "INSERT INTO timers (name, key, at, data) SELECT 'premium ends', user_id, until, json_object('user_id', user_id) FROM premium;",
 ];
-
-/** What somebody reads when their term is over. */
-const ENDED =
-  'Подписка Vantiro Premium закончилась. Видео-аватар, обложка, цвета профиля и эмодзи-статус скрыты до следующей подписки, свободный голос остался один. Продлить её можно в настройках, в разделе «Vantiro Premium».';
 
 export const PLANS = [
   { key: 'm1', title: '1 месяц', months: 1 },
@@ -113,7 +108,6 @@ export function terms(service: Service): void {
     if (!user || !term || term.until > Date.now()) return;
     events.tell('premium ended', user);
     tell(service, user, term.until);
-    say(service, user_id, ENDED);
   });
 
   events.on('face record', ({ record, user }) => {

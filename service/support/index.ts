@@ -2,7 +2,7 @@ import type { Area } from '../base/service';
 import type { Step } from '../base/steps';
 import { privateChat } from '../chats/members';
 import { post } from '../messages/posting';
-import { SUPPORT, supportOf } from './account';
+import { SUPPORT, say, supportOf } from './account';
 import { type BugRow, bugs } from './bugs';
 import { type TicketRow, tickets } from './tickets';
 
@@ -44,12 +44,17 @@ const steps: Step[] = [
      WHERE sender_id <> users.id AND messages.type <> 'system' GROUP BY sender_id;`,
 ];
 
+/** What somebody reads when their subscription is over. */
+const PREMIUM_ENDED =
+  'Подписка Vantiro Premium закончилась. Видео-аватар, обложка, цвета профиля и эмодзи-статус скрыты до следующей подписки, свободный голос остался один. Продлить её можно в настройках, в разделе «Vantiro Premium».';
+
 export default {
   needs: ['bots', 'uploads', 'messages'],
   steps,
   start(service) {
     bugs(service);
     tickets(service);
+    service.events.on('premium ended', ({ id }) => void say(service, id, PREMIUM_ENDED));
   },
   bots: [SUPPORT],
   seed(seed) {

@@ -195,6 +195,14 @@ export interface WithdrawalRequest {
   processed_at?: number;
 }
 
+/** Something that went to everybody. */
+export interface Broadcast {
+  id: number;
+  text: string;
+  image?: string;
+  created_at: number;
+}
+
 /** Somebody wants the badge, and shows who they are. */
 export interface VerificationRequest {
   id: number;

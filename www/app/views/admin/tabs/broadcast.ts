@@ -3,7 +3,7 @@ import { api } from '#core/api';
 import { fmt, rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import { busy, onActs } from '#kit/actions';
-import { confirmDlg } from '#kit/dialog';
+import { modal } from '#kit/dialog';
 import { compressImage } from '#kit/files';
 import { field } from '#kit/form';
 import { $, fill, type Html, h, html } from '#kit/html';
@@ -12,6 +12,7 @@ import { redraw } from '#kit/redraw';
 import { flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { broadcastQuote, lastBroadcasts } from '../broadcasts';
 import { mailForm } from '../mail';
 import type { Tab } from '../panel';
 import type { EarningSettings } from '../types';
@@ -91,7 +92,7 @@ function rules(loaded: EarningSettings): HTMLElement {
 }
 
 /** Something that everybody reads. */
-function announcement(signal: AbortSignal): HTMLElement {
+function announcement(signal: AbortSignal, sent: () => void): HTMLElement {
   const el = h(html`
     <div class="card adm-form">
       <div class="wide">${field('text', 'Текст рассылки для всех пользователей…', { lines: true, max: LENGTHS.broadcast })}</div>
@@ -118,12 +119,23 @@ function announcement(signal: AbortSignal): HTMLElement {
         const image = (await picture.result())?.url ?? null;
         const words = text.value.trim();
         if (!words && !image) return toast('Введите текст');
-        if (!(await confirmDlg('Отправить рассылку?', 'Сообщение получат все пользователи.', 'Отправить')) || signal.aborted) return;
         const community = $('[data-id="community"]', el)!.ariaChecked === 'true';
+        const agreed = await modal<boolean>({
+          title: 'Отправить рассылку?',
+          text: `Сообщение получат все пользователи${community ? ', оно появится и в общем чате' : ''}.`,
+          html: broadcastQuote(words, image),
+          buttons: [
+            { label: 'Отмена', value: null },
+            { label: 'Отправить', cls: 'primary', value: true },
+          ],
+        });
+        if (!agreed || signal.aborted) return;
         const { recipients } = await pay<{ recipients: number }>('/api/admin/broadcast', { text: words, image, community });
         toast(`Отправлено · ${fmt(recipients)} получателей`);
         // Words that were changed while these went out are for the next broadcast.
         if (text.value.trim() === words) text.value = '';
+        picture.clear();
+        sent();
       }),
   });
   return el;
@@ -141,5 +153,6 @@ export default async function more(box: HTMLElement, tab: Tab): Promise<void> {
   };
   drawMail(settings);
   fill(box, html`<div class="section">Рассылка</div>`);
-  box.append(announcement(signal), rules(settings), h(html`<div class="section">Почта для кодов (SMTP)</div>`), mail);
+  const last = lastBroadcasts(signal);
+  box.append(announcement(signal, last.reload), last.el, rules(settings), h(html`<div class="section">Почта для кодов (SMTP)</div>`), mail);
 }
