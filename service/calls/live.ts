@@ -25,7 +25,8 @@ export function live(service: Service): void {
     tellRoom(service, room, 'live:chat', (reader) => ({ chat_id: room.id, user: faceOf(service, user, reader), text }));
   });
 
-  hearRoom(service, 'live:react', (room, _, body) => {
+  hearRoom(service, 'live:react', (room, { rights }, body) => {
+    if (rights.timeout) return;
     const emoji = check.text(body.emoji, 'Реакция', 20, 1);
     tellRoom(service, room, 'live:react', () => ({ chat_id: room.id, emoji }));
   });

@@ -23,6 +23,13 @@ function filmOf(service: Service, { kind, src, title }: Body): Pick<WatchState, 
 
 /** What those in a call watch together: which video, and where it is. Every change is somebody's, and goes to all. */
 export function watch(service: Service): void {
+  /** Whoever is silenced for a while shows the others nothing either, and goes on with what these see. */
+  const isHushed = (room: Room, { user, link, rights }: Participant): boolean => {
+    const { watch = null } = rowOf(service, room);
+    if (rights.timeout && link)
+      service.realtime.pass([link], 'watch:state', { chat_id: room.id, watch, now: Date.now(), by: faceOf(service, user, user.id) });
+    return !!rights.timeout;
+  };
   const set = (room: Room, { user }: Participant, watch: WatchState | null, action?: string) => {
     service.db.change('group_calls', rowOf(service, room), { watch });
     tellRoom(service, room, 'watch:state', (reader) => ({
@@ -32,7 +39,7 @@ export function watch(service: Service): void {
   };
 
   hearRoom(service, 'watch:set', (room, me, body) => {
-    if (me.viewer || (!body.src && !rowOf(service, room).watch)) return;
+    if (me.viewer || (!body.src && !rowOf(service, room).watch) || isHushed(room, me)) return;
     if (body.src) set(room, me, { id: secret(9), ...filmOf(service, body), playing: true, pos: 0, at: Date.now(), rate: 1 }, 'start');
     else set(room, me, null);
     tellState(service, room);
@@ -41,7 +48,7 @@ export function watch(service: Service): void {
   hearRoom(service, 'watch:ctl', (room, me, { id, playing, pos }) => {
     const { watch } = rowOf(service, room);
     // Another video may have begun meanwhile.
-    if (me.viewer || !watch || (id && id !== watch.id)) return;
+    if (me.viewer || !watch || (id && id !== watch.id) || isHushed(room, me)) return;
     if (typeof pos !== 'number' || !(pos >= 0 && pos < Number.POSITIVE_INFINITY)) refuse(400, 'Место в видео: неверное число');
     set(room, me, { ...watch, playing: !!playing, pos, at: Date.now() });
   });

@@ -63,6 +63,13 @@ test('who may bring people in and throw them out, and who comes back', async () 
   expect(await add(owner)).toBe(200);
   expect(await names()).toContain(guest.me.id);
   expect(await status(owner, 'DELETE', `/members/${admin.me.id}`)).toBe(200);
+
+  // Leaving first keeps nobody from being banned.
+  await guest.say(chat.id, 'Реклама');
+  expect(await status(guest, 'DELETE', '')).toBe(200);
+  const left = `${path}/left?q=${guest.me.username}`;
+  expect([(await member.ask('GET', left)).status, await owner.get(left)]).toEqual([403, [expect.objectContaining({ id: guest.me.id })]]);
+  expect([await status(owner, 'POST', `/ban/${guest.me.id}`), await status(guest, 'POST', '/join')]).toEqual([200, 403]);
 });
 
 test('in slow mode members wait between two messages, administrators do not', async () => {

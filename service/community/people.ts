@@ -1,8 +1,10 @@
 import { kindName } from '../../www/app/core/chats/kindname';
 import { LENGTHS } from '../../www/app/core/limits';
+import type { ChatMember } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { anyWith } from '../base/words';
 import { chatFor, tellCount } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
@@ -93,6 +95,21 @@ export function people(service: Service): void {
     const { chat, member } = ownChat(service, id, me);
     need(service, chat, member, 'ban_members', 'Чёрный список ведут администраторы');
   };
+
+  /** Who has written here and left, by their words: they, too, can be kept from coming back. */
+  routes.on('GET /api/chats/:id/left', ({ me, id, query }): ChatMember[] => {
+    judge(id, me);
+    const words = anyWith(query.get('q') ?? '');
+    const found = words
+      ? db.all<UserRow>`
+          SELECT * FROM users
+          WHERE id IN (SELECT rowid FROM users_words WHERE users_words MATCH ${words})
+            AND EXISTS (SELECT 1 FROM messages WHERE sender_id = users.id AND chat_id = ${id})
+            AND id NOT IN (SELECT user_id FROM members WHERE chat_id = ${id} UNION SELECT user_id FROM bans WHERE chat_id = ${id})
+          LIMIT 50`
+      : [];
+    return found.map((user) => faceOf(service, user, me.id));
+  });
 
   routes.on('GET /api/chats/:id/bans', ({ me, id }) => {
     judge(id, me);

@@ -71,15 +71,17 @@ interface PickOptions {
   fits?(member: ChatMember): boolean;
   /** The second line of a row. */
   sub?(member: ChatMember): string;
+  /** Others whom words find, after the members. */
+  more?(query: string, signal: AbortSignal): Promise<ChatMember[]>;
   /** What it says when there is nobody. */
   nobody?: string;
 }
 
-const nameLine = ({ username }: ChatMember): string => (username ? `@${username}` : '');
+export const nameLine = ({ username }: ChatMember): string => (username ? `@${username}` : '');
 
 /** Lets the user choose another member of a chat; null when the sheet is closed without a choice. */
 export function pickMember({ id }: Chat, options: PickOptions): Promise<ChatMember | null> {
-  const { title, search = 'Поиск участников', fits = () => true, sub = nameLine, nobody = 'Никого не найдено' } = options;
+  const { title, search = 'Поиск участников', fits = () => true, sub = nameLine, more, nobody = 'Никого не найдено' } = options;
   return new Promise((resolve) => {
     let picked: ChatMember | null = null;
     const { body, close, signal } = sheet({ title, full: true, onClose: () => resolve(picked) });
@@ -95,6 +97,7 @@ export function pickMember({ id }: Chat, options: PickOptions): Promise<ChatMemb
           items = page.items.filter((member) => !isMe(member) && fits(member));
           after = page.next || undefined;
         } while (!items.length && after);
+        if (query && more && !page.next) items.push(...(await more(query, signal)));
         return { items, next: page.next };
       },
       row: (member) => userItem(member, { size: 42, sub: sub(member) }),

@@ -1,4 +1,5 @@
-import { pickMember } from '#components/members';
+import { nameLine, pickMember } from '#components/members';
+import { members } from '#core/answers';
 import { api } from '#core/api';
 import { all, checkUser, number, record, text } from '#core/records';
 import { busy, onActs } from '#kit/actions';
@@ -60,7 +61,11 @@ export function bansPage(managed: Managed, onChange: () => unknown): void {
   const add = async () => {
     const owns = managed.chat.role === 'owner';
     const fits = ({ role }: { role?: string | null }) => role !== 'owner' && (owns || role !== 'admin');
-    const member = await pickMember(managed.chat, { title: 'Кого заблокировать', fits });
+    const member = await pickMember(managed.chat, {
+      ...{ title: 'Кого заблокировать', fits },
+      sub: (one) => [nameLine(one), !one.role && 'уже не здесь'].filter(Boolean).join(' · '),
+      more: (q, signal) => api.get(`/api/chats/${id}/left?${new URLSearchParams({ q })}`, { as: members, signal }),
+    });
     if (!member) return;
     await ban(id, member.id);
     changed();

@@ -265,6 +265,12 @@ test('the black list: who is on it and why, who can get there, and the way back'
   );
   await press('Заблокировать участника');
   await vi.waitFor(() => expect($$('.sheet .item .name').map(words)).toEqual(['Человек 3']));
+  // Whoever has written here and left is found by their name.
+  const search = $<HTMLInputElement>('.sheet input')!;
+  search.value = 'чел';
+  search.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  (await service.next('GET /api/chats/7/left')).answer([{ ...person(5), role: undefined }]);
+  await vi.waitFor(() => expect($$('.sheet .item').map(words)).toEqual([expect.anything(), expect.stringContaining('уже не здесь')]));
   await choose('Человек 3');
   (await service.next('POST /api/chats/7/ban/3')).answer({ ok: true });
   await toasted('Заблокирован(а)');
