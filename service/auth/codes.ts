@@ -82,7 +82,9 @@ export class Codes {
     return ticket;
   }
 
-  /** The same code once more. Each letter counts: the address may be that of somebody who has asked for nothing. */
+  /**
+   * Sends the same code once more. Each letter counts as a try: the address may be that of somebody who has asked for nothing.
+   */
   resend(call: Call, kind: TicketRow['kind']): void {
     const ticket = this.ticketOf(call.body, kind);
     this.count(ticket, call);

@@ -12,7 +12,7 @@ const attempts: Attempts = new Attempts();
 export function prove(me: UserRow, password: unknown, wrong = 'Неверный пароль', or?: string): Promise<void> {
   const given = check.password(password);
   return attempts.trial(
-    // A new name begins no new guesses.
+    // Tries count for the account and not for its name, which can be changed.
     String(me.id),
     wrong,
     async () => (await isPassword(given, me.password)) || (or !== undefined && (await isPassword(or, me.password))),

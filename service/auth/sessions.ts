@@ -43,7 +43,7 @@ export function openSession(db: Database, userId: number, device: string): strin
   return token;
 }
 
-/** So often at most it is written down that somebody is there. */
+/** A device that is in use is noted once in so many ms. */
 const NOTED_EVERY = 60_000;
 
 /** Notes when and from where a device was last used. */

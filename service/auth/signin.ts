@@ -56,7 +56,7 @@ export function signingIn(service: Service, codes: Codes): void {
     const login = check.text(call.body.username, 'Логин', LENGTHS.email);
     const password = check.password(call.body.password);
     const user = findUser(login);
-    // Whatever they are called by now, the guesses are at the same account.
+    // Tries count for the account, under whichever of its names somebody tries.
     const account = user?.id ?? login.toLowerCase();
     const retry_at = codes.tries.begin('password', account, call);
     if (!(await isPassword(password, user?.password))) refuse(403, 'Неверный логин или пароль', retry_at ? { retry_at } : undefined);

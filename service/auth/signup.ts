@@ -67,7 +67,7 @@ export function signingUp(service: Service, codes: Codes): void {
     const { username, password, ref } = account;
     const now = Date.now();
     const user = db.add('users', { username, password, name: username, email, color: randomInt(8), last_seen: now, created_at: now });
-    // Otherwise an address is noted with the first use, and accounts made by the dozen aren't used yet.
+    // Addresses are usually noted when a device is used. Accounts that are made by the dozen are known by theirs before that.
     if (ip) db.add('addresses', { user_id: user.id, ip, seen_at: now });
     privateChat(service, user.id, user.id);
     events.tell('signed up', { user, body: call.body, ref });

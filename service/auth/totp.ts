@@ -10,7 +10,7 @@ export function base32(bytes: Buffer): string {
   return (bits.match(/.{1,5}/g) ?? []).map((five) => LETTERS[Number.parseInt(five.padEnd(5, '0'), 2)]).join('');
 }
 
-/** Seconds that a code lasts. */
+/** How many seconds a code lasts. */
 const STEP = 30;
 
 export function codeAt(secret: Buffer, step: number): string {

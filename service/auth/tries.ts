@@ -38,7 +38,7 @@ export class Tries {
     return Math.max(this.near.count(one) ?? 0, (!isKnown && this.strange.count(all)) || 0) || undefined;
   }
 
-  /** It was their own account. */
+  /** The right secret was given: the tries for this account are forgotten. */
   end(what: string, account: number | string, { ip }: Call): void {
     this.near.forget(`${what} ${account} ${ip}`);
     this.strange.forget(`${what} ${account}`);

@@ -11,7 +11,7 @@ import { base32, stepOf } from './totp';
 const CODES = 8;
 const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 
-/** Without the signs that people take for others. */
+/** A code on paper, made of signs that nobody takes for others. */
 const backupCode = (): string => Array.from({ length: 9 }, (_, at) => (at === 4 ? '-' : SIGNS[randomInt(SIGNS.length)])).join('');
 
 export interface SecondFactor {
@@ -70,7 +70,7 @@ export function secondFactor(service: Service): SecondFactor {
       const app = db.get('authenticators', me.id) ?? refuse(409, 'Начните настройку заново');
       const used = stepOf(sealing.open(app.secret), code) ?? refuse(403, 'Неверный код из приложения');
       db.change('authenticators', app, { confirmed: true, used: Math.max(used, app.used ?? 0) });
-      // Whose first answer was lost asks once more, and has yet to see any backup codes.
+      // After a lost answer somebody confirms once more. They haven't seen any backup codes yet, so they get new ones.
       if (!db.get('users', me.id)?.twofa) turn(me, true);
       return newCodes(me.id);
     });

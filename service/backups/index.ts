@@ -52,7 +52,7 @@ function start(service: Service): void {
     }
   };
   let last: Promise<void> = Promise.resolve();
-  /** One after the other: each seals whatever it finds. */
+  /** Makes a copy. One is made after the other, as each seals whatever copies it finds. */
   const make = (): Promise<void> => {
     last = last
       .catch(() => {})

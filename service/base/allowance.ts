@@ -1,6 +1,6 @@
 /** So much at once, and after that so much a second. Each key has its own: nobody takes what is somebody else's. */
 export class Allowance<Key = string> {
-  /** Whoever took something last comes last. */
+  /** What is left for each key, the one that took something last at the end. */
   private taken = new Map<Key, { left: number; at: number }>();
 
   constructor(

@@ -3,12 +3,12 @@ import { refuse } from './refusal';
 const FREE = 5;
 const FIRST_WAIT = 30_000;
 const LONGEST_WAIT = 3_600_000;
-/** Whoever has tried nothing for so long begins anew: strangers can name as many keys as they like. */
+/** Tries are forgotten after so many ms: strangers can name as many keys as they like. */
 const KEPT = 86_400_000;
 
 /** Slows down whoever guesses: after a few tries in vain each further one costs twice the wait. A key says who tries what. */
 export class Attempts {
-  /** Whose last try is the longest ago comes first. */
+  /** The keys with tries in vain, the one whose last try is the longest ago first. */
   private vain = new Map<string, { count: number; at: number; until: number }>();
 
   constructor(private free = FREE) {}

@@ -39,20 +39,20 @@ const COPY = `
   db.prepare('VACUUM INTO ?').run([to]);
   db.close();`;
 
-/** The names of a row's fields, none of which can be anything but a name. */
+/** The names of a row's fields. They become part of the SQL, so nothing but a name passes. */
 function namesOf(row: object): string[] {
   const names = Object.keys(row);
   for (const name of names) if (!/^\w+$/.test(name)) throw new Error(`No column can be called ${name}`);
   return names;
 }
 
-/** As the driver wants it: anything but a text, a number or nothing would end the process. */
+/** A value as the driver takes it: anything but a text, a number or nothing would end the process. */
 function written(value: Value): string | number | null {
   if (value === undefined || value === null) return null;
   if (typeof value === 'number') return value;
   if (typeof value === 'boolean') return value ? 1 : 0;
   const text = typeof value === 'string' ? value : JSON.stringify(value);
-  // Reading ends at such a sign.
+  // SQLite would read the text only as far as such a sign.
   return text.includes('\0') ? text.replaceAll('\0', '') : text;
 }
 
@@ -240,7 +240,7 @@ export class Database {
       this.driver.exec(outer ? 'COMMIT' : 'RELEASE part');
     } catch (error) {
       this.waiting.length = before;
-      // A full disk has ended it already.
+      // On a full disk, SQLite has ended the transaction by itself.
       if (this.driver.inTransaction) this.driver.exec(outer ? 'ROLLBACK' : 'ROLLBACK TO part; RELEASE part');
       throw error;
     } finally {
@@ -276,7 +276,7 @@ export class Database {
     }
   }
 
-  /** Runs what makes tables anew: meanwhile nothing goes with the old ones that are taken away. */
+  /** Runs steps that make tables anew. Foreign keys are off meanwhile, or rows would be deleted with the old tables. */
   rebuild(run: () => void): void {
     this.driver.exec('PRAGMA foreign_keys = OFF');
     try {
@@ -322,7 +322,7 @@ export class Database {
   close(): void {
     this.closed = true;
     this.prepared.clear();
-    // Whoever copies the one file has everything.
+    // Writes everything into the one file, so that a copy of it is complete.
     this.driver.exec('PRAGMA wal_checkpoint(TRUNCATE)');
     this.driver.close();
   }

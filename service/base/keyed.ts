@@ -18,7 +18,7 @@ declare module './database' {
   }
 }
 
-/** A page that is still open after so long has something else to send. */
+/** For how many ms keys are kept. A page that repeats a request after so long doesn't exist. */
 const KEPT = 30 * 86_400_000;
 
 /** Stands in the place of what a handler gave when it never ran, and never will. */

@@ -35,7 +35,7 @@ for (const [net, bits] of [
   ] as const),
 ])
   INTERNAL.addSubnet(net, bits, 'ipv4');
-/** Of the newer addresses only those count that lie in the open; some of them lead to older ones. */
+/** IPv6 addresses of the open internet. Some of them lead to IPv4 ones, and don't count. */
 const OPEN = new BlockList();
 OPEN.addSubnet('2000::', 3, 'ipv6');
 for (const [net, bits] of [
@@ -62,7 +62,7 @@ const isNamed = ({ host }: URL): boolean => !!process.env.BOTS_REACH?.split(/[\s
 const names = new Resolver({ timeout: 2000, tries: 2 });
 
 async function addressesOf(name: string): Promise<{ address: string; family: number }[]> {
-  // Of the machine itself no name server knows.
+  // `localhost` is this machine, and no name server knows it.
   if (/(?:^|\.)localhost\.?$/i.test(name)) refuse(403, FORBIDDEN);
   const [older, newer] = await Promise.allSettled([names.resolve4(name), names.resolve6(name)]);
   if (older.status === 'rejected' && newer.status === 'rejected') throw older.reason;
@@ -156,7 +156,7 @@ function send(
   signal: AbortSignal,
 ): Promise<IncomingMessage> {
   const named = isNamed(url);
-  // A number needs no look-up.
+  // An address in digits is never looked up, so it is checked here.
   const host = url.hostname.replace(/^\[|\]$/g, '');
   if (!named && isIP(host) && !isOpen(host)) refuse(403, FORBIDDEN);
   const request = url.protocol === 'https:' ? secured : plain;

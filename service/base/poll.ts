@@ -28,7 +28,7 @@ class Poll implements Link {
     this.answer?.();
   }
 
-  /** The frames since the last question; none after a long wait. */
+  /** Waits for frames, and gives those since the last question; none after a long wait. */
   next(response: ServerResponse, question: string | null): Promise<Frame[]> {
     // Two questions at once: the first one's answer would reach nobody.
     this.answer?.();

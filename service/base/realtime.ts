@@ -39,7 +39,7 @@ export interface FrameCall {
 const HEARTBEAT = 30_000;
 /** Long enough for the answer to a send to overtake the frame. */
 const LATE = 12;
-/** A page that reloads is back sooner than this. */
+/** Somebody counts as gone after so many ms without a connection: a page that reloads is back sooner. */
 const AWAY_AFTER = 1500;
 
 const parse = (text: string): unknown => {
@@ -240,7 +240,7 @@ export class Realtime {
   close(): void {
     clearInterval(this.beat);
     const there = this.connected();
-    // Everybody goes at once: nobody is left to be told.
+    // Everybody goes at once: nobody has to hear of the others any more, only the areas do.
     this.links.clear();
     for (const user_id of there) this.tell('presence', { user_id, online: false, at: Date.now() });
     for (const ws of this.sockets.clients) ws.terminate();

@@ -46,7 +46,7 @@ export const listener =
   (house: House): RequestListener =>
   (request, response) => {
     answer(house, request, response).catch((error) => {
-      // Whoever gave up waiting needs no answer.
+      // The client has given up waiting: there is nobody to answer.
       if (response.headersSent || !request.socket || request.socket.destroyed) return response.destroy();
       if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message, ...error.more });
       house.service.print(`${request.method} ${request.url}: ${error?.stack ?? error}`);
@@ -75,7 +75,7 @@ export async function takeDoor(port: number, host: string): Promise<Door> {
   });
   await new Promise<void>((done, fail) => server.once('error', fail).listen(port, host, done));
   const found = (server.address() as AddressInfo).port;
-  // A service that listens on all addresses is reached at this one, too.
+  // The address for people at this machine, also when the service listens on all of its addresses.
   const name = host === '0.0.0.0' || host === '::' ? 'localhost' : host.includes(':') ? `[${host}]` : host;
   const close = async () => {
     server.closeAllConnections();

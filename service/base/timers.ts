@@ -19,7 +19,10 @@ declare module './database' {
   }
 }
 
-/** While a computer sleeps, its waits stand still, and its clock may be put right: it is looked at again. */
+/**
+ * The clock is looked at again after so many ms at most: a computer's waits stand still while it sleeps, and its clock may be put
+ * right.
+ */
 const LONGEST = 30_000;
 
 /** Timers that survive a restart: what was due meanwhile happens at the next start. */
@@ -78,7 +81,7 @@ export class Timers {
         try {
           this.db.transaction(() => this.runs.get(next.name)?.(next.data as never));
         } catch (error) {
-          // Somebody may have lost the right to it since.
+          // A refusal is no fault: somebody may have lost the right to it since the timer was set.
           if (!(error instanceof Refusal)) this.print(`Timer ${next.name}: ${error instanceof Error ? error.stack : error}`);
         }
       });

@@ -34,7 +34,7 @@ const TYPES: Record<string, string> = {
 
 export const typeOf = (name: string): string => TYPES[extname(name).toLowerCase()] ?? 'application/octet-stream';
 
-/** For what never changes under its address. */
+/** The `Cache-Control` of files that never change under their address. */
 export const FOREVER = 'public, max-age=31536000, immutable';
 
 /** What gets much smaller; pictures, sound and fonts are packed already. */
@@ -122,7 +122,7 @@ export async function sendFile({ request, response }: Get, path: string, headers
     ...(!whole && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   });
   if (request.method === 'HEAD' || !size) response.end();
-  // Whoever leaves in the middle of a film ends the stream; that is no fault.
+  // The stream fails when somebody leaves in the middle of a film, which is no fault.
   else await pipeline(createReadStream(path, { start, end }), response).catch(() => {});
   return true;
 }

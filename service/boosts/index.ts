@@ -110,7 +110,7 @@ function start(service: Service): void {
   });
 
   routes.on('GET /api/boosts/mine', ({ me }): MyBoosts => {
-    // Bought votes end at different times.
+    // Bought votes that end at different times stand apart.
     const given = db.all<Pick<BoostRow, 'chat_id' | 'bot_id' | 'bought' | 'until'> & { votes: number }>`
       SELECT chat_id, bot_id, bought, until, sum(count) AS votes FROM boosts
       WHERE user_id = ${me.id} GROUP BY chat_id, bot_id, bought IS TRUE, until ORDER BY min(id)`;

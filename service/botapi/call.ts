@@ -29,7 +29,7 @@ export const METHODS: Record<string, (call: BotCall) => unknown> = {
   answerInlineQuery: answerInline,
 };
 
-/** Who calls this often is in a loop. */
+/** Calls of one bot: so many at once, and as many a second. A bot that calls more often is in a loop. */
 const MOST = 30;
 const calls = new Allowance<number>(MOST, MOST);
 
@@ -51,7 +51,7 @@ export async function callBot(service: Service, bot: UserRow, method: string, pa
   const { db } = service;
   if (db.closed) refuse(503, 'Сервис останавливается');
   return db.transaction(() => {
-    // It may have been deleted while its files were on their way.
+    // The bot may have been deleted while the files of its request were on their way.
     const now = db.get('users', bot.id);
     if (!now?.is_bot || now.gone) refuse(401, 'Такого бота больше нет');
     needUnbanned(db, now.id);

@@ -17,7 +17,7 @@ import { described, plainName } from '../uploads/telling';
 import type { SentFile } from './forms';
 
 export const LARGEST = 50 << 20;
-/** Of files that are fetched from elsewhere. */
+/** The largest file that is fetched from elsewhere. */
 const LARGEST_FETCHED = 20 << 20;
 
 /** What each bot puts on the disk: so much at once, and as much again within an hour. */
@@ -71,7 +71,7 @@ function fromDisk(path: string): Sent {
   return { name: basename(path), parts: createReadStream(path), mark: `${path} ${size} ${mtimeMs} ${ino}` };
 }
 
-/** What came as JSON has no functions. */
+/** Whether a parameter is a file that was sent along. JSON can't pretend to be one: it has no functions. */
 const isSent = (value: unknown): value is SentFile => typeof (value as Partial<SentFile> | null)?.stream === 'function';
 
 /** What a bot sends along: the file of a form, an address in the web, a path in its project, or a file that lies here already. */

@@ -20,7 +20,7 @@ export interface SentFile {
 /** Where the line between two parts stands. */
 async function borders(path: string, line: Buffer): Promise<number[]> {
   const found: number[] = [];
-  // The first one has no end of a line before it.
+  // Each line between parts begins with a line break, but the first: it is put before the content.
   let rest = Buffer.from('\r\n');
   let start = -rest.length;
   for await (const part of createReadStream(path) as AsyncIterable<Buffer>) {

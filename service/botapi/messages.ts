@@ -64,7 +64,7 @@ function edit(call: BotCall, text?: string): unknown {
   if (message.sender_id !== bot.id && !edits) refuse(403, 'Изменить можно только своё сообщение');
   if (!edits) mayWrite(service, chat, member, message.topic_id);
   const keys = keyboardFrom(params);
-  // Under the post of somebody else, they are still the bot's own.
+  // Buttons that a bot puts under somebody else's post answer to the bot.
   const reply_markup = keys && message.sender_id !== bot.id ? { ...keys, _bot: bot.id } : keys;
   if (reply_markup)
     service.events.tell('saying', { chat, member, topic_id: message.topic_id, text: wordsIn({ reply_markup }), isNew: false });

@@ -13,10 +13,10 @@ import { messageOf, personOf } from './records';
 /** Buttons that were pressed, by the number that their bot answers to, with the device that waits. */
 const presses = new Map<string, { bot: number; session: Session; at: number }>();
 
-/** Of each person at each bot: quick hands, but no programs that press. */
+/** How many buttons one person may press at one bot: enough for quick hands, and not for programs. */
 const quick = new Allowance(30, 5);
 
-/** Later, nobody remembers what they pressed. */
+/** For how many ms a bot can answer a press. Later, nobody remembers what they pressed. */
 const PATIENCE = 5 * 60_000;
 
 /** Bots hear of the buttons that people press under their messages. */

@@ -109,7 +109,7 @@ export function messageOf(service: Service, message: MessageRow, bot: UserRow): 
     date: Math.floor(message.created_at / 1000),
     ...(record.text && { [message.type === 'text' ? 'text' : 'caption']: record.text }),
     ...mediaOf(record),
-    // One step back is enough to know what is meant.
+    // The answered message comes along, but not the one that it answers itself.
     reply_to_message: answered && messageOf(service, { ...answered, reply: undefined }, bot),
   };
 }

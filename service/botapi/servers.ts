@@ -31,7 +31,7 @@ declare module '../base/timers' {
   }
 }
 
-/** In seconds. */
+/** The longest that a bot can wait for news with one request, in seconds. */
 const LONGEST_WAIT = 50;
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 10 * 60_000;
@@ -94,7 +94,7 @@ export function servers(service: Service): void {
     if (from > 0) db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND id < ${from}`;
     const most = Math.min(Math.max(numberOf(limit) || 100, 1), 100);
     const wait = Math.min(Math.max(numberOf(timeout) || 0, 0), LONGEST_WAIT) * 1000;
-    // Of two questions at once, the later one is answered.
+    // A new request for news ends the one that still waits.
     waiting.get(bot.id)?.();
     if (wait && !next(bot.id, 1).length)
       await new Promise<void>((done) => {

@@ -98,7 +98,8 @@ export function fromHtml(source: string): string {
       if (!slash) whole = { name, address: unescaped(address.find(Boolean) ?? ''), words: '' };
     } else if (!slash) {
       const mark = name === 'span' && attributes.includes('tg-spoiler') ? '||' : MARKS[name];
-      // Twice bold is bold. Nobody means more tags than these, and each one costs time on every line.
+      // Bold text within bold text gets no second pair of markers. Tags that are nested deeper are left out: nobody means them,
+      // and each costs time on every line.
       if (tags.length < DEEPEST) tags.push({ name, mark: tags.some((tag) => tag.mark === mark) ? '' : mark });
     } else {
       const at = tags.findLastIndex((tag) => tag.name === name);

@@ -9,7 +9,7 @@ import { makePuzzle } from './puzzles';
 
 /** Within this time the same words may come so often as the setting says. */
 const WITHIN = 60_000;
-/** Who answers faster hasn't looked. */
+/** An answer within so many ms comes from a program: a person has to look first. */
 const GLANCE = 1000;
 
 interface Suspicion extends ReturnType<typeof makePuzzle> {

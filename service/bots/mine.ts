@@ -25,7 +25,7 @@ declare module '../base/service' {
   interface Happenings {
     /** A bot has a new owner: nothing that the last one has set up goes on. */
     'bot given': UserRow;
-    /** Its owner's record of a bot is made. */
+    /** The record of a bot for its owner is made: areas add their fields. */
     'bot record': { record: BotRecord; bot: UserRow };
   }
 }
@@ -42,7 +42,7 @@ function sealingOf(service: Service): Sealing {
   return known;
 }
 
-/** A bot's token begins with its number. Kept is only what a copy of the data alone can't tell. */
+/** A new token, which begins with the bot's number. It is kept sealed, so that a copy of the data alone doesn't tell it. */
 function newToken(service: Service, bot: UserRow): { token: string; sealed: string } {
   const token = `${bot.id}:${secret(26)}`;
   return { token, sealed: sealingOf(service).seal(Buffer.from(token)) };

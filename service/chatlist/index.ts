@@ -43,7 +43,7 @@ function start(service: Service): void {
   routes.on('GET /api/chats', ({ me }) => {
     const own = db.all<ChatRow>`
       SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${me.id} AND away IS NOT TRUE`;
-    // For hundreds of chats, to look up each of these one by one takes half as long as all the rest.
+    // Read ahead: with hundreds of chats, looking up these rows one by one would take a third of the time.
     const peers = own.flatMap((chat) => peerOf(chat, me.id) ?? []);
     const people = [me.id, ...peers];
     const keys = {

@@ -16,7 +16,7 @@ import type { UserRow } from '../people/tables';
 
 interface ChatCodeRow {
   user_id: number;
-  /** Salt and hash. */
+  /** The code's salt and hash. */
   code: string;
 }
 
@@ -100,7 +100,7 @@ function start(service: Service): void {
       if (!db.get('chat_codes', me.id)) refuse(409, 'Сначала придумайте код для чатов');
       if (on && kind === 'hidden' && chat.saved) refuse(400, 'Избранное нельзя скрыть');
       db.change('members', member, { [kind]: on });
-      // Also the device that asked: the chat may stand in another tab of its browser.
+      // The device that asked is told as well: the chat may be open in another tab of its browser.
       realtime.send([me.id], 'chat', { id, [kind]: on });
       if (on) realtime.send([me.id], 'chatlock', { enabled: true, chat_id: id });
       return chatFor(service, chat, me.id);

@@ -29,7 +29,7 @@ const ADMINISTRATOR = new Set([...OWNER].filter((right) => right !== 'add_admins
 
 /** What members may do where nothing else was decided. */
 const GROUP_BASE: Right[] = ['send_messages', 'send_media', 'add_members'];
-/** These go with others in a group: whoever writes there may send a sticker, too. */
+/** Rights that no group gives or takes one by one: whoever writes there may send a sticker, too. */
 const GROUP_ALWAYS: Right[] = [...VOICE, 'add_reactions', 'mention_all', 'send_links', 'send_voice', 'use_stickers', 'create_polls'];
 const SERVER_BASE: Right[] = [...READING, ...WRITING, ...VOICE, 'add_reactions', 'add_members', 'change_nick'];
 

@@ -73,7 +73,7 @@ export interface TopicPlaceRow {
 export interface RoleRow extends Pick<Role, 'id' | 'name' | 'color' | 'icon'> {
   chat_id: number;
   perms: RightMap;
-  /** Its members stand in a group of their own. */
+  /** In the list of members, those with this role stand apart under its name. */
   hoist?: boolean;
   mentionable?: boolean;
   /** The most senior one is 1. */

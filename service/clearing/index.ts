@@ -17,7 +17,7 @@ declare module '../chats/tables' {
   interface ChatRow {
     /** How many seconds a new message stays. */
     ttl?: number | null;
-    /** The last message that was there before: it and the older ones stay. */
+    /** The last message that was there before the timer: it and the older ones stay. */
     ttl_after?: number | null;
   }
 }

@@ -32,7 +32,7 @@ declare module '../base/database' {
 
 declare module '../messages/tables' {
   interface MessageRow {
-    /** How many there are. */
+    /** How many comments the message has. */
     comments?: number;
   }
 }

@@ -13,7 +13,7 @@ import { book, incomeOf } from '../wallet/books';
 
 interface EarningRow {
   user_id: number;
-  /** Since 1970. */
+  /** The day, counted since 1970. */
   day: number;
   /** Messages of that day that were paid for. */
   paid: number;

@@ -19,7 +19,7 @@ export function channelPostFor(service: Service, message: MessageRow, reader: nu
   const chat = db.get('chats', message.chat_id) as ChatRow;
   const member = db.get('members', chat.id, reader);
   if (!(member || chat.is_public) || !isVisible(service, message, member)) return null;
-  // What somebody keeps behind a code shows nowhere else.
+  // A chat that the reader has locked or hidden shows nowhere else.
   if (member?.locked || member?.hidden) return null;
   const { id, type, created_at, media, text = '', reactions = [], comments = 0, views, price } = messageFor(service, message, reader);
   const pictures = picturesOf({ type, media });

@@ -43,7 +43,7 @@ export function pages(service: Service): void {
     const taken = TABS[check.oneOf(query.get('tab'), Object.keys(TABS), 'Лента')](me.id);
     let cursor = check.number(query.get('cursor'), Number.MAX_SAFE_INTEGER);
     const items: FeedPage['items'] = [];
-    // A closed profile may have thousands of posts one after the other.
+    // Whether posts of an author may be read is asked once: a closed profile may have thousands of them in a row.
     const authors = new Map<number, boolean>();
     for (;;) {
       const rows = db.all<FeedRow>`SELECT * FROM feed WHERE id < ${cursor} AND (${taken}) ORDER BY id DESC LIMIT ${PAGE}`;

@@ -15,7 +15,7 @@ import { cityFor, peopleFor } from './person';
 /** How many fitting people are looked at until as many are found as may be shown. */
 const LOOKED_AT = 3000;
 
-/** A date so many years ago: whoever was born then has that age today. */
+/** The date so many years ago. Whoever was born on it reaches that age today. */
 const yearsAgo = (years: number): string => `${Number(today().slice(0, 4)) - years}${today().slice(4)}`;
 
 const range = (text: string | null): number => check.number(text, 0, 200);

@@ -145,7 +145,7 @@ export default {
   seed(seed) {
     const { service } = seed;
     const { db } = service;
-    // She has it still before her.
+    // Anya is to find giveaways that she can still join.
     const { id: anya } = seed.user('anya');
     for (const message of db.all<MessageRow>`SELECT * FROM messages WHERE type = 'giveaway'`) {
       const { id: message_id, chat_id, sender_id = 0 } = message;

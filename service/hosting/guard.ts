@@ -9,7 +9,7 @@ export function guardLine(): Socket {
   if (line?.writable) return line;
   const guard = spawn(process.execPath, ['--input-type=module', '--eval', program], { env: {}, stdio: ['pipe', 'ignore', 'ignore'] });
   line = guard.stdin as Socket;
-  // Neither keeps the service from ending.
+  // The service can end without waiting for the guard.
   guard.unref();
   line.unref();
   for (const end of [guard, line]) end.on('error', () => {});

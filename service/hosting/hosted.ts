@@ -153,7 +153,7 @@ export class Hosted {
     this.process = undefined;
   }
 
-  /** Nothing of what the bot did so far is left to see. */
+  /** Ends the bot, and forgets its journal and figures. */
   clear(): void {
     this.end();
     this.logs.length = 0;

@@ -11,7 +11,7 @@ import { steps } from './tables';
 
 /** The service runs the scripts of people's bots, each in a process of its own. */
 
-/** When the service starts, people come first. Who needs a bot sooner wakes it. */
+/** Bots start so many ms after the service, which has people to serve first. A bot that somebody writes to starts at once. */
 const REST = 60_000;
 async function begin({ signal }: Service, hosting: Hosting): Promise<void> {
   await pause(REST, undefined, { signal, ref: false });

@@ -99,7 +99,7 @@ export class BotProcess {
     if (!existsSync(coming)) mkdirSync(coming);
     this.line = startProcess({
       args: [...OPTIONS, ...reachOf(start.folder), '-'],
-      // The engine's packages are found from here.
+      // The process looks for the engine's packages from here.
       cwd: import.meta.dirname,
       program: engine,
       owner,

@@ -30,7 +30,7 @@ import type { Lying } from './project';
 import { filesOf, TEMPLATES } from './templates';
 import { runLine } from './terminal';
 
-/** A text is longer as JSON. */
+/** The largest request with a file's text, which is longer as JSON. */
 const LONGEST_BODY = 12 * MB;
 
 /** Of each person: what they bring, half a gigabyte at once and then two megabytes a second. */

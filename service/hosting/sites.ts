@@ -50,7 +50,7 @@ export function sites(service: Service, hosting: Hosting): void {
     hosted.wake();
     const { process, bot } = hosted;
     if (!process) refuse(503, 'Бот сейчас не запущен');
-    // Before so much comes that nobody will read.
+    // Refuses before the body is read, when the bot has no time for it.
     process.needTime();
     const body = await readBody(request);
     hosted.requests++;
@@ -68,7 +68,7 @@ export function sites(service: Service, hosting: Hosting): void {
   const show = async ({ project }: Hosted, path: string, get: Call): Promise<void> => {
     const isFolder = project.isFolder(`public/${path}`);
     const { pathname, search } = new URL(get.request.url ?? '', service.url);
-    // Whatever the page names lies beside it.
+    // With a slash at the end, addresses on the page lead into its folder.
     if (isFolder && !pathname.endsWith('/')) return void get.response.writeHead(302, { Location: `${pathname}/${search}` }).end();
     const file = isFolder ? `${path}/index.html` : path;
     const sent = await sendFile(get, project.at(`public/${file}`), { 'Content-Type': typeOf(file), 'Cache-Control': 'no-cache' });

@@ -12,7 +12,7 @@ export function clockOf(timeZone?: string): Clock {
   } catch {
     names = new Intl.DateTimeFormat('en', { ...options, timeZone: undefined });
   }
-  // To ask for each of a million messages would take its time.
+  // The difference is looked up once for each hour: a history may have a million messages.
   const known = new Map<number, number>();
   const ahead = (at: number): number => {
     const hour = Math.floor(at / HOUR);

@@ -7,7 +7,7 @@ import { refuse } from '../base/refusal';
 export interface Told {
   at: number;
   type: MessageType;
-  /** Nobody has written a service line. */
+  /** Missing on service lines, which nobody has written. */
   author?: { key: string; name: string };
   text?: string;
   media?: object;

@@ -8,7 +8,7 @@ export interface Found {
   value: unknown;
 }
 
-/** Nothing that people write goes deeper, or is longer. */
+/** The deepest and longest values that are read. No real export has larger ones. */
 const DEEPEST = 60;
 const LONGEST = 8 * 1024 * 1024;
 const DAMAGED = 'Файл повреждён или сохранён не полностью. Экспортируйте чат ещё раз';

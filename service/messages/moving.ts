@@ -30,7 +30,7 @@ export function moveMessages({ db, events }: Service, chat_id: number, moves: [f
   db.run`PRAGMA defer_foreign_keys = ON`;
   db.run`DELETE FROM moved`;
   db.run`INSERT INTO moved SELECT value ->> 0, value ->> 1 FROM json_each(${moves})`;
-  // Naming the text has the index of words follow.
+  // The text is set to itself, so that the index of words follows.
   db.run`UPDATE messages SET id = (SELECT new FROM moved WHERE old = id), text = text WHERE id IN (SELECT old FROM moved)`;
   const references = db.all<{ name: string; field: string }>`
     SELECT tables.name, keys."from" AS field FROM sqlite_master AS tables, pragma_foreign_key_list(tables.name) AS keys

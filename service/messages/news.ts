@@ -7,7 +7,7 @@ import { messageFor } from './records';
 import type { MessageRow } from './tables';
 import { visibleIn, visibleTo } from './visible';
 
-/** Nobody counts further than this. */
+/** Unread messages are counted up to this number. */
 export const MOST_UNREAD = 9999;
 
 /** Leaves in a query over `messages` what waits to be seen by somebody: the function of this name says it to the client. */

@@ -49,7 +49,7 @@ function senderFor(service: Service, id: number | undefined | null, view: Messag
   const sender = db.get('users', id);
   if (!sender) return null;
   if (db.get('chats', view.message.chat_id)?.type === 'channel') return faceOf(service, sender);
-  // Who has a name of their own for the sender, `messageForEach` knows.
+  // Readers with a name of their own for the sender are known to `messageForEach`. Here it is about who may see the picture.
   if (!isOpen(sender, 'avatar')) view.personal = true;
   return faceOf(service, sender, view.reader);
 }

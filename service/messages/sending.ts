@@ -42,7 +42,7 @@ export function sending(service: Service): void {
   const replyTo = (chat: ChatRow, member: MemberRow, body: Body, topic_id: MessageRow['topic_id']): MessageRow['reply'] => {
     const answered = body.reply_to ? db.get('messages', numberNow(service, check.id(body.reply_to, 'Ответ'))) : undefined;
     if (answered?.chat_id !== chat.id || !isVisible(service, answered, member)) return undefined;
-    // Not everybody who reads one topic sees the other.
+    // An answer stays within its topic: not everybody who reads one sees the other.
     if (topicOf(chat, answered) !== topicOf(chat, { topic_id })) return undefined;
     const sender_name = db.get('users', answered.sender_id)?.name ?? chat.title;
     const quote = check.text(body.quote, 'Цитата', LENGTHS.quote);

@@ -93,7 +93,7 @@ function start(service: Service): void {
     if (!peer || peer.is_bot) refuse(400, 'На один просмотр можно отправить только другому человеку');
     if (draft.type !== 'image' && draft.type !== 'video') refuse(400, 'На один просмотр отправляют фото и видео');
     const { file } = uploaded(service, url);
-    // The file goes for good, so nobody may name one of somebody else's.
+    // The file will be deleted for good, so it must be the sender's own.
     if (file.user_id !== member.user_id) refuse(403, 'Это чужой файл');
     if (!SHOWN.test(file.mime)) refuse(400, 'Это не фото и не видео');
   });

@@ -170,7 +170,7 @@ function start(service: Service): void {
     const known = db.get('passkeys', id) ?? attempts.fail(who, 'Такого ключа доступа здесь нет. Войдите по паролю');
     const proof = sound(() => readAuthenticator(authenticator, expected.site));
     const right = proof.present && sound(() => isSigned(known.key, authenticator, client, signature));
-    // A copy of the key would have counted less.
+    // Keys count their uses. One that counts less than was seen before is a copy.
     if (!right || (proof.counter && proof.counter <= known.counter)) attempts.fail(who, 'Ключ доступа не подошёл');
     attempts.forget(who);
     db.change('passkeys', known, { counter: proof.counter, backed_up: proof.backed_up, last_used: Date.now() });

@@ -10,7 +10,7 @@ export interface UserRow
   id: number;
   name: string;
   username: string;
-  /** Salt and hash; a bot has none. */
+  /** The password's salt and hash; bots have none. */
   password?: string;
   last_seen: number;
   folders?: Folder[];

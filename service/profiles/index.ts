@@ -50,7 +50,7 @@ export default {
     editing(service);
     service.routes.on('GET /api/users/:id', ({ me, id }) => {
       const user = service.db.get('users', id) ?? refuse(404, 'Пользователь не найден');
-      // Nothing is left to see there, and nobody to be asked for anything.
+      // A closed account has no page.
       return user.gone ? refuse(404, 'Этот аккаунт удалён') : profileFor(service, user, me.id);
     });
   },

@@ -20,7 +20,7 @@ import type { UserRow } from '../people/tables';
 import { foundBy, foundFor, open } from './found';
 import { hashtags } from './hashtags';
 
-/** In so many chats, the index of words looks by itself. */
+/** Up to so many chats are named to the index of words, which then searches these alone. */
 const MOST_NAMED = 200;
 
 /** A pattern for texts among which are all with emoji. */

@@ -26,7 +26,7 @@ export function afk(service: Service): void {
     const now = Date.now();
     const people = [...room.people.values()];
     const shows = !!rowOf(service, room).watch || people.some(({ media }) => media.video);
-    // Where there is something to watch, people listen.
+    // While there is something to watch, nobody counts as silent.
     for (const one of people) if (shows || one.speaking) one.heard = now;
     const patience = (chat.afk_timeout ?? 5) * MINUTE;
     const to = db.get('topics', chat.afk_channel);

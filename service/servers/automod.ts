@@ -117,7 +117,7 @@ export function automod(service: Service): void {
     if (member.role_ids?.some((role) => settings.exempt_roles.includes(role))) return;
     const reason = faultIn(text, service.url, settings) ?? (isNew && settings.spam && isFlood(chat, member, text) ? 'спам' : undefined);
     if (!reason) return;
-    // The refusal undoes whatever this request has done: what follows from it is a matter of its own.
+    // The refusal undoes the request's transaction, so what follows from it gets one of its own.
     setImmediate(() => {
       if (!db.closed) db.transaction(() => follow(chat, member, settings, reason, text));
     });

@@ -38,7 +38,7 @@ export function members(service: Service): void {
       const own = rights.rolesOf(row);
       const [first] = own;
       const online = face.is_bot || (shown.has(row.user_id) && realtime.online(row.user_id));
-      // Copying the records of 10,000 people takes as long as all the rest.
+      // The record is changed in place: copying 10,000 of them would double the time.
       const record: ServerMember = Object.assign(face, {
         ...{ name, online, role: row.role, title: row.admin_title ?? undefined },
         real_name: row.nick ? real : null,

@@ -72,7 +72,7 @@ export function settings(service: Service): void {
 
   routes.on('POST /api/servers/:id/everyone', ({ me, id, body }) => {
     const { chat, member } = serverFor(service, id, me, 'manage_roles');
-    // Nobody makes everybody an administrator.
+    // All rights but this can be given to everybody.
     const keys = ALL.filter((key) => key !== 'administrator');
     const changed = db.change('chats', chat, { perms: everyoneFrom(service, chat, member, body.perms, keys) });
     logOnServer(service, id, 'perms', me);

@@ -100,7 +100,7 @@ export function keeping(service: Service): void {
           for (const [name, content] of files) {
             const ending = extname(name).toLowerCase();
             const url = storeUpload(service, content, ending === '.tgs' ? 'application/gzip' : (mimeOf(name) as string), name);
-            // A file may be named after what it says.
+            // The emoji of a sticker may stand in the name of its file.
             const emoji = /\p{Extended_Pictographic}/u.exec(name)?.[0];
             db.add('stickers', { pack_id: pack.id, url, kind: ending.slice(1), emoji });
           }
@@ -136,7 +136,7 @@ export function keeping(service: Service): void {
     db.delete('packs', id);
     realtime.send(users, 'stickers_changed', {});
     for (const url of new Set(files)) {
-      // Another pack may show the same picture.
+      // Files that another pack shows as well stay.
       if (!url.startsWith('/uploads/') || db.number`SELECT 1 FROM stickers WHERE url = ${url} OR preview = ${url} LIMIT 1`) continue;
       const name = url.slice('/uploads/'.length);
       db.delete('uploads', name);

@@ -141,7 +141,7 @@ function start(service: Service): void {
       ),
     );
     const weekdays = Array<number>(7).fill(0);
-    // The epoch began on a Thursday.
+    // Weeks begin on Monday here, and day 0 of 1970 was a Thursday.
     days.forEach((day, at) => {
       weekdays[(day + 3) % 7] += views[at];
     });

@@ -41,7 +41,7 @@ interface AddedRow {
 interface TakenRow {
   user_id: number;
   pack_id: number;
-  /** Nothing for those from before that was kept. */
+  /** When it was taken. Missing where that wasn't written down yet. */
   taken_at?: number;
 }
 

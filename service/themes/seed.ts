@@ -20,7 +20,7 @@ interface Made {
   name: string;
   by: string;
   base: 'dark' | 'light';
-  /** In the order of the fields. */
+  /** The colours of the theme, in the order of its fields. */
   colours: string;
   wallpaper?: (seed: Seed) => string;
   radius?: number;

@@ -88,7 +88,7 @@ function start(service: Service): void {
     const { chat, member } = forumOf(topic.chat_id, me);
     if (!new ChatRights(service, chat).sees(member, id)) refuse(404, 'Тема не найдена');
     const isOwn = own && !chat.server && topic.created_by === me.id;
-    // Whoever may not write any more doesn't speak through the name of a topic either.
+    // The name of a topic is read by all: its maker can only change it while they may write.
     need(service, chat, member, isOwn ? 'send_messages' : 'manage_channels');
     return { topic, chat };
   };

@@ -7,7 +7,7 @@ import type { Service } from '../base/service';
 import { FOREVER, sendFile } from '../base/web';
 import { uploadFolder } from './files';
 
-/** Nobody draws more than this (`media/animationtext.ts`). */
+/** The largest animation that clients draw (`media/animationtext.ts`). */
 const LARGEST_ANIMATION = 8 * 1024 * 1024;
 
 /** What a browser shows or plays. Everything else, above all what it would run, is only for saving, whatever its sender called it. */

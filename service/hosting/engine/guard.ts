@@ -14,6 +14,6 @@ for (const pid of alive) {
   try {
     process.kill(pid, 'SIGKILL');
   } catch {
-    // It has ended with the service, as most do.
+    // The process has ended with the service, as most do.
   }
 }

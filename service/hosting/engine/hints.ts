@@ -18,7 +18,7 @@ export function explained(error: string): string {
   return known ? `${error}\nПодсказка: ${found.replace(known[0], known[1])}` : error;
 }
 
-/** Whoever learned the language elsewhere begins a file so. */
+/** A hint for files that begin with `import` or `export`, as people learn it elsewhere. */
 export const importsHint = (source: string): string =>
   /^\s*(?:import\s.*['"]|export\s)/m.test(source)
     ? "\nПодсказка: import и export здесь не работают. Файлы проекта подключает require('./файл'), а отдаёт module.exports"

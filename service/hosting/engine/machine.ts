@@ -68,7 +68,7 @@ interface Brakes {
  * one function, which takes JSON text and gives it. `surroundings` runs first and puts what hears into `hear`.
  */
 export async function startMachine(surroundings: string, door: (text: string) => string, { memory: most, turn }: Brakes): Promise<Machine> {
-  // The engine's own limit doesn't hold for everything that scripts make; the end of its memory does.
+  // The engine has a limit of its own, which some things that scripts make get past. The end of its memory holds for all.
   const memory = new WebAssembly.Memory({ initial: FIRST / PAGE, maximum: most / PAGE });
   const engine = await newQuickJSWASMModuleFromVariant(careful(newVariant(variant, { wasmMemory: memory })));
   const vm = engine.newContext();

@@ -37,7 +37,7 @@ const AT_ONCE = 'Слишком много запросов сразу: дожд
 /** The line to the service. */
 const line = new Socket({ fd: 3, readable: true, writable: true });
 
-/** What a script has a hand in is never passed on as it is. */
+/** Every message to the service is made anew of the fields that it may have: scripts have a hand in them. */
 const send = (message: FromBot, done?: () => void): void => sayLine(line, saidBy(message) ?? {}, done);
 
 const output = new Output((lines) => send({ t: 'log', lines }));
@@ -184,7 +184,7 @@ class Desk {
     this.share.change(share);
   }
 
-  /** To count it takes time, too. */
+  /** How much memory the script takes. Counting takes time, so the last figure serves for a while. */
   memory(): number {
     const now = performance.now();
     if (this.machine && now > this.weighed.at + WEIGHED) this.weighed = { at: now, bytes: this.machine.memory() };

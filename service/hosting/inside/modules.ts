@@ -17,7 +17,7 @@ function find(name: string, from: string): string {
     try {
       if (file && say({ t: 'read', path: file }) !== undefined) return file;
     } catch {
-      // The next name may be the one.
+      // There is no such file. The module may have the next of its possible names.
     }
   }
   throw new Error(`Не найден файл ${name}, который подключает ${from}`);

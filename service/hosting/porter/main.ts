@@ -40,13 +40,13 @@ parentPort?.on('message', ({ port, args, cwd, program, owner }: Errand) => {
   if (!child.pid) return;
   tell({ t: 'began', pid: child.pid });
   try {
-    // Where many compute, people come first.
+    // On a busy machine, the service comes before the bots.
     setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
   } catch {
     // It has ended already, or the system doesn't allow it.
   }
 
-  // Whoever says what can't be said has left its machine.
+  // A process that sends what isn't a message has been taken over by its script, and is ended.
   line.on('error', end);
   const hear = (text: string): void => {
     try {

@@ -103,7 +103,7 @@ async function grep(line: Line): Promise<string> {
         if (length > LONGEST_OUT) return found.join('\n');
       }
     } catch (error) {
-      // What is no text has no lines.
+      // Files that aren't texts are refused, and have no lines to search.
       if (!(error instanceof Refusal)) throw error;
     }
   }

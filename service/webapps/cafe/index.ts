@@ -23,7 +23,7 @@ interface Dish {
   name: string;
   about: string;
   price: number;
-  /** Of the cup from above: light and shade. */
+  /** The colours of the cup as seen from above: light and shade. */
   colours: [string, string];
 }
 

@@ -7,9 +7,12 @@ import type { Check } from './records';
 
 export const NO_CONNECTION = 'Нет соединения с сервером';
 
-/** A connection that died without a word would keep a request for minutes, and with it one of the few that a browser allows. */
+/**
+ * For how many ms a request waits for the beginning of its answer. A connection that died without a word would keep it for
+ * minutes, and with it one of the few that a browser allows.
+ */
 const ANSWER_WITHIN = 30_000;
-/** What begins to come may take its time, even on the slowest line. */
+/** For how many ms the rest of an answer may take: on the slowest line, long. */
 const REST_WITHIN = 120_000;
 
 /** The error of every server call. Its message is for the user; status 0 means that no answer came. */
@@ -43,7 +46,7 @@ export interface CallOptions {
   held?: boolean;
 }
 
-/** What the answer passes on its way in: behind it, records are as their type says. */
+/** The check that an answer passes on its way in: behind it, records are as their type says. */
 interface Door<T> {
   as: Check<T>;
 }
@@ -69,7 +72,7 @@ async function call<T>(
       answered = true;
       clearTimeout(timer);
       timer = setTimeout(giveUp, REST_WITHIN);
-      // A network that wants a sign-in of its own first puts a page in the place of the answer.
+      // Hotels and trains answer with a page of their own until the user has signed in there.
       if (answer.ok && answer.headers.get('Content-Type')?.startsWith('text/html')) throw new TypeError('A page came, no answer');
       return { answer, text: await answer.text() };
     } finally {
@@ -84,7 +87,7 @@ async function call<T>(
   } catch (error) {
     if (signal?.aborted) throw error;
     const found = !once && SERVERS.length > 1 ? await findServer() : null;
-    // The address that failed may have taken a write all the same; one that began to answer has.
+    // The write may have arrived at the address that failed. It is sent to another one only, and only if no answer had begun.
     if (!found || (method !== 'GET' && (found === before || answered))) throw new ApiError(NO_CONNECTION);
     result = await send().catch((again) => {
       throw signal?.aborted ? again : new ApiError(NO_CONNECTION);

@@ -30,7 +30,9 @@ interface Box {
   end: number;
 }
 
-/** A part of a film. One without a size goes on to the end, and so does what is no part at all. */
+/**
+ * Reads the part of a film that begins at a place. One without a size goes on to the end, and so does anything that is no part.
+ */
 function boxAt(bytes: Bytes, at: number, most: number): Box {
   const view = new DataView(bytes.buffer);
   const has = (length: number) => at + length <= bytes.length;

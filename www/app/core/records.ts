@@ -28,7 +28,7 @@ export const text: Check<string> = (value) => (typeof value === 'string' ? value
 export const word = <T extends string>(value: unknown): T | undefined => text(value) as T | undefined;
 export const number: Check<number> = (value) => (typeof value === 'number' ? value : undefined);
 export const flag: Check<boolean> = (value) => (typeof value === 'boolean' ? value : undefined);
-/** Not every number is a date. */
+/** A time in ms, as far as `Date` can show it. */
 export const time: Check<number> = (value) => (Math.abs(number(value) ?? Number.NaN) <= 8.64e15 ? (value as number) : undefined);
 
 export const list =
@@ -38,7 +38,7 @@ export const list =
     return value.every((entry) => check(entry) === entry) ? value : value.map(check).filter((entry) => entry !== undefined);
   };
 
-/** What it holds is for whoever reads it to mind. */
+/** Any object. Its fields aren't looked at. */
 export const object = <T extends object>(value: unknown): T | undefined =>
   typeof value === 'object' && value && !Array.isArray(value) ? (value as T) : undefined;
 

@@ -18,7 +18,7 @@ export function onActs(root: HTMLElement, acts: Record<string, Act>, options?: A
       const act = element && root.contains(element) ? acts[element.dataset.act as string] : undefined;
       if (!element || !act) return;
       new Promise((done) => done(act(element, event))).catch(showError);
-      // The next one has come to its place.
+      // The pressed row is gone, and the next one lies under the finger: a second tap isn't meant for it.
       if (!element.isConnected) sparePress(appRoot());
     },
     options,
@@ -34,7 +34,7 @@ export function showError(error: unknown): void {
   if (error instanceof DOMException && error.name === 'AbortError') return;
   if (error instanceof ApiError && error.canceled) return;
   if (!(error instanceof ApiError)) console.error(error);
-  // These speak to whoever writes programs.
+  // Errors of the program itself, whose words are for developers.
   const isFault = [TypeError, RangeError, ReferenceError, SyntaxError].some((kind) => error instanceof kind);
   toast(isFault ? 'Что-то пошло не так. Попробуйте ещё раз' : error instanceof Error ? error.message : String(error));
 }
@@ -59,9 +59,9 @@ export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>
     button?.classList.remove('busy');
     button?.removeAttribute('aria-busy');
     if (button instanceof HTMLButtonElement) button.disabled = false;
-    // What was done may bring something else to its place: the next row, or the row itself.
+    // The next row, or the button with another meaning, may lie under the finger now: a second tap isn't meant for it.
     if (button) sparePress(appRoot());
-    // A button that is off loses the focus, and with it a keyboard its place. It may have gone with what it took away.
+    // A disabled button loses the focus. It gets it back, or what stands in its place does.
     if (focused && document.activeElement === document.body) giveFocus(place());
     life.abort();
   }

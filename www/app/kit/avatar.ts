@@ -6,7 +6,10 @@ import { icon } from './icons';
 
 const characters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
 
-/** Nothing can join on to these, so most names need no search for the end of their first character. */
+/**
+ * A name that begins with two such letters, or a single one. No sign joins them, so the first character needs no search for its
+ * end.
+ */
 const PLAIN = /^[a-zа-яё](?=[a-zа-яё\s]|$)/i;
 
 /** The first character as a person sees it: an emoji counts as one. */

@@ -74,7 +74,7 @@ export async function isPicture(file: Blob): Promise<boolean> {
 export async function asSeen(files: readonly File[], quietly = false): Promise<File[]> {
   const seen = await Promise.all(
     files.map(async (file) => {
-      // Some systems don't know what phones write.
+      // Some systems give photos of phones (HEIC) no type.
       const isPhoto = file.type.startsWith('image/') || /\.hei[cf]$/i.test(file.name);
       return !isPhoto || (await isPicture(file)) ? file : new File([file], file.name, { lastModified: file.lastModified });
     }),
@@ -115,7 +115,7 @@ export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<P
     pen.drawImage(small ?? image, 0, 0, w, h);
     small?.close();
     const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: q });
-    // Others may have no means to show a phone's own kind, and don't get drawings to see: one may have more parts than a browser can draw.
+    // A photo of a kind that not every browser shows, or a drawing, goes as JPEG even if that is larger.
     return { blob: blob.size < file.size || !(await isCommon(file)) ? blob : file, w, h };
   } catch {
     return { blob: file, w: 0, h: 0 };

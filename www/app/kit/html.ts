@@ -27,7 +27,7 @@ const piece = (value: Piece): string => {
 export function html(strings: TemplateStringsArray, ...values: Piece[]): Html {
   let out = strings[0];
   for (let i = 0; i < values.length; i++) {
-    // A state that isn't on is said all the same.
+    // `aria-…` attributes need their "false"; anywhere else `false` leaves nothing.
     const off = values[i] === false && /\baria-[a-z]+="$/.test(strings[i]);
     out += (off ? 'false' : piece(values[i])) + strings[i + 1];
   }
@@ -58,14 +58,14 @@ const workshop = document.createElement('template');
 /** The first element of the markup. */
 export function h<E extends HTMLElement = HTMLElement>(markup: Html): E {
   workshop.innerHTML = markup.toString().trim();
-  // Left in the template's own document, it would have every picture and video that moves into it begin anew.
+  // The element moves into this document at once: later, pictures and videos in it would begin anew.
   return document.adoptNode(workshop.content.firstElementChild as E);
 }
 
 /** Takes a layer out of the page. A caret left in it would have the browser look for its place with every frame. */
 export function discard(layer: Element): void {
   const selection = getSelection();
-  // A caret in a part that is no longer in use counts as none, and is there all the same.
+  // For a caret in an inert part the browser names no node, though it is there: it is removed as well.
   if (!selection?.anchorNode || layer.contains(selection.anchorNode)) selection?.removeAllRanges();
   layer.remove();
 }

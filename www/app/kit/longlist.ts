@@ -64,9 +64,9 @@ export class LongList<T> {
   ) {
     this.height = options.height ?? 64;
     root.dataset.moves = '';
-    // The list holds its place by itself: both together would go too far.
+    // The list keeps its place by itself. The browser's own anchoring would move it a second time.
     root.style.overflowAnchor = 'none';
-    // The height kept for the rows that follow isn't for those that are there.
+    // Room is kept below for rows that aren't drawn yet: a grid must not stretch the others into it.
     root.style.alignContent = 'start';
     const onScroll = ({ target }: Event) => {
       if (!(target as Node).contains(root)) return;
@@ -74,12 +74,12 @@ export class LongList<T> {
       this.soon();
     };
     document.addEventListener('scroll', onScroll, { capture: true, passive: true, signal: options.signal });
-    // Out of sight it may have changed or lost its place, and no scrolling tells of that when it is back.
+    // While the list is out of sight, it may change or lose its place, and no scroll event comes when it is back.
     const sight = new IntersectionObserver(this.soon);
     sight.observe(root);
     options.signal?.addEventListener('abort', () => sight.disconnect());
     oneStop(root, {
-      // Others hold several things to press, and Tab leads through them.
+      // The arrows lead through rows that are one button or link. Rows with several things to press are left to the Tab key.
       rows: () => this.rows.filter((row) => row.matches('button, a')),
       grid: options.grid,
       reach: async (end) => {
@@ -253,7 +253,7 @@ export class LongList<T> {
     if (!this.root.checkVisibility()) return;
     const top = rows[0].getBoundingClientRect().top;
     const bottom = rows.at(-1)!.getBoundingClientRect().bottom;
-    // A row without a place of its own at one of the ends says nothing of the others.
+    // Rows at the ends may have no height of their own, and say nothing about the others then.
     if (bottom > top) this.height = (bottom - top) / rows.length;
     let [from, to] = [this.from, this.from + rows.length];
     if (bottom < -HASTE || top > innerHeight + HASTE) {

@@ -51,7 +51,8 @@ document.addEventListener(
   'error',
   ({ target }) => {
     if (target instanceof HTMLImageElement && !target.alt) hide(target);
-    // An emoji without a picture keeps its glyph: there is nothing to fetch. And of what is seen only once, no copy may stay.
+    // Nothing is fetched for an emoji without a picture, which keeps its glyph, nor for media that open once: no copy of them may
+    // stay.
     if (target instanceof HTMLElement && (target.dataset.ae || 'once' in target.dataset)) return;
     if (!(target instanceof HTMLImageElement || target instanceof HTMLMediaElement)) return;
     failed.push(new WeakRef(target));

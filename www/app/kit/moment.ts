@@ -59,7 +59,7 @@ export function isAhead(moment: number): boolean {
 export const clockOn = (days: number, hour: number): number => new Date().setHours(24 * days + hour, 0, 0, 0);
 
 export interface MomentField extends HTMLElement {
-  /** Not the `value` of buttons, which turns numbers into texts. */
+  /** The chosen time in ms. It isn't called `value`, which buttons turn into a text. */
   moment: number | null;
 }
 

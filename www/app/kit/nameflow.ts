@@ -4,7 +4,10 @@ import { isScrolling } from './scrolling';
 
 /** The colours of names go round once in this time. */
 const ROUND = 4000;
-/** In colours this soft nobody sees the steps. An animation would have every frame drawn for as long as one such name is in view. */
+/**
+ * The colours move in steps of so many ms, which nobody sees in colours this soft. An animation would have every frame drawn for
+ * as long as one such name is in view.
+ */
 const STEP = 100;
 
 const sheet = new CSSStyleSheet();
@@ -13,14 +16,17 @@ document.adoptedStyleSheets.push(sheet);
 const { style } = sheet.cssRules[0] as CSSStyleRule;
 const names = document.getElementsByClassName('nm');
 
-/** Neither on another tab, nor under another page, nor scrolled away. What asks for the layout comes last. */
+/**
+ * Whether the user can see a name: not on another tab, under a page or scrolled away. The question that needs the layout comes
+ * last.
+ */
 function inSight(name: Element): boolean {
   if (name.closest('[inert], .tab:not(.active)')) return false;
   const { top, bottom } = name.getBoundingClientRect();
   return bottom > Math.max(0, top) && top < innerHeight;
 }
 
-/** So many steps until the names are looked for again: each time the browser has to work out the page, and draws it for nothing. */
+/** After so many steps the names in sight are looked for again: each search has the browser lay out the page. */
 const LOOKS = 10;
 
 let step = 0;

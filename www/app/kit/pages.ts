@@ -270,7 +270,7 @@ export function comes(): () => void {
   return () => life.abort();
 }
 
-/** Without movement, and without a turn for the pages beneath, which go as well. */
+/** Closes pages without movement, and without telling the pages beneath, which may go as well. */
 function closeAtOnce(pages: readonly PageEntry[]): void {
   stack.splice(0, stack.length, ...stack.filter((entry) => !pages.includes(entry)));
   for (const entry of pages.toReversed()) entry.close(true);

@@ -5,6 +5,6 @@ import { liveRegion } from './overlays';
 export function say(text: string): void {
   const line = h(html`<p class="unseen">${text}</p>`);
   liveRegion().append(line);
-  // It was heard by then, and nobody finds it again while reading on.
+  // By then it has been read out. Left there, it would be found again in the middle of the page.
   setTimeout(() => line.remove(), 3000);
 }

@@ -112,7 +112,7 @@ export function actionSheet<T = string>(
     });
     const rows = () => $$('.action', body);
     oneStop(body, { rows, signal });
-    // So far the focus is on the whole.
+    // While the focus is on the sheet itself, an arrow leads into its rows.
     el.addEventListener('keydown', ({ target, key }) => {
       if (target === el && /^Arrow(Up|Down)$/.test(key))
         rows()

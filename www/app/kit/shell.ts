@@ -95,7 +95,7 @@ function press(id: TabId): void {
     haptic(8);
     return switchTab(id);
   }
-  // The list lies beneath it.
+  // A side panel covers the list: a tap on the tab closes that first.
   if (closeSide()) return;
   container(id)?.scrollTo({ top: 0, behavior: smoothly() });
   bus.emit('tab:reselect', id);
@@ -158,7 +158,7 @@ window.addEventListener('resize', measureBar);
 export function buildShell(root: HTMLElement): void {
   rendered.clear();
   root.prepend(
-    // Ahead of the lists, some of which have no end: the Tab key would never come here.
+    // The bar comes before the lists in the page: some have no end, and the Tab key would never reach it.
     h(
       html`<nav class="navbar" aria-label="Разделы"><span class="logo" title="Vantiro">${logoSvg(42)}</span><span class="nav-pill"></span></nav>`,
     ),

@@ -22,7 +22,7 @@ export const emptyState = (name: IconName, title: string, text = '', button: Htm
 export function fault(error: unknown): Html {
   if (!(error instanceof ApiError)) console.error(error);
   const title = error instanceof ApiError ? error.message : 'Не удалось загрузить';
-  // What the service has refused is no matter of the network.
+  // A refusal of the service has nothing to do with the network.
   const refused = error instanceof ApiError && error.status > 0;
   return emptyState('info', title, refused ? '' : 'Проверьте сеть и попробуйте ещё раз', againButton(error));
 }

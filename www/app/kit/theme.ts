@@ -77,7 +77,7 @@ let given: string[] = [];
 /** Brings the settings onto the page: at once, unless a theme has to load. */
 export async function applySettings(): Promise<void> {
   const hasTheme = () => !!colour(settings.customTheme?.accent);
-  // Without it, the usual colours do.
+  // If the module doesn't load, the usual colours stay.
   if (hasTheme()) themes ??= await import('./themelook').catch(() => undefined);
 
   const root = document.documentElement;

@@ -84,7 +84,7 @@ export function longPress(
       const target = targetOf(event);
       if (!target) return;
       event.preventDefault();
-      // A long touch brings this event too: before the timer, after it, or when the finger leaves.
+      // Browsers send `contextmenu` for a long touch as well: before the timer, after it, or when the finger leaves.
       const touched = !!from || (event as PointerEvent).pointerType === 'touch';
       if (touched && fired) return;
       stop();

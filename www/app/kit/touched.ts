@@ -57,7 +57,7 @@ function put(control: Control, stand: string): void {
   if (control.role === 'radio') {
     if (stand === 'true') choicesOf(control)?.choose(control.dataset.value!);
   } else if (control.ariaChecked) control.ariaChecked = stand;
-  // What a list doesn't offer can't be shown there.
+  // A select takes only values that it offers.
   else if (!(control instanceof HTMLSelectElement) || [...control.options].some(({ value }) => value === stand))
     (control as HTMLInputElement).value = stand;
 }

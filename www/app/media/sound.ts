@@ -50,7 +50,7 @@ export class Sound {
     });
     const failed = () => options.onFail?.(false);
     const useCopy = () => {
-      // Some addresses can be fetched where a player refuses them.
+      // A player refuses some addresses that can be fetched: it gets a copy.
       mediaBlobUrl(source).then((copy) => {
         const wanted = heard === this && !audio.paused;
         audio.addEventListener('error', failed, { once: true });

@@ -41,7 +41,7 @@ async function play(box: HTMLElement): Promise<void> {
       players.set(
         box,
         build(layer, !still, () => {
-          // A copied row brings a picture of another player.
+          // A row that was copied, as for a menu, brings along what another player had drawn.
           for (const other of $$(':scope > .stk-a', box)) if (other !== layer) other.remove();
           box.classList.add('ok');
         }),
@@ -92,7 +92,7 @@ function partsOf({ layers, assets = [] }: { layers?: Part[]; assets?: (Part & { 
   const scene = (id: string): number => {
     const count = known.get(id);
     if (count !== undefined) return count;
-    // One that shows itself has no end.
+    // Until it is counted, a scene has no end: one that contains itself is found by that.
     known.set(id, Number.POSITIVE_INFINITY);
     const found = all(scenes.get(id));
     known.set(id, found);

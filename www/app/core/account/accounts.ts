@@ -66,7 +66,7 @@ export const MAX_PREMIUM = 5;
 /** How many accounts may be here together. */
 export const maxAccounts = (): number => (state.me?.premium ? MAX_PREMIUM : MAX_FREE);
 
-/** What one gets used to. Another account doesn't see it; it waits here until its own one comes back. */
+/** What an account used lately: recent emoji, stickers and the like. While another account is signed in, it waits here. */
 const HABITS = ['recent_emoji', 'recent_stickers', 'st_pack', 'shop_bgs', 'shop_names'];
 
 const DRAFT = 'draft_';

@@ -31,7 +31,7 @@ export function saveChats(): void {
   void csetAll([[LIST, [...state.chats.values()]]], CHANGED);
 }
 
-/** What changed isn't written any more. */
+/** Drops the changed chats that wait to be written. */
 export function forgetChanged(): void {
   changed.clear();
   saveChanged.cancel();

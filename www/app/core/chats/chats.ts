@@ -57,10 +57,10 @@ export async function loadChats(): Promise<void> {
     state.offline = false;
     updateUnread();
     bus.emit('chats');
-    // Who follows a single chat has missed what changed in it without a connection.
+    // Screens that follow a single chat have missed its changes, too.
     for (const chat of state.chats.values()) bus.emit(`chat:${chat.id}`, chat);
     saveChats();
-    // The frame that tells of it came while nobody was listening.
+    // While the line was down, messages may have got other numbers, and the frame that tells of it was lost.
     for (const { id, renumbered } of list)
       if (old.has(id) && old.get(id)?.renumbered !== renumbered) bus.emit('ws:chat_reload', { chat_id: id });
   });
@@ -190,7 +190,8 @@ export async function leaveChat(id: number, pin?: string): Promise<void> {
   leaving.add(id);
   try {
     await api.del(`/api/chats/${id}`, { pin });
-    // The realtime channel may have been faster, and the chat with one's own notes is back already, empty.
+    // If the frame about the deletion was faster, the chat is forgotten already. Its record may be a new one then: the saved
+    // messages come back at once, empty.
     if (leaving.has(id)) forget(id);
   } finally {
     leaving.delete(id);

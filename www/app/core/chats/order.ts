@@ -18,7 +18,7 @@ export function placeNow(): number {
 /** What the row of a chat shows: what the user sent last, even if it still waits, unless somebody else has written since. */
 export function lastOf({ id, last_message: last }: Chat): Message | null | undefined {
   const unsent = state.unsent.get(id);
-  // Of several that wait, the first ones are with the service before the last.
+  // What waits was sent after the user's own last message. Beside a message of somebody else, its place decides.
   return unsent && (isMe(last?.sender) || unsent.place > (last?.id ?? 0)) ? unsent.copy : last;
 }
 

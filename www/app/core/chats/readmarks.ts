@@ -28,7 +28,8 @@ export function markRead(id: number, messageId: number, covers = messageId): voi
     chat.last_read_id = Math.max(chat.last_read_id ?? 0, messageId);
     if (covers >= (chat.last_message?.id ?? 0)) chat.unread = 0;
   });
-  // What is read as it comes was never counted, and nothing shows the mark itself.
+  // A message that is read as it comes was never counted as unread: the row stays as it is, and only the copy on the device
+  // follows.
   if (state.chats.get(id)?.unread === before) saveChat(id);
   else chatChanged(id);
 }
@@ -40,7 +41,7 @@ async function sendMark(mark: ReadMark): Promise<void> {
   const topic = topicId === undefined ? '' : `/topics/${topicId}`;
   let unread: number | undefined;
   try {
-    // Who reads the last message may close the page with it.
+    // The user may close the page right after reading: the request goes out all the same.
     const options = { keepalive: true };
     ({ unread } = await api.post<{ unread?: number }>(`/api/chats/${chatId}${topic}/read`, { message_id: messageId }, options));
   } catch (error) {
@@ -57,7 +58,7 @@ async function sendMark(mark: ReadMark): Promise<void> {
 
 const sendMarks = (): void => unsentMarks().forEach((mark) => void sendMark(mark));
 
-// A channel that stands opens no second time to start the next try.
+// A mark can fail while the channel stands. Nothing else would start the next try then.
 const sendSoon = debounce(5000, () => {
   if (socket.connected) sendMarks();
 });

@@ -2,13 +2,13 @@ import { del, get, keys, set } from 'idb-keyval';
 import { openStore } from '../device/database';
 import { keysWithFiles } from './waitingtexts';
 
-/** A phone takes its time to copy a film. */
+/** The store may take a minute: copying a film is slow on a phone. */
 const store = openStore('quorvex-files', 60_000);
 
-/** More than this in one message would fill a phone unseen. */
+/** Larger messages aren't kept on the device: they would fill a phone without its owner knowing. In bytes. */
 const MOST = 256 * 1024 * 1024;
 
-/** What the device has no room for waits here, as long as the page. */
+/** Files for which the device has no room. They are here as long as the page. */
 const here = new Map<string, object>();
 
 /** Keeps what a message brings along until it is sent, however often the page ends. Answers whether there was room. */

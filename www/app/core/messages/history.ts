@@ -98,7 +98,8 @@ export function loadMessages(chatId: number, before?: number, stay?: () => boole
   if (before === undefined) {
     let again = false;
     const loading = fetchPage(chatId, `limit=${PAGE}`, (page, flight) => {
-      // Who read further up when the connection came back asked for nothing newer, and this page is from before.
+      // The user was reading further up when the connection came back, so nothing newer was asked for, and this page is from
+      // before.
       again = state.partial.has(chatId) && flight.session !== socket.session;
       mergeNewest(chatId, page, flight, stay);
     }).then((page) => (again ? loadMessages(chatId, undefined, stay) : page));
@@ -161,7 +162,7 @@ export async function loadAround(chatId: number, id: number, exactly = false): P
     state.hasMore.set(chatId, true);
     placePart(chatId, withChanges(page, flight), flight, false);
   });
-  // All that stood around the message was deleted.
+  // An empty page: all that stood around the message was deleted, and the newest page takes its place.
   return page.length || exactly ? page : loadMessages(chatId);
 }
 
@@ -192,7 +193,7 @@ export async function prefetchMessages(count = 8): Promise<void> {
     if (chat.forum) continue;
     const cached = await cget<Message[]>(`m_${chat.id}`);
     if ((cached?.at(-1)?.id ?? -1) >= (chat.last_message?.id ?? 0)) continue;
-    // An open conversation may be loading the part of the history that the user wants to read.
+    // The open conversation loads its own part of the history.
     if (isLoaded(chat.id) || chat.id === state.openChat) continue;
     try {
       await loadMessages(chat.id);

@@ -42,7 +42,7 @@ export const tellFlights = (chatId: number, tell: (flight: Flight) => void): voi
 
 export const sentOf = (chatId: number): Sent[] => (state.msgs.get(chatId) ?? []).filter(isSent);
 
-/** A list may have begun with what the user sent, before anything was loaded. */
+/** Whether a page of the chat has been loaded. A list can be there before: with what the user has just sent. */
 export const isLoaded = (chatId: number): boolean => state.msgs.has(chatId) && reaches.has(chatId);
 
 /** Finds a loaded message by its id, in a list sorted by id. */

@@ -41,7 +41,7 @@ export function onMessage(message: Message, ownSend = false): void {
     bringChat(chatId).then(notify, ignore);
   }
 
-  // Who reads an old part of the history doesn't see what comes at its end.
+  // In a list that ends before the newest message, the user doesn't see what comes.
   const onScreen = chatId === state.openChat && !otherTopic && !state.partial.has(chatId);
   const unseen = isNew && !mine && isNews(message) && !onScreen;
   changeChat(chatId, (record) => {
@@ -116,7 +116,7 @@ export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): 
   const list = state.msgs.get(chatId);
   const at = list ? indexOf(list, id) : -1;
   if (at >= 0) list?.splice(at, 1);
-  // A part of the history doesn't take the place of the copy, which may have the message.
+  // A list that ends before the newest message must not replace the copy on the device, which may have the deleted one.
   if (isLoaded(chatId) && !state.partial.has(chatId)) saveMessages(chatId);
   else void forgetCached(chatId, id);
 

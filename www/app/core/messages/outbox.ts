@@ -45,7 +45,7 @@ interface Upload {
 /** By the key of their message. */
 const uploads = new Map<string, Upload>();
 
-/** So long do texts stay behind a message whose files had to wait for the connection as they did. */
+/** Texts wait for so many ms behind a message whose files had to wait for the connection, too. */
 const PATIENCE = 30_000;
 
 let lastMoment = 0;
@@ -204,7 +204,7 @@ async function sendInOrder(chatId: number): Promise<void> {
   }
   sending.delete(chatId);
   for (const key of keysIn(chatId)) tell(key, 'queued');
-  // A channel that stands opens no second time to start the next try.
+  // The connection may stand although a request broke. Nothing else would start the next try then.
   if (broken && socket.connected) flushSoon();
 }
 

@@ -45,7 +45,7 @@ const namesFrom = (start: string): string[] => [...ls.keys(start), ...[...unsave
 function read(name: string): WaitingText | null {
   const text = unsaved.get(name) ?? ls.get<WaitingText | null>(name);
   if (text && nameOf(text) === name) return text;
-  // What can't be sent would stand before the others for ever.
+  // A damaged entry can't be sent, and the others would wait behind it for ever.
   ls.del(name);
   return null;
 }

@@ -12,7 +12,7 @@ export function resender(): <T>(what: unknown, send: (key: string) => Promise<T>
   return async (what, send) => {
     const named = JSON.stringify(what);
     const key = failed.get(named) ?? requestKey();
-    // The same once more, while the first is on its way, is meant so.
+    // From here on the same content is a new message: the key is kept only for a try after an error.
     failed.delete(named);
     try {
       return await send(key);

@@ -43,7 +43,10 @@ const catchUpSoon = debounce(3000, () => {
   if (socket.connected) catchUp();
 });
 
-/** What got lost on its way is asked for again: a channel that stands opens no second time to start that. */
+/**
+ * Asks again a little later for what a broken request didn't bring. The channel may stand all the while, and no new connection
+ * would do it.
+ */
 export function orLater(error: unknown): void {
   if (offlineError(error)) catchUpSoon();
 }

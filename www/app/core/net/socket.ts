@@ -153,7 +153,7 @@ function ping(mine: WebSocket): void {
   mine.send(JSON.stringify({ t: 'ping', d: {} }));
   setTimeout(() => {
     if (ws !== mine || lastSign >= sent) return;
-    // Over a dead line nobody answers its end, either.
+    // Closing a dead WebSocket takes long, since nobody answers: it is given up at once.
     ws = null;
     mine.close();
     lost();
@@ -290,7 +290,7 @@ const post = (sid: string, frames: string[], keepalive = false): Promise<Respons
 /** One request after another, each with all that has gathered. */
 async function sendFrames(session: PollSession): Promise<void> {
   session.sending = true;
-  // What is said in one breath goes together.
+  // Frames of the same moment go out in one request.
   await null;
   while (session.frames.length && poll === session) {
     const frames = session.frames.splice(0);

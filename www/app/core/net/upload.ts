@@ -5,7 +5,7 @@ import type { UploadResult } from '../types';
 import { SERVER } from './servers';
 import { token } from './session';
 
-/** Even on the slowest line, some more of a file has left by then, or the answer to the whole of it has come. */
+/** An upload that hasn't moved for so many ms is given up. Even the slowest line sends some more of a file within that time. */
 const MOVES_WITHIN = 120_000;
 
 export type UploadProgress = (fraction: number, loaded: number, total: number) => void;

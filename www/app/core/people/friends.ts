@@ -39,7 +39,7 @@ const refresh = (): void => void loadFriends().catch(ignore);
 bus.on('resync', refresh);
 bus.on('friends:changed', refresh);
 bus.on('ws:friend', ({ type }) => {
-  // The count needn't wait for the lists.
+  // The count on the tab changes at once, the lists are asked for.
   if (type === 'request') setFriendRequests(state.friendRequests + 1);
   bus.emit('friends:changed');
 });

@@ -25,13 +25,13 @@ async function open(address: string, { fk, fiv }: FileKey, type: string): Promis
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const key = await crypto.subtle.importKey('raw', fromBase64(fk), 'AES-GCM', false, ['decrypt']);
   const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(fiv) }, key, await answer.arrayBuffer());
-  // Nobody between the two could look at it.
+  // The service couldn't look at the file, so its type is the sender's word: only harmless ones are shown.
   return URL.createObjectURL(new Blob([plain], { type: SHOWN.test(type) ? type : ANY }));
 }
 
 const copies = new Map<string, Promise<string>>();
 
-/** What was sent from here needs no download. */
+/** Remembers the local copy of a file that was sent from here: it needs no download. */
 export const keepCopy = (url: string, local: string): unknown => copies.set(url, Promise.resolve(local));
 
 /** The local address of the decrypted file, fetched and opened once as long as the page lives. */

@@ -31,7 +31,7 @@ export type Plain = Pick<Message, 'type' | 'text' | 'media'>;
 
 const closed = (reason: string): Plain => ({ type: 'text', text: `🔒 ${reason}`, media: null });
 
-/** Stands for a file that may be there the next time. */
+/** The content of a message whose file can't be had now. The next try may bring it. */
 export const UNAVAILABLE = closed('Файл недоступен');
 
 /** Where uploaded files lie. Any other address would tell whoever made up the message who reads it, and when. */
@@ -61,6 +61,6 @@ export async function decryptView(message: Message, chatId: number): Promise<Mes
   // The words of the message that it answers travel along, encrypted as well.
   const reply_to = reply?.type === 'enc' && !reply.deleted ? { ...reply, ...(await plainOf(reply, chatId)) } : reply;
   const view = { ...message, ...plain, reply_to, __enc: true };
-  // What the other side sent may be anything.
+  // The content comes from the other device unchecked, so its fields are mended as those of any record.
   return checkMessage(view) ?? view;
 }

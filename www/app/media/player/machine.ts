@@ -208,7 +208,7 @@ export class MusicPlayer {
     this.more = null;
     this.loading = false;
     this.brokenAt = null;
-    // The browser would go on loading the file.
+    // Without this the browser goes on loading the file.
     this.audio.removeAttribute('src');
     this.audio.load();
     bus.emit('player:change');
@@ -313,7 +313,7 @@ export class MusicPlayer {
     audio.pause();
     bus.emit('player:change');
     if (this.loading) return around.say('Нет соединения с сервером');
-    // Whoever has paused doesn't want to hear the next one either.
+    // After a pause the player doesn't go on to the next track by itself.
     if (!wanted || !(queue.next || this.more)) return around.say('Не удалось воспроизвести');
     around.say('Не удалось загрузить трек — переключаю на следующий');
     around.clock.after(1200, () => void this.next(), this.turn.signal);

@@ -28,7 +28,7 @@ export const player = new MusicPlayer({
 });
 
 bus.on('ws:open', () => player.reconnect());
-// A short gap leaves the channel as it was.
+// After a short gap in the network the channel still stands, and `ws:open` doesn't come.
 addEventListener('online', () => player.reconnect());
 connectMediaKeys(player);
 reportListening(player);

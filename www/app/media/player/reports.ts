@@ -24,9 +24,9 @@ export function reportListening(player: MusicPlayer): void {
     if (!track) return tellSilence();
     tell('/api/me/now-playing', { title: track.title, artist: track.performer, track_id: track.trackId ?? null });
   });
-  // Another window has told of silence, and here there is music.
+  // Another window has told the service that nothing plays, while something plays here.
   windows.onmessage = () => void (heard() && tellNow());
-  // The user may stay connected elsewhere, and would seem to listen for ever.
+  // The user may stay connected on another device, where the profile would go on showing what plays.
   addEventListener('pagehide', () => void (heard() && tellSilence(true)));
   let last = '';
   bus.on('player:change', () => {

@@ -1,4 +1,4 @@
-/** Other programs call a file with more of them damaged. */
+/** A sheet has no more rows and columns than this: other programs call a file with more of them damaged. */
 export const MOST_COLUMNS = 16_384;
 export const MOST_ROWS = 1_048_576;
 

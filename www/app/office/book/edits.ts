@@ -2,7 +2,7 @@ import { type CellPlace, MOST_COLUMNS } from './address';
 import type { Cell } from './book';
 import { type Move, movedArea } from './moves';
 
-/** More than this are read as "everything may be different". */
+/** Of more changed cells than this, nobody keeps a list: any cell may be different then. */
 const MOST = 2000;
 
 const keyOf = (c: number, r: number): number => r * MOST_COLUMNS + c;

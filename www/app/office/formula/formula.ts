@@ -4,11 +4,11 @@ import type { Scalar } from './values';
 
 /** What has changed since a file was written of all that a formula hangs on: nothing, or several of these. */
 export const AS_IN_FILE = 0;
-/** Some content. */
+/** Some cell has another content. */
 export const CHANGED = 1;
-/** The time of day. */
+/** The formula hangs on the time of day. */
 export const TIMELY = 2;
-/** The result of a formula that only other programs can compute. */
+/** It hangs on a formula that only other programs can compute. */
 export const OPEN = 4;
 export type Difference = number;
 

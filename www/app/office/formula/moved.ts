@@ -8,7 +8,7 @@ interface Moved {
   concerns: (reference: Reference) => boolean;
   /** The row that the formula has come to, if it is in that sheet; −1 in others. */
   row: number;
-  /** Whether a line that has gone held anything. */
+  /** Whether something stood in the row or column that was deleted. */
   lost: boolean;
 }
 

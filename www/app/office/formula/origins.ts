@@ -8,7 +8,7 @@ export type Origins = ReadonlyMap<string, BookSheet | null>;
 export const formulaAfter = (formula: string, origins: Origins, owner?: BookSheet): string =>
   withReferences(formula, (reference) => {
     const sheet = reference.sheet === null ? owner : origins.get(reference.sheet.toLowerCase());
-    // Other files have sheets, too.
+    // A sheet that isn't in this book belongs to another file, and its reference stays as it is.
     if (!sheet) return sheet === null ? null : reference;
     let now: Reference | null = reference;
     for (const move of sheet.moves) if (now && 'axis' in move) now = followed(now, move);

@@ -1,7 +1,7 @@
 import { PREFIX, toFileFormula } from './fileform';
 import { FUNCTIONS } from './functions';
 
-/** Longer or deeper formulas make other programs call the whole file damaged. */
+/** The longest and deepest formulas that other programs take. With more, they call the whole file damaged. */
 const MAX_LENGTH = 8192;
 const MAX_DEPTH = 64;
 
@@ -20,7 +20,7 @@ const PIECES = [
   WORD,
   String.raw`(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?`,
   String.raw`\s+`,
-  // what belongs nowhere
+  // anything else: a sign that has no place in a formula
   '([^-+*/^&=<>:,%()])',
 ];
 const PIECE = new RegExp(PIECES.join('|'), 'gi');

@@ -80,7 +80,7 @@ class Traces {
     const form = this.dict(this.entry(catalog, 'AcroForm'));
     if (form) {
       this.keep(form, 'Fields', (field) => this.keepsField(field));
-      // The same once more, in another language.
+      // XFA describes the same form a second time, with what was typed there.
       form.delete(this.library.PDFName.of('XFA'));
     }
     const tags = this.dict(this.entry(catalog, 'StructTreeRoot'));
@@ -103,7 +103,7 @@ class Traces {
     return found instanceof this.library.PDFArray ? found.asArray() : value && found ? [value] : [];
   }
 
-  /** Whatever else refers to it finds nothing. */
+  /** Takes an object out of the file. References to it lead nowhere then, as the format allows. */
   private drop(object: PDFObject): void {
     this.gone.add(object);
     if (object instanceof this.library.PDFRef) this.context.delete(object);
@@ -113,7 +113,7 @@ class Traces {
   private keep(dict: PDFDict, name: string, passes: (one: PDFObject) => boolean): boolean {
     const all = this.list(dict, name);
     const kept = all.filter((one) => {
-      // A damaged file may lead back to where one came from.
+      // In a damaged file, entries may lead back to one that was looked at already.
       if (this.gone.has(one) || (this.dict(one) && this.seen.has(one))) return false;
       this.seen.add(one);
       const stays = passes(one);

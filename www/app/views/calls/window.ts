@@ -108,7 +108,7 @@ export class CallWindow {
   private rise(): void {
     const { el } = this;
     const at = focusedNow();
-    // Whoever comes by the bar was elsewhere before.
+    // The focus goes back there after the call. The bar itself is no such place: who comes by it was elsewhere before.
     if (at && at !== document.body && !at.matches('.call-mini')) this.before = at;
     const beneath = new Set($$(':scope > :is([aria-modal="true"], .backdrop):not([hidden])', appRoot()).filter((part) => part !== el));
     for (const others of covered.values()) others.delete(el);
@@ -129,7 +129,7 @@ export class CallWindow {
     return !!this.el.hidden;
   }
 
-  /** Whoever was not to be named is known now. */
+  /** Names somebody whose name was hidden until now. */
   rename(title: string): void {
     this.shown.title = this.el.ariaLabel = title;
     const shown = this.bar && $('.name', this.bar);
@@ -180,7 +180,7 @@ export class CallWindow {
   /** Shows how it ended for a while, and goes. Out of sight and with nothing to tell, it doesn't come up for that. */
   close(after = 0): void {
     const unseen = this.minimized && !after;
-    // Whoever writes meanwhile goes on writing.
+    // The window gives the page free at once, so that somebody who writes there can go on.
     this.takeOff();
     this.grow();
     if (unseen) return this.el.remove();

@@ -95,7 +95,7 @@ export function bind(view: ChatView): void {
   });
   on(`chat:${id}`, (chat) => followChat(view, chat));
   on('chats', (changed) => {
-    // The whole list came anew, without this chat.
+    // The chat is missing in a list that came anew: the user may have left it elsewhere.
     if (changed === undefined && view.chat.member && !state.chats.has(id)) void askAgain(view);
   });
   on('chat_removed', (chatId) => {
@@ -138,7 +138,7 @@ async function askAgain(view: ChatView): Promise<void> {
   try {
     const chat = await api.get(`/api/chats/${id}`, { as: checkChat, signal });
     if (signal.aborted) return;
-    // Other pages about it may be open as well, and nobody could tell them either.
+    // Without being a member nobody gets frames about the chat: the answer serves all of its open pages.
     if (chat.member) followChat(view, chat);
     else upsertChat(chat);
   } catch (error) {
@@ -157,7 +157,7 @@ function showRead(view: ChatView): void {
   }
 }
 
-/** What decides what stands at the foot. */
+/** All that decides what stands at the foot of the conversation, as a text to compare. */
 const standing = ({ role, member, muted, i_blocked, write_restricted, silenced_until, cant_write }: Chat): string =>
   JSON.stringify([role, member, !!muted, !!i_blocked, !!write_restricted, silenced_until ?? 0, cant_write ?? 0]);
 
@@ -176,7 +176,7 @@ function followChat(view: ChatView, chat: Chat): void {
   showRead(view);
   showNames(view, old);
   const { members, members_count: count = 0 } = old;
-  // Of a large group only the first ones are known anyway.
+  // Only where all members are known are they asked for again: of a large group the first ones will do.
   if (members && members.length >= count && count !== view.chat.members_count) void loadMembers(view.id);
   if (standing(old) !== standing(view.chat)) {
     renderComposer(view);

@@ -67,7 +67,7 @@ export async function openChat(id: number, preview?: Chat | null, { topic: asked
 /** `from` had the focus when the conversation was chosen. */
 function show(view: ChatView, from: Element | null): void {
   const { id, topicId } = view;
-  // A call may have begun there, or a message been pinned, while the list was on its way.
+  // The chat may have changed while its messages were on their way.
   view.chat = state.chats.get(id) ?? view.chat;
   if (topicId !== undefined) {
     openTopics.set(id, topicId);

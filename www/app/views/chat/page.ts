@@ -108,7 +108,7 @@ export const deskInput = (): boolean => matchMedia('(min-width: 900px) and (poin
 
 let coming = 0;
 
-/** While a conversation is about to take the place of another one, nothing that is typed is meant for that. */
+/** Holds back what is typed while another conversation is about to open: it isn't meant for the old one. */
 export async function awaitTalk(ready: Promise<void>): Promise<void> {
   coming++;
   await ready.finally(() => coming--);

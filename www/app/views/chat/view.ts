@@ -26,7 +26,7 @@ export class ChatView {
   topic: Topic | null = null;
   /** Undefined outside topics, 0 in the general one. */
   topicId: number | undefined;
-  /** Of two changes, an answer from between them tells nothing any longer. */
+  /** Tells whether the open topic is still the one that was asked about. */
   readonly beginTopic = latest();
   /** The message to open at, until the jump is done. */
   jumpToId: number | null = null;

@@ -126,7 +126,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
         const body = { ...touched(form, { title, description, username: username || null }), ...changes };
         await inTurn(`about ${chat.id}`, async () => upsertChat(await api.patch<Chat>(`/api/chats/${chat.id}`, body)));
       } catch (error) {
-        // Its field may be out of sight.
+        // The error shows in a toast: the field that it is about may be out of sight.
         return showError(error);
       }
       close();

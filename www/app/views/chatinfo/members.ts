@@ -74,7 +74,7 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Me
 
 async function memberMenu(about: About, member: ChatMember, onChange: () => void): Promise<void> {
   const choices = choicesFor(about, member, onChange).filter((choice) => !!choice);
-  // One thing to do needs no menu.
+  // A single choice is carried out without a menu.
   const run = choices.length > 1 ? await actionSheet(choices, member.name) : choices[0].value;
   try {
     await run?.();

@@ -23,7 +23,7 @@ export function relock(): void {
   bus.emit('chatlock:shut');
 }
 
-/** So long the user may be away. */
+/** Protected chats stay open while the user is away for less than so many ms. */
 const AWAY = 60_000;
 let away: (() => number) | null = null;
 
@@ -35,7 +35,7 @@ const comeBack = (): void => {
   away = null;
   if (passed > AWAY) relock();
 };
-// This may load while nobody looks.
+// The page may be in the background already when this module loads.
 if (inBackground()) leave();
 document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()));
 addEventListener('quorvex:pause', leave);

@@ -53,7 +53,7 @@ export function openChatLockSettings(): void {
     () => {
       const before = counts;
       counts = protectedChats();
-      // Every message is a change of a chat: the page stands still for those.
+      // Chats change with every message. The page is drawn again only for other numbers.
       if (before.locked !== counts.locked || before.hidden !== counts.hidden) draw();
     },
     { signal },

@@ -36,7 +36,7 @@ export function archiveRow(box: HTMLElement, hidden: () => boolean): () => void 
   };
   const soon = perFrame(draw);
   bus.on('chats', (id) => {
-    // Most changes are those of other chats.
+    // Chats change with every message. Only those that the row names, or that are archived, matter.
     if (id === undefined || shown.has(id) || state.chats.get(id)?.archived) soon();
   });
   draw();

@@ -34,7 +34,7 @@ export function filterStrip(root: HTMLElement, changed: (chosen: boolean) => voi
   });
   let drawn = '';
   const draw = () => {
-    // The profile changes more often than its folders.
+    // The profile changes for many reasons. The strip is drawn again only for other folders.
     const folders = JSON.stringify(myFolders());
     if (folders === drawn) return;
     const first = !drawn;

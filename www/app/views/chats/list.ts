@@ -43,7 +43,7 @@ export class ChatList {
   ) {
     const { signal } = options;
     const list = h(html`<div></div>`);
-    // Grey rows may wait here for the chats.
+    // Grey rows that stand in for the chats go into the list, which replaces them.
     list.append(...root.childNodes);
     root.append(list, this.below);
     this.rows = new LongList<number>(list, {
@@ -77,7 +77,7 @@ export class ChatList {
   private note(id: number | undefined): void {
     if (id === undefined) this.changed = null;
     else this.changed?.add(id);
-    // Drawing one row more in this frame costs less than a frame of its own.
+    // One changed row is drawn in this frame, which costs less than a frame of its own.
     if (this.changed) this.atOnce();
     else this.soon();
   }

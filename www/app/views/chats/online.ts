@@ -54,7 +54,7 @@ export function onlineStrip(root: HTMLElement): void {
     if (id) void openChat(Number(id));
   };
   const soon = perFrame(draw);
-  // Most changes are messages of groups and channels, which nobody in the strip has to do with.
+  // Only changes of private chats matter: nobody in the strip has to do with groups and channels.
   bus.on('chats', (id) => {
     const chat = id === undefined ? undefined : state.chats.get(id);
     if (!chat || chat.type === 'private') soon();

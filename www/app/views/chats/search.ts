@@ -188,7 +188,7 @@ export function bindSearch(tab: HTMLElement): void {
   results.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('[data-act="again"]')) void run();
   });
-  // Somebody was faster than this script.
+  // The user may have typed before this module was there.
   if (input.value) typed();
   longPress(
     results,

@@ -72,7 +72,7 @@ export function drawTab(tab: HTMLElement): void {
       const folder = currentFolder();
       return !folder || inFolder(chat, folder);
     },
-    // The saved messages are nobody to talk to.
+    // A list of nothing but the saved messages counts as empty.
     empty: (chats) => (chats.every((chat) => chat.saved && !currentFolder()) ? emptyTab() : null),
   });
   const drawArchive = archiveRow($('.chats-archived', tab)!, () => !!currentFolder());
@@ -82,7 +82,7 @@ export function drawTab(tab: HTMLElement): void {
   });
   onlineStrip($('.online-strip', tab)!);
   list.redraw(true);
-  // The chats are on screen first.
+  // The search loads once the chats are on screen.
   void afterFrame()
     .then(() => untilLoaded(() => import('./search')))
     .then(({ bindSearch }) => bindSearch(tab));

@@ -80,7 +80,7 @@ export class Crop {
     const { w, h } = this.stage;
     const unit = Math.min(2, devicePixelRatio || 1);
     const [width, height] = [Math.round(w * unit), Math.round(h * unit)];
-    // Even the same size would empty the surface anew.
+    // Setting the size empties the canvas, even if it is the same one.
     if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
     const pen = canvas.getContext('2d', { alpha: false })!;
     this.paint(pen, this.preview, unit);

@@ -73,7 +73,7 @@ export class Selection {
     this.draw();
   }
 
-  /** Nothing worth a new recording is left out. */
+  /** Whether all of the video is selected, but for less than is worth a new recording. */
   get whole(): boolean {
     return this.from < 0.05 && this.to > this.length - 0.05;
   }

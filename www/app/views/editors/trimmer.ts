@@ -84,7 +84,7 @@ export function editVideo(file: File): Promise<File | null> {
 
     const follow = () => {
       if (video.paused) return;
-      // Once it has ended, it would stand there.
+      // It goes back a moment before the end: once a video has ended, it stays there.
       if (video.currentTime >= Math.min(selection.to, video.duration - 0.05)) {
         video.pause();
         goTo(selection.from);

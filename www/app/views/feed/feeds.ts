@@ -47,7 +47,7 @@ interface Options {
   suggestions(name: 'meet' | 'channels'): Html;
   /** The newest posts are on screen. */
   onFresh(): void;
-  /** They didn't come for want of a connection, and there is one again. */
+  /** The newest posts could not be had before, and there is a connection again. */
   onBehind(): void;
   signal: AbortSignal;
 }

@@ -107,9 +107,10 @@ export function drawTab(tab: HTMLElement): void {
   });
   bus.on('ws:post', ({ author_id, friend }) => {
     const own = isMe({ id: author_id });
-    // Nobody's own posts are among those of channels, and only friends' among those that one follows.
+    // People's posts don't belong to the feed of channels, and only those of friends and the user to the feed of what one
+    // follows.
     if (shownFeed === 'channels' || (shownFeed === 'following' && !own && !friend)) return;
-    // One's own post is no news, and belongs here all the same.
+    // The user's own post is counted, but not announced.
     if (own) fresh++;
     else countFresh(fresh + 1);
   });

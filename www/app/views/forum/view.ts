@@ -157,7 +157,7 @@ export class ForumView {
     if (topic && mayOpen?.()) void this.open(topic, { auto: true });
   }
 
-  /** The first rows come in one after the other. */
+  /** Has the first rows slide in, one after the other. */
   private enter(): void {
     for (const [i, row] of $$('.chat-item', this.el).slice(0, 13).entries())
       animate(row, [{ opacity: 0, transform: 'translateY(12px)' }, {}], { duration: 300, delay: i * 25, fill: 'backwards' });

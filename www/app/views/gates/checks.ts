@@ -38,6 +38,6 @@ async function offerEarning(): Promise<void> {
     toast('Готово! Чат заработка появился в списке');
     after(400, () => bus.emit('open:chat', chat_id));
   } catch {
-    // The next start asks again.
+    // Without an answer, the next start asks again.
   }
 }

@@ -90,7 +90,7 @@ const ask = (closable: boolean): Promise<boolean> =>
       show(addressStep, address);
     };
 
-    /** The letter is asked for in either step, and each says itself what went wrong. */
+    /** Asks for the letter, from either step of the form, which then says what went wrong. */
     const send = (step: HTMLFormElement, button: HTMLElement) =>
       busy(button, async () => {
         fail(step, '');

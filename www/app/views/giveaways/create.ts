@@ -65,7 +65,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   });
   const start = $('.sheet-foot > .btn', body.parentElement!)!;
 
-  // The shortest may not be sold.
+  // The chosen term may not be sold any more: then it is the first one that is.
   const plan = () => plans.find((one) => one.key === chosen.plan) ?? plans[0];
   const gift = () => gifts.find((one) => one.key === chosen.gift);
   const price = () => (chosen.kind === 'coins' ? chosen.prize : ((chosen.kind === 'premium' ? plan() : gift())?.price ?? 0));

@@ -22,7 +22,7 @@ const SCOPES = {
   feed: { label: 'Лента', none: 'В ленте нет постов с этим хэштегом' },
 };
 
-/** Two lines of a message hold fewer characters. */
+/** So many characters of a message are drawn: more than its two lines hold. */
 const SHOWN = 300;
 
 type Scope = keyof typeof SCOPES;

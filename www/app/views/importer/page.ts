@@ -19,7 +19,7 @@ import type { ExportAnalysis, ExportChoice, ImportAnswer } from './types';
 import { files, messages } from './words';
 import './importer.css';
 
-/** A slip of the finger must not have so much sent again. */
+/** From this size on (bytes), the user is asked before an uploaded file is given up. */
 const COSTLY = 5 * 1024 * 1024;
 const SHOWN_CHATS = 60;
 const KINDS = '.zip,.json,.txt,application/zip,application/json,text/plain';

@@ -64,7 +64,7 @@ async function answer(chatId: number, given: string): Promise<void> {
     const sealed = await secretPayload(chat, { t: 'text', text });
     await api.post(`/api/chats/${chatId}/messages`, { type: 'enc', text: sealed, key: requestKey() }, { once: true });
   } catch (error) {
-    // It waits in the chat's own field.
+    // What wasn't sent goes into the text field of its chat.
     bus.emit('outbox:refused', { chatId, text, error: error instanceof Error ? error.message : String(error) });
   }
 }

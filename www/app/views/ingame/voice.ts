@@ -59,7 +59,7 @@ export function feedVoice(): void {
   bus.on('gcall:changed', tell);
   bus.on('gcall:selfspeak', tell);
   setInterval(tell, AGAIN);
-  // The next page knows nothing of a call that ended with this one.
+  // The overlay is told of the end before the page goes: the next one knows nothing of this call.
   bus.on('page:end', tell.now);
   addEventListener('pagehide', tell.now);
 }

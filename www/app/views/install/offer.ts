@@ -31,7 +31,7 @@ function showSoon(): void {
 }
 
 function show(): void {
-  // Some find the browser's own button first.
+  // The user may have installed it by the browser's own button.
   if (!canInstall()) return;
   const card = h(html`
     <div class="install-offer" role="dialog" aria-label="Установить Vantiro">

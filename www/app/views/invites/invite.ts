@@ -92,7 +92,7 @@ export async function openInvite(code: string, unasked = false): Promise<void> {
     name(`Приглашение ${kindName(invite.chat).into}`);
     fill(body, card(invite));
     if (unasked) sparePress(body, true);
-    // Somebody lets them in while they still look at it.
+    // An administrator may let the user in while the invitation is still open.
     bus.on(
       `chat:${invite.chat.id}`,
       ({ member, members_count }) => {

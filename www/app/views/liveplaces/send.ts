@@ -30,7 +30,7 @@ function findPosition(): Promise<GeolocationCoordinates> {
   return known ? Promise.race([asked.catch(() => known), sleep(PATIENCE).then(() => known)]) : asked;
 }
 
-/** To a hand's breadth: more would only be noise. */
+/** Rounds a coordinate to about ten centimetres. */
 const round = (degrees: number): number => Number(degrees.toFixed(6));
 
 /** Shows where the user is before anybody else sees it. */

@@ -67,7 +67,7 @@ export async function openManage(id: number): Promise<void> {
       counts = { admins: admins.length, bans: bans.length };
       draw();
     } catch {
-      // The pages behind the numbers say what is wrong.
+      // The numbers stay away. The pages behind them say what is wrong.
     }
   };
   const refresh = () => void fetchChat(id).catch(showError);

@@ -26,7 +26,7 @@ export const SLOW: [seconds: number, label: string][] = [
 
 const slowness = (seconds = 0): string => SLOW.find(([known]) => known === seconds)?.[1] ?? `${seconds} с`;
 
-/** Nothing for none: an empty list needs no number. */
+/** A count at the end of a row; nothing for 0. */
 const count = (n: number | undefined): string => (n ? fmt(n) : '');
 
 /** The address under which everybody can read a public channel. */

@@ -42,7 +42,7 @@ export async function uploadTracks(onDone?: () => void): Promise<void> {
   }
   removeEventListener('beforeunload', askToStay);
   waits();
-  // Why none came has been said.
+  // If none was added, the user has heard why.
   if (!added) return;
   toast(`Добавлено: ${added} 🎵`);
   onDone?.();

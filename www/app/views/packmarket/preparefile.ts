@@ -17,7 +17,7 @@ const unreadable = () => new ApiError('Эту картинку не удалос
 /** Makes a picked file ready for a pack: pictures stand in the middle of a square that is clear around them, and never grow. */
 export async function prepareFile(file: File, type: PackType): Promise<{ data: Blob; name: string }> {
   if (AS_IS.test(file.name) || /^(?:video\/webm|image\/gif)$/.test(file.type)) {
-    // Buyers would look at an empty place.
+    // A file that this browser can't play would be an empty place for buyers.
     if (!(await moves(file))) throw unreadable();
     return { data: file, name: file.name };
   }

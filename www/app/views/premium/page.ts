@@ -99,7 +99,7 @@ export function openPremium(): void {
     if (!plan()) chosen = info.plans[0]?.key ?? '';
     fill(body, content(info, chosen));
     const button = $('.btn', foot);
-    // The same button stays, and a keyboard with it.
+    // The button stays and only changes its words, so that it keeps the focus.
     if (button) button.textContent = label();
     else if (plan()) fill(foot, payFoot('buy', label()));
     choices($('.prem-plans', body)!, (key) => {

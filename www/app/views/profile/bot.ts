@@ -14,7 +14,7 @@ import { formSheet } from '#kit/unsaved';
 
 /** Nothing of it is seen by others before it is saved. */
 export function editBot(bot: User, onDone?: () => void): void {
-  /** None, as long as the user has left it alone. */
+  /** The new picture, if the user has chosen or removed one. */
   let picture: { avatar?: string | null } = {};
 
   const { el, close, signal } = formSheet({

@@ -30,7 +30,7 @@ function forBot({ user }: Profile): (Cell | false)[] {
   ];
 }
 
-/** Nothing else works with them until then. */
+/** The buttons for somebody whom the user has blocked. Nothing else works until they are free. */
 const forBlocked = (): Cell[] => [
   ['msg', 'chat', 'Чат', 'primary'],
   ['block', 'unlock', 'Разблокировать', 'soft'],

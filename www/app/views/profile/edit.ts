@@ -67,7 +67,7 @@ export function editProfile(): void {
   };
   bus.on('me:changed', follow, { signal });
 
-  /** These can't be refused for a question that is still to be asked, and stay when it is answered with no. */
+  /** Saves the fields about the person. They go out first: the question about the name may be answered with no. */
   const savePerson = async () => {
     const birth_date = born.value || null;
     const changes = { ...(birth_date !== known && { birth_date }), ...(gender.value && touched(form, { gender: gender.value })) };
@@ -95,7 +95,7 @@ export function editProfile(): void {
   bindForm(form, {
     button: $('.sheet-foot > .btn', el),
     check: ({ name }) => ({ name: !name && 'Введите имя' }),
-    // Its field may be out of sight.
+    // A refusal shows in a toast: the field that it is about may be out of sight.
     submit: (values) => save(values).catch(showError),
   });
 }

@@ -22,7 +22,7 @@ interface Check {
 }
 
 export const checksOf = ({ twofa, secretChats }: Protection): Check[] => [
-  // Without one, there would be no account.
+  // The service takes no weak passwords.
   { label: 'Сложный пароль', passed: true },
   { label: 'Почта подтверждена', passed: !!state.me?.email_verified },
   { label: 'Двухэтапный вход', passed: twofa, act: 'twofa' },

@@ -28,7 +28,7 @@ export function demandUpdate(release: AppRelease): void {
   const show = (percent: number) => {
     const failed = percent < 0;
     const loading = !failed && percent < 100;
-    // Toasts lie beneath.
+    // The fault stands here, as toasts lie beneath this screen.
     fault.textContent = failed ? 'Не удалось скачать обновление' : '';
     bar.hidden = failed;
     bar.ariaValueNow = String(percent);

@@ -118,6 +118,6 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
       done(role ? 'Роль сохранена' : 'Роль создана');
     },
   });
-  // One can still read the role, and search for a right in it.
+  // A role that the user can't change can be read, and its rights can be searched.
   if (locked) for (const control of [button, ...$$<HTMLInputElement>('button, input:not([type="search"])', form)]) control.disabled = true;
 }

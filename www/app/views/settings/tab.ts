@@ -51,7 +51,7 @@ const own = (me: Me): Html => html`
   ${!me.verified && listOf(lead('verify', 'Верификация', { icon: 'verified', tint: 'blue' }))}
   <div class="set-accounts" data-keep></div>`;
 
-/** With the largest letters, the longest word takes two lines. */
+/** The longest word may be broken: with the largest letters it takes two lines. */
 const PRIVACY = 'Конфиден\u00ADциальность';
 
 const ways = (me: Me): Html => html`

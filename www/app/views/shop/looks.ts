@@ -49,7 +49,7 @@ async function wear(frame: string | null): Promise<void> {
     await api.post('/api/shop/equip', { frame });
     if (state.me) keepMe({ ...state.me, frame });
   };
-  // What is worn may have changed on another device.
+  // `from` is unknown: another device may have put on another frame.
   await wish('frame', { from: undefined, to: frame, send });
 }
 

@@ -27,7 +27,7 @@ const CATEGORIES: [key: Category, label: string, colour: string, icon: IconName]
 
 const SHOWN_CHATS = 30;
 
-/** The native side clears in its own time. */
+/** The native side doesn't tell when it has cleared something: its sizes are asked for after so many ms. */
 const NATIVE_TIME = 500;
 
 /** Parts that nobody would see are left out, and small ones drawn large enough to be seen. */

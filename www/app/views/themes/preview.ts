@@ -57,7 +57,7 @@ function show(theme: ThemeRecord, onEdit?: () => void, unasked = false): void {
     if (!applyTheme(data, name)) return;
     haptic(20);
     toast(`Тема ${quoted(name)} включена`);
-    // The request only counts how many have the theme.
+    // The service only counts by this how many have the theme.
     api.post(`/api/themes/${encodeURIComponent(slug)}/install`).catch(ignore);
     close();
   };

@@ -63,7 +63,7 @@ export class Flights {
     layer.classList.toggle('flying', !!flies);
   }
 
-  /** From wherever a finger has brought it. */
+  /** Has the picture fly back to its place on the page, from wherever a finger has brought it. */
   flyOut(slide: Slide): void {
     const { layer } = this;
     const twin = twinOf(slide, layer);

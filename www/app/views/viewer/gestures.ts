@@ -81,7 +81,7 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
         }
         strip.slide.take(grip);
       }
-      // Almost the whole picture is meant to be all of it.
+      // A picture that is nearly whole when the fingers leave becomes whole.
       if (grip.fingers < last.fingers && last.fingers > 1 && strip.slide.zoom <= 1.02) strip.slide.zoomTo(1);
       last = grip.fingers ? grip : { ...last, fingers: 0 };
     },

@@ -82,7 +82,7 @@ export class Slide {
     this.draw();
   }
 
-  /** Between the whole picture and the middle of it enlarged. */
+  /** Enlarges the middle of the picture, or shows all of it again. */
   toggleZoom(): void {
     const wanted = this.zoom > 1 ? 1 : DOUBLE_TAP;
     Object.assign(this.framed, { scale: 1, x: 0, y: 0 });

@@ -49,7 +49,7 @@ function marked(root: HTMLElement, elements = new Map<string, HTMLElement>()): M
   return elements;
 }
 
-/** The format knows no row without cells. */
+/** The rows of a table that have cells: the format knows no others. */
 const rowsOf = (table: HTMLTableElement): HTMLTableRowElement[] => [...table.rows].filter(({ cells }) => cells.length);
 
 /** Compares the sheet with what it was at the beginning, and changes in the file only what was changed there. */
@@ -63,7 +63,7 @@ export class Change {
   private file!: OpenedPackage;
   private elements!: Map<string, Element>;
   private names!: Map<Element, string>;
-  /** What lost a paragraph or a table, and may have none left. */
+  /** Elements of the file that a paragraph or table was taken out of. They may have none left, and need one. */
   private robbed = new Set<Element>();
 
   constructor(
@@ -73,7 +73,7 @@ export class Change {
     this.before = sheet.cloneNode() as HTMLElement;
     this.before.innerHTML = opened.markup;
     this.old = marked(this.before);
-    // What came from another document is new here.
+    // Pieces that were pasted from another document bring its marks along. Here they are new.
     for (const element of sheet.querySelectorAll<HTMLElement>('[data-from]'))
       if (!this.old.has(element.dataset.from!)) delete element.dataset.from;
     this.now = marked(sheet);
@@ -135,7 +135,7 @@ export class Change {
     const stays = [...staying].map(({ mark }) => this.elementOf(mark!));
     let last: Element | undefined;
     const put = (element: Element) => {
-      // What comes behind the last line of a text box isn't in it.
+      // The last paragraph may be the last one of a text box. What follows on the sheet stands behind the box.
       const box = last && boxAround(last);
       if (box && (!stays[0] || boxAround(stays[0]) !== box)) last = box.closest('p')!;
       if (last) outermost(last, 'nextElementSibling').after(element);
@@ -189,7 +189,7 @@ export class Change {
     const left = new Set([...staying].map(({ mark }) => mark));
     const joined = new Map<string, Shown[]>();
     const texts = old.filter(({ mark, blocks }) => left.has(mark) && blocks[0].kind !== 'table');
-    // Each text box is a world of its own.
+    // Text moves only between paragraphs of the same text box, or of none.
     const takers = new Map(texts.toReversed().map(({ mark }) => [boxAround(this.elementOf(mark!)), mark!]));
     const isText = new Set(texts);
     for (const [i, group] of old.entries()) {
@@ -208,7 +208,7 @@ export class Change {
         continue;
       }
       const { signs } = textOf(group);
-      // Nobody can have meant to delete this with an empty line.
+      // An empty line may carry things that the sheet doesn't show. Whoever deletes the line doesn't mean those.
       if (!signs.length && unseenIn(paragraph, this.source).length) continue;
       const taker = takers.get(boxAround(paragraph));
       const others = joined.get(taker ?? '');
@@ -341,7 +341,7 @@ export class Change {
     element.remove();
   }
 
-  /** Cells and text boxes end in a paragraph, and content controls aren't empty. */
+  /** Puts an empty paragraph where the format demands one: at the end of cells and text boxes, and in empty content controls. */
   private mendRobbed(): void {
     for (const parent of this.robbed) {
       const { localName, lastElementChild } = parent;
@@ -371,7 +371,7 @@ const isFiller = ({ blocks: [block] }: Group, last: Element): boolean =>
 
 const cellsOf = (row: Element): Element[] => [...contents(row)].filter(({ localName }) => localName === 'tc');
 
-/** A row like the one above it. */
+/** A new row in the look of the one above it. */
 function newRow(above: Element): Element {
   const row = shell(above);
   for (const said of row.children) removeProperties(said, 'tblHeader', 'ins', 'del', 'trPrChange');

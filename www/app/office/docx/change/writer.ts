@@ -106,7 +106,7 @@ const formatOf = ({ format, link }: Sign, before: Sign | undefined): Format => (
 
 function write(run: Element, { text, format }: Sign): void {
   if (BREAKS[text]) run.append(...elementsOf(BREAKS[text], run));
-  // Browsers write the second of two blanks so.
+  // Of two blanks in a row, editors write one as a no-break blank.
   else addText(run, xmlText(text === '\u00a0' && !format.keepsBlanks ? ' ' : text));
 }
 

@@ -6,5 +6,5 @@ export const textBoxes = (paragraph: Element): Element[] =>
 
 export const boxAround = (element: Element): Element | null => element.closest('txbxContent');
 
-/** Old programs get the same thing in another way, which is not for us. */
+/** Files repeat drawings and text boxes for old programs (`Fallback`). Those copies aren't shown. */
 export const isShown = (element: Element): boolean => !element.closest('Fallback');

@@ -4,7 +4,7 @@ import { pictureHtml } from './pictures';
 import type { Source } from './source';
 import { attribute, child, contents, property, relationId, toggle } from './xml';
 
-/** Stands for a picture where there is only text. */
+/** The character that stands for a picture in a plain text. */
 export const PICTURE = '\ufffc';
 
 const HIGHLIGHTS: Record<string, string> = {

@@ -4,7 +4,7 @@ import { Numbering } from './numbering';
 import { readPictures } from './pictures';
 import { attribute, child, descendants, parseXml, property, toggle } from './xml';
 
-/** The text is read at once, which would stop the page for seconds. */
+/** Longer texts aren't opened: they are read in one go, which would stop the page for seconds. */
 const LONGEST = 32 * 1024 * 1024;
 const MOST_TAGS = 1_500_000;
 

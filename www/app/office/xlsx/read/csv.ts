@@ -58,7 +58,7 @@ function* read(text: string, encoding: Encoding): Generator<void, Book> {
     start = at;
   }
   book.csv = { ...form, ...seen.habits() };
-  // What is written by itself as the file has it needs no second copy.
+  // A value that would be written in the file's own spelling anyway needs no copy of it.
   for (const row of cells.rows()) {
     for (const [i, cell] of row.cells.entries()) {
       if (fieldText(cell.v ?? '', cell.format, book.csv) === cell.fileV) cells.put(row.cols[i], row.r, { ...cell, fileV: undefined });

@@ -11,7 +11,7 @@ import { elements, parseXml } from './xml';
 /** From the day that the usual calendar of spreadsheets calls 0 to 1 January 1904. */
 const DAYS_TO_1904 = 1462;
 
-/** Other programs get slow with a hundred. */
+/** More sheets aren't read. Other programs get slow with a hundred. */
 const MOST_SHEETS = 1000;
 
 /** Reads an Excel workbook. Fails with words for the user when the file is none or is damaged. */
@@ -27,7 +27,7 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
   const book: Book = { sheets: [], file: files, days, macros };
   const all = elements(workbook, 'sheet');
   if (all.length > MOST_SHEETS) throw tooLarge();
-  // Sheets may all lead to the same part.
+  // All sheets together may take so many bytes: a small file can have a thousand sheets lead to the same large part.
   let room = MOST_BYTES;
   for (const [index, element] of all.entries()) {
     const sheet = newSheet(element.getAttribute('name') || `Лист${index + 1}`);
@@ -51,7 +51,7 @@ async function partOf(files: Map<string, ZipEntry>, path: string): Promise<strin
   try {
     return (await files.get(path)?.text()) ?? '<none/>';
   } catch (error) {
-    // The browser's own words about a stream that it can't unpack.
+    // A `TypeError` comes from the browser, for a stream that it can't unpack.
     throw error instanceof TypeError ? damaged() : error;
   }
 }

@@ -5,7 +5,7 @@ import { areaText, readArea } from '../areas';
 const FORMULAS = new Set(['f', 'formula', 'formula1', 'formula2', 'definedName', 'calculatedColumnFormula', 'totalsRowFormula']);
 const FORMULAS_OF = { hyperlink: 'location', sp: 'textlink' } as const;
 const AREAS = ['ref', 'sqref', 'activeCell', 'topLeftCell'];
-/** These have to stay, even empty. */
+/** Elements that have to stay in the file even when they are empty. */
 const LASTING = new Set(['sheetView', 'commentList']);
 
 /** Where some cells of the file are after all moves. */

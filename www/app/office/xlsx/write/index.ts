@@ -136,7 +136,7 @@ async function followAll(parts: Package, paths: readonly string[], sheets: reado
       else if (path.endsWith('.xml')) follow(await parts.tree(path), origins, sheet);
     }
   }
-  // The names of sheets stand there once more.
+  // The file's properties list the names of sheets once more.
   if (!parts.has(ABOUT)) return;
   const about = await parts.tree(ABOUT);
   for (const name of ['HeadingPairs', 'TitlesOfParts']) for (const list of elements(about, name)) list.remove();

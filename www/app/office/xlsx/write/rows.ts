@@ -10,7 +10,7 @@ export interface Shared {
   /** The sheets' names in the file. */
   names: readonly string[];
   engines: Engines;
-  /** What days lack to the usual numbers. */
+  /** By how much the file's numbers of days are smaller than usual: some files count from 1904. */
   days: number;
   /** Collects the numbers of the shared texts that are still in use. */
   texts: Set<number>;

@@ -34,7 +34,10 @@ function fromWire(data: CallSignal): GroupSignal {
   return { description: typeof data.sdp === 'string' ? { type: data.type, sdp: data.sdp } : data.sdp };
 }
 
-/** A line may be dead before anybody knows, and swallow the last word: the other would go on ringing. So the next one brings it again. */
+/**
+ * Tells the service that the call is over. A line that died without a word may swallow that, and the other would go on ringing:
+ * so it is told again with the next connection.
+ */
 function hangUp(call_id: string, reason: CallEnd): void {
   const say = () => socket.send('call:end', { call_id, reason });
   say();
@@ -84,7 +87,7 @@ export class OneCall implements RunningCall {
     const send = (slot: Slot, track: MediaStreamTrack | null) => this.connection?.set(slot, track).catch(ignore);
     this.devices = new Devices({ signal: this.signal, send, changed: () => this.changed() }, CAMERA);
     setRunning('one', this);
-    // On its way by now, the list is there once both have agreed.
+    // Asks for the relays at once: the list is there when both have agreed to talk.
     void relays();
     this.hear('call:ringing', () => this.stage === 'calling' && this.go('ringing'));
     this.hear('call:accepted', () => {
@@ -105,12 +108,12 @@ export class OneCall implements RunningCall {
   private catchUp(): void {
     const { stage, outgoing } = this;
     if (stage === 'incoming') this.ring();
-    // The service gave the call up meanwhile, and nobody has to be called once more.
+    // After so long without a line the service has given the call up. The other isn't called once more.
     if ((stage === 'calling' || stage === 'ringing') && this.lost && Date.now() - this.lost > LINE_KEPT) return this.finish('lost', false);
     if (stage === 'calling' || stage === 'ringing') this.start();
     if (!this.agreed) return;
     if (!outgoing && !this.since) this.consent();
-    // The place is kept for the window that speaks. There is nothing to say but that.
+    // The service keeps the place for the window that speaks, so this one says something that means nothing.
     this.tell({ type: 'ice', candidate: null });
     if (stage === 'connecting' || stage === 'reconnecting') this.connection?.restart();
   }

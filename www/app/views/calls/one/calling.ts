@@ -30,7 +30,7 @@ export async function startCall(peer: User, video: boolean): Promise<void> {
   if (running.one) return last?.restore();
   const devices: MediaDevices | undefined = navigator.mediaDevices;
   if (!isSecureContext) {
-    // Where something stands in for the microphone, it explains what is missing.
+    // Asking for the microphone shows what is missing (`start/insecure.ts`).
     devices?.getUserMedia?.({ audio: true }).then(
       (stream) => stopAll(stream.getTracks()),
       () => {},
@@ -52,7 +52,7 @@ export function takeRing({ call_id: id, from, video }: ServerFrames['call:incomi
   // Two who call each other at the same moment want to talk.
   const meet = !!mine?.outgoing && !mine.agreed && mine.peer.id === peer.id;
   if (mine && !meet) return socket.send('call:end', { call_id: id, reason: 'busy' });
-  // Of two calls that ring, the one of the smaller id stays. One that doesn't ring yet never has to.
+  // Both have called each other: the call of the one with the smaller id stays. A call that doesn't ring yet always gives way.
   if (mine && mine.stage !== 'opening' && state.me!.id < peer.id) return;
   mine?.end();
   last = new OneScreen(id, peer, mine ? mine.video : !!video, false);

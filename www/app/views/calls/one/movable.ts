@@ -24,7 +24,7 @@ export function movable(picture: HTMLElement, room: HTMLElement, signal: AbortSi
   onFingers(
     room,
     ({ fingers, x, y }) => {
-      // Another finger has another hold of it.
+      // A finger has come or gone: the picture is held at another place from here on.
       if (fingers !== held) grip = { x: at.x - x, y: at.y - y };
       held = fingers;
       picture.classList.toggle('held', !!held);
@@ -33,7 +33,7 @@ export function movable(picture: HTMLElement, room: HTMLElement, signal: AbortSi
     },
     { signal, mayHold: (target) => picture.contains(target) },
   );
-  // The window turns, or the picture comes back.
+  // After a turn of the window, or once the picture is back, it is put to its side again.
   const watcher = new ResizeObserver(settle);
   for (const element of [picture, room]) watcher.observe(element);
   signal.addEventListener('abort', () => watcher.disconnect());

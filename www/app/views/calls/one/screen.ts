@@ -99,7 +99,7 @@ export class OneScreen {
     this.window.restore();
   }
 
-  /** The lock of the application names nobody either. */
+  /** Whether the name of the other stays hidden: of a protected chat, and behind the lock of the application. */
   private get veiled(): boolean {
     return this.guarded || seal.on;
   }
@@ -120,7 +120,7 @@ export class OneScreen {
     return STAGES[stage]!;
   }
 
-  /** On, or still to be opened. */
+  /** Whether the camera is on, or will be once the devices are open. */
   private get filming(): boolean {
     const { devices, video } = this.call;
     return devices.mic ? devices.cameraOn : video;
@@ -210,7 +210,7 @@ export class OneScreen {
     const { call } = this;
     const { devices } = call;
     if (name === 'accept') {
-      // Pressed here and on the phone's own screen.
+      // The call may have been taken already, on the phone's own screen.
       if (call.stage !== 'incoming') return;
       // It rings on: another device of the user may take it.
       const refused = noCalls();

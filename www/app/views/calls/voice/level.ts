@@ -6,7 +6,7 @@ export function levelOf(track: MediaStreamTrack, samples = 256): () => number {
   const graph = soundGraph();
   const analyser = new AnalyserNode(graph, { fftSize: samples });
   const source = new MediaStreamAudioSourceNode(graph, { mediaStream: new MediaStream([track]) });
-  // A source that nobody holds may fall silent.
+  // Browsers may collect a source to which nothing refers, which then falls silent.
   const held = { source, analyser };
   source.connect(analyser);
   return () => loudnessOf(held.analyser);

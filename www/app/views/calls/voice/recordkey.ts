@@ -38,7 +38,7 @@ export function recordKey(name: Hotkey, done: () => void): void {
       const combo = name === 'hk_ptt' && comboOf(event);
       if (!combo) return;
       event.preventDefault();
-      // Letting go of it would lead to the page before.
+      // The button at the side of a mouse would lead to the page before when it is let go.
       addEventListener('mouseup', (up) => up.preventDefault(), { capture: true, once: true });
       keep(combo);
     },

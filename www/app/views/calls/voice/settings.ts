@@ -118,7 +118,7 @@ class VoiceSheet {
     this.draw();
   }
 
-  /** Others, and the user in a test, are heard as is chosen now. */
+  /** Has everything that is heard, the test too, follow the chosen speaker and volume. */
   private heard(): void {
     applySink(this.player);
     for (const call of callsNow()) call.applySinks();

@@ -27,7 +27,7 @@ export function playFile(src: string, { signal, ready, acted, waits, failed }: L
   on('error', () => failed('Это видео не удалось открыть'));
   signal.addEventListener('abort', () => {
     el.pause();
-    // Otherwise it goes on loading.
+    // Without this the browser goes on loading the file.
     el.removeAttribute('src');
     el.load();
   });

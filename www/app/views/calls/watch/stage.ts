@@ -34,7 +34,7 @@ export class Stage {
   private isReady = false;
   /** How far the service's clock is ahead, in ms. */
   private offset = 0;
-  /** Until then, what the player does was asked for by the stage. */
+  /** Until this time, what the player does was asked for by the stage. */
   private obeys = 0;
   /** Where the stage has sent a player that may take long to get there. */
   private sent = Number.NaN;
@@ -198,7 +198,7 @@ export class Stage {
       this.order();
       player.pause();
     }
-    // What is over would begin anew.
+    // A film that is over isn't started: it would begin anew.
     if (plays && !player.playing && !this.isOver(player, watch)) {
       this.order();
       void this.begin(player, gesture);

@@ -8,7 +8,7 @@ import { metaHtml } from './meta';
 import { isVeiled, spoilerOverlay, VEILED } from './spoiler';
 import { isUploading, uploadCover } from './upload';
 
-/** They stand in threes. Where those don't come out even, the first ones are larger and stand in twos: so many of them. */
+/** How many pictures stand in rows of two, and are larger. The others stand in threes, which don't always come out even. */
 const inTwos = (count: number): number => [0, 4, 2][count % 3];
 
 export const album: Body<'album'> = (frame) => {

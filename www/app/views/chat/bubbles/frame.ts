@@ -38,7 +38,7 @@ const SENDER_COLORS = ['#ff7a6b', '#ffa04d', '#3fcf8e', '#34c3ff', '#6a8dff', '#
 
 export const senderColor = (index: number | null | undefined): string => SENDER_COLORS[(index ?? 0) & 7];
 
-/** The name leads to the person for a finger. The button for everybody is the face beside it. */
+/** The sender's name. A tap on it leads to the person; keys and screen readers have the picture beside it for that. */
 const senderLine = (view: ChatView, user: User): Html =>
   html`<div class="m-sender" style="--c:${senderColor(user.color)}"><span class="name" data-act="sender">${nameHtml(user)}</span>${user.verified && icon('verified', 14)}${
     user.is_bot && html`<span>🤖</span>`
@@ -49,7 +49,7 @@ const replyBlock = (reply: NonNullable<Message['reply_to']>): Html =>
     reply.quote ? `❝ ${reply.quote}` : previewText(reply) || '…'
   }</span></button>`;
 
-/** Whoever lets others name them as the author can be visited. */
+/** Who wrote a forwarded message. Only those who let others name them have an id, and can be visited. */
 function forwardLine({ id, name }: NonNullable<Message['forward_from']>): Html {
   const words = html`Переслано от<b>${name}</b>`;
   return id ? html`<button class="m-fwd" data-act="author">${words}</button>` : html`<div class="m-fwd">${words}</div>`;
@@ -65,7 +65,7 @@ function headLines(message: Message): Html | null {
 }
 
 export function frameOf(view: ChatView, message: Message, own: boolean): Frame {
-  // In an imported history, others than the two may have written.
+  // An imported history may have messages of others than the two. Their ids are below 0.
   const named = !own && message.sender && (view.chat.type === 'group' || message.sender.id < 0) && message.sender;
   return { view, message, own, sender: named ? senderLine(view, named) : null, head: headLines(message) };
 }

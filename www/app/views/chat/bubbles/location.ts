@@ -12,7 +12,7 @@ import { dsLoaded } from './held';
 import { metaHtml } from './meta';
 
 const WIDTH = 260;
-/** The line beneath a place that moves needs room. */
+/** The map of a moving place is wider, for the line beneath it. */
 const MOVING = 300;
 
 /** The map of a place, with who is there or a pin on it. */

@@ -4,7 +4,7 @@ import type { Message } from '#core/types';
 import { $, $$, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 
-/** The length of the ring's line. */
+/** The length of the ring's line, in its own box. */
 const AROUND = 150.8;
 
 /** A row goes on waiting after its upload when the connection is gone. */
@@ -26,7 +26,7 @@ export function paintProgress(row: HTMLElement, job: UploadJob): void {
   const { p: fraction } = job;
   $('.m-upload circle + circle', row)?.setAttribute('stroke-dashoffset', String(AROUND * (1 - fraction)));
   $('.progress', row)?.style.setProperty('--p', String(fraction));
-  // A video that is made smaller first has a number of its own until then.
+  // While a video is made smaller, its file hasn't begun to go, and nothing is said in percent.
   for (const line of $$('[data-percent]', row)) line.textContent = fraction ? percent(fraction) : '';
   for (const line of $$('[data-bytes]', row)) line.textContent = job.total && job.loaded ? fsize(job.loaded) : '';
   for (const line of $$('[data-status]', row)) line.textContent = `Загрузка… ${uploadLabel(job)}`;

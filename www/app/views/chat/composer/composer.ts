@@ -88,7 +88,7 @@ function buildField(view: ChatView, foot: HTMLElement): void {
   field.addEventListener('input', (event) => {
     if (!view.writing.editing) keepDraft(view, field.value);
     updateBtn(view);
-    // What the program writes into the field is nobody's typing.
+    // The others hear that the user types, and not of what the program writes into the field.
     if (!event.isTrusted || !field.value || Date.now() - typedAt <= 3000) return;
     typedAt = Date.now();
     socket.send('typing', { chat_id: view.id, topic_id: view.topicId, kind: 'text' });

@@ -88,7 +88,7 @@ export function openDraft(view: ChatView): void {
 /** Keeps what is unsent on this device at once, and on the service when the user pauses. */
 export function keepDraft(view: ChatView, text = view.writing.draft): void {
   const before = open.get(view);
-  // Before there is a field, nobody has looked what was left here.
+  // Until there is a field, the draft of the last visit hasn't been read, and must not be overwritten.
   if (!before && !view.signal.aborted) return;
   view.writing.draft = text;
   const now = unsentIn(view);

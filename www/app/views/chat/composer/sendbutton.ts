@@ -7,9 +7,9 @@ import { offerWays } from './ways';
 
 const HOLD_MS = 230;
 const WAYS_MS = 500;
-/** The browser tells of a click right after the finger that ended something else has left. */
+/** A click that comes within so many ms after the finger has left belongs to the same touch. */
 const CLICK_MS = 400;
-/** The second half of a double tap that has sent something isn't meant for the empty button. */
+/** For so many ms after sending, a tap on the button does nothing: it is the second half of a double tap. */
 const TWICE_MS = 300;
 
 const loadRecording = () => import('../recording/recording');
@@ -18,7 +18,7 @@ interface Press {
   pointer: number;
   x: number;
   y: number;
-  /** What the press waits for came to pass. */
+  /** The press has lasted long enough: the recording or the menu has begun. */
   held: boolean;
   stopWaiting(): void;
 }
@@ -54,7 +54,7 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
     if (hasContent(view)) return wait(WAYS_MS, () => offerWays(view));
     if (!canRecord) return;
     button.setPointerCapture(pointerId);
-    // It comes while the button is only held: whoever speaks then loses no word to a slow line.
+    // The recorder loads while the button is only held, so that nothing of what is said is lost.
     void loadRecording().catch(ignore);
     wait(HOLD_MS, () => {
       void record(mine);
@@ -86,7 +86,7 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
   on('pointercancel', ({ pointerId }) => release(pointerId, false));
   on('pointerleave', () => hasContent(view) && press?.stopWaiting());
 
-  // Its click would meet what has opened beneath the finger meanwhile.
+  // The touch has done its work. Its click would hit what has opened beneath the finger.
   on('touchend', (event) => {
     if (event.cancelable && Date.now() - usedAt < CLICK_MS) event.preventDefault();
   });

@@ -37,7 +37,7 @@ const button = (act: string, name: IconName, label: string): Html =>
 const first = (act: string, label: string): Html => html`<button class="btn primary" data-act="${act}">${label}</button>`;
 const note = (name: IconName, text: string): Html => html`<div class="composer-note">${icon(name, 18)}<span>${text}</span></div>`;
 
-/** A year stands for good. */
+/** A silence that lasts longer than this counts as one for good: the service writes those as a year. */
 const LONG = 300 * 86_400_000;
 
 function silence(until: number): string {
@@ -53,7 +53,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
   },
   join: ({ chat, isChannel }) => first('join', isChannel ? 'Подписаться' : `Вступить ${kindName(chat).into}`),
   blocked: () => button('unblock', 'unlock', 'Разблокировать'),
-  // Whoever is blocked doesn't learn it: it may be a rule for all, or an account that is gone.
+  // The words are the same for somebody who is blocked, for a rule and for a closed account.
   restricted: () => note('block', 'Сообщение не доставлено'),
   silenced: ({ chat }) => note('lock', silence(chat.silenced_until ?? 0)),
   held: ({ chat }) => {
@@ -68,7 +68,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
   start: () => first('start', 'Запустить'),
 };
 
-/** What the chat's new record changes here follows from its event. */
+/** What the buttons at the foot do. The foot is drawn anew by the event of the chat's new record. */
 export const standingActs = (view: ChatView) => ({
   subscribe: () => subscribeToChannel(view.chat),
   join: (pressed: HTMLElement) => void busy(pressed, () => join(view)),

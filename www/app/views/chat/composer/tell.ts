@@ -74,7 +74,7 @@ export function dropNews(chatId: number): void {
   news.delete(chatId);
 }
 
-/** There is no time left for a queue. */
+/** Sends all drafts that the service doesn't know yet, without their queues: the page is about to end. */
 function tellAtOnce(): void {
   for (const [chatId, draft] of news) {
     draft.soon.cancel();

@@ -11,7 +11,7 @@ import { metaHtml } from '../bubbles/meta';
 import type { Feature, MessageAct } from '../feature';
 import { later } from '../list/later';
 
-/** A throw that is younger than this falls before the eyes of whoever sees it come, once. */
+/** A throw that is younger than so many ms is seen to fall, once. */
 const FRESH = 6000;
 const fallen = new Set<number | null>();
 

@@ -43,7 +43,7 @@ export const feature: Feature = {
     },
   ],
   messageActs: {
-    // An imported history has people without an account.
+    // People of an imported history have ids below 0, and no account.
     sender: (_, { sender }) => sender && (sender.id > 0 ? openUser(sender.id) : toast('Этого человека ещё нет в Vantiro')),
     author: (_, { forward_from: from }) => from?.id && openUser(from.id),
     call: ({ peer }, { media }: Message<'call'>) => peer && startCall(peer, !!media?.video),

@@ -8,7 +8,7 @@ import type { Feature } from '../feature';
 import { renderHead } from '../head/head';
 import type { ChatView } from '../view';
 
-/** The general topic belongs to nobody. */
+/** Whether the user may change the open topic. The general one has no maker and no record of its own. */
 const mayEdit = ({ topic, isAdmin }: ChatView): boolean => !!topic?.id && (isAdmin || isMe({ id: topic.created_by }));
 
 function takeTopic(view: ChatView, topic: Topic): void {

@@ -87,12 +87,12 @@ export function renderStatus(view: ChatView): void {
 export function statusText(chat: Chat): string {
   if (chat.saved) return 'заметки для себя';
   if (chat.type === 'private') return lastSeen(peerOf(chat));
-  // On a phone it takes two lines, and the second one is when they were there.
+  // No-break blanks: where this takes two lines on a phone, the second one says when the person was there.
   if (chat.type === 'secret') return `🔒\u00a0секретный\u00a0чат\u00a0· ${lastSeen(peerOf(chat)).replace('в сети', 'в\u00a0сети')}`;
   const count = chat.members_count ?? 0;
   if (chat.type === 'channel') return plural(count, 'подписчик', 'подписчика', 'подписчиков');
   const seen = chat.members?.filter((member) => state.presence.get(member.id)?.online ?? member.online).length ?? 0;
-  // Of a large group only the first members are here.
+  // Only the first members of a large group are known here, so the count of its record may be higher.
   const online = chat.members && chat.members.length >= count ? seen : Math.max(seen, chat.online_count ?? 0);
   return plural(count, 'участник', 'участника', 'участников') + (online > 1 ? `, ${online} в сети` : '');
 }
@@ -132,7 +132,7 @@ export function renderCall(view: ChatView): void {
   );
 }
 
-/** The members of large groups are looked up for every row. */
+/** Members by their id: they are looked up for every row, and a group may have thousands. */
 const membersOf = new WeakMap<ChatMember[], Map<number, ChatMember>>();
 
 function memberOf({ members }: Chat, id: number): ChatMember | undefined {

@@ -14,7 +14,7 @@ function tapWords(view: ChatView, event: Event): void {
     if (!command) return;
     void sendText(view, command);
   }
-  // Such a tap is no half of a double one.
+  // The tap has done something, so it can't be the first half of a double tap.
   event.stopImmediatePropagation();
 }
 

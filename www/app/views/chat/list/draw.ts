@@ -20,7 +20,7 @@ const ROOM = 100;
 
 /** So many rows are built in one go: more would hold up a slow phone for longer than a frame. */
 const STEP = 8;
-/** An empty list is filled at once. */
+/** So many rows go into an empty list at once. */
 const WINDOW = 16;
 
 /** Pending copies stand after everything else, in the order in which they were sent. */
@@ -61,7 +61,7 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
   }
 }
 
-/** What came at the end is to be seen by whoever is nearly there. */
+/** Has the list follow what is new at its end, when the user is nearly there. */
 export function followEnd(view: ChatView): void {
   const last = state.msgs.get(view.id)?.at(-1);
   if (last && !view.drawn.has(last)) view.place.followEnd();
@@ -78,7 +78,7 @@ export function renderMessages(view: ChatView, messages: Message[]): void {
     if (messages.length) draw(view, messages);
     else clearRows(view, emptyState(view));
   });
-  // Its row was there before the one above it.
+  // The line above the unread messages may come later than the row below it, which is drawn again then.
   if (unread && !$('.unread-line', view.list)) redraw(view, unread);
   for (const job of uploadJobs.values()) showProgress(view, job);
 }
@@ -154,7 +154,7 @@ export function appendMsg(view: ChatView, message: Message): void {
     place.toEnd();
     if (calm) animate(row, { opacity: [0, 1], transform: ['translateY(12px) scale(.98)', 'none'] }, { duration: 280 });
   }
-  // To go along at once costs less than to wait until the next frame has laid out the list.
+  // Going along at once is cheaper than waiting for the next frame to lay out the list.
   else if (calm && place.nearEnd) place.toEnd(true);
   else if (!place.followEnd()) place.miss();
   trim(view);
@@ -232,7 +232,7 @@ export function confirmRow(view: ChatView, temp: number, message: Message): void
   if (view.drawn.has(message) || state.partial.has(view.id)) return removeRow(view, row);
   view.drawn.delete(temp);
   const fresh = renewRow(view, row, message);
-  // What others sent meanwhile may turn out to be newer.
+  // The row may have to move: messages of others may turn out to be newer.
   insertRow(view, fresh, message);
 }
 

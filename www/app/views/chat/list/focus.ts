@@ -17,7 +17,8 @@ const actsOf = (row: HTMLElement): HTMLElement[] => $$('[data-act]', row);
 export function swapRow(old: HTMLElement, row: HTMLElement): void {
   const focused = old.contains(document.activeElement) && (document.activeElement as HTMLElement);
   const same = focused && actsOf(row)[actsOf(old).indexOf(focused)];
-  // Without the room around a run the list would be shorter for a moment, and slip from its end.
+  // The new row takes over its place in the run. Without the room around that, the list would be shorter for a moment and slip
+  // from its end.
   for (const end of ['first', 'last']) row.classList.toggle(end, old.classList.contains(end));
   old.replaceWith(row);
   passPress(old, row);

@@ -71,7 +71,7 @@ export async function loadList(view: ChatView): Promise<void> {
   if (failure && (target || !offlineError(failure))) showError(failure);
   followEnd(view);
   void renderSteps(view, target ?? undefined);
-  // What one writes meanwhile is in the list all the same.
+  // The failure shows although the list may have rows by now: those that the user has just sent.
   view.$('.unloaded')!.hidden = !failure || isLoaded(id);
   if (target && (!failure || findMessage(id, target))) jumpTo(view, target);
   renderFoot(view);
@@ -116,7 +116,7 @@ export async function loadAnew(view: ChatView): Promise<void> {
   if (row && old?.id) {
     const page = await loadAround(id, old.id).catch(() => []);
     const same = page.find((message) => message.created_at === old.created_at && message.sender?.id === old.sender?.id);
-    // A second change came meanwhile, and is on its way too.
+    // The message isn't in the list: another change came meanwhile, which brings a list of its own.
     if (signal.aborted || (same?.id && !findMessage(id, same.id))) return;
     if (same) {
       row.dataset.id = String(same.id);
@@ -129,7 +129,7 @@ export async function loadAnew(view: ChatView): Promise<void> {
   void loadList(view);
 }
 
-/** The page above this one may have moved the chat's loaded messages elsewhere. */
+/** Brings the list in line when the page is on top again: another page may have loaded another part of the history. */
 export async function resumeList(view: ChatView): Promise<void> {
   if (!view.drawn.size) return refreshList(view);
   const eye = Number(readRow(view)?.dataset.id);
@@ -163,7 +163,7 @@ async function page(view: ChatView, load: () => Promise<unknown>): Promise<void>
     // Who stands at the end of a part of the history goes on reading there.
     if (partial) view.place.leaveEnd();
     await renderSteps(view);
-    // The rows that leave have a task of their own.
+    // The far rows leave in a task of their own, after the new ones were drawn.
     await afterFrame();
   }
   setPaging(view, false);
@@ -248,7 +248,7 @@ export async function jumpOrLoad(view: ChatView, id: number, deleted = false): P
     } catch (error) {
       return showError(error);
     }
-    // An answer that came after that to a later jump was dropped.
+    // Another jump came meanwhile. This one only goes on if its message is loaded.
     if (view.signal.aborted || !(current() || findMessage(view.id, id))) return;
     const older = id < Math.max(...view.drawn.all.map(keyOf));
     void renderSteps(view, id);

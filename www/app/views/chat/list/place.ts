@@ -93,7 +93,7 @@ export class ReadingPlace {
   toRow(row: HTMLElement): void {
     const { above } = this;
     this.scrollTo(this.yOf(row) - Math.max(0, this.view.scroller.clientHeight - row.offsetHeight) / 2);
-    // What is around it may still be about to grow.
+    // The row holds the place while others around it are still growing.
     this.target = row;
     this.measure();
     this.glide(this.above - above);
@@ -232,7 +232,7 @@ export class ReadingPlace {
     this.movement = moving;
     if (!moving) return;
     const hold = () => {
-      // One that was cancelled for the next would begin anew.
+      // A movement that was cancelled for a newer one would begin anew if it were paused.
       if (this.movement !== moving) return;
       moving.pause();
       moving.currentTime = 900;

@@ -38,7 +38,7 @@ export async function react(view: ChatView, { id }: Message, emoji: string, burs
   const to = tapped(wished(reactionsOf(id), from), emoji, mostOf('reactions', state.me.premium));
   const ask = async (one: string) => {
     const { reactions } = await api.post<{ reactions?: Reaction[] }>(`/api/messages/${id}/react`, { emoji: one });
-    // The realtime channel may have been faster, and then it knows more.
+    // A frame may have brought newer reactions than this answer. Then the answer isn't taken.
     if (!reactions || own().includes(one) === to.includes(one)) return;
     known = { ...(known as Message), reactions };
     editMessage(view.id, id, (message) => ({ ...message, reactions }));

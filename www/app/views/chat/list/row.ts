@@ -30,7 +30,7 @@ function commentsBar(view: ChatView, { id, comments = 0 }: Message): Html | null
   return html`<button class="m-comments" data-act="comments">${icon('comment', 17)}${count}${icon('chevron', 20)}</button>`;
 }
 
-/** Those whose reader has no long press find the menu here. */
+/** A button that isn't seen, for screen readers that know no long press. */
 const menuButton = html`<button class="unseen" data-act="menu" tabindex="-1" aria-label="Действия с сообщением"></button>`;
 
 /** Plays the effect again that a message came with. */
@@ -91,7 +91,7 @@ export function rowHtml(view: ChatView, message: Message): Html {
 }
 
 const PICTURE = 'img:not([data-ae], .stk-p)';
-/** These move on as a whole. */
+/** Drawings that move into the new row as a whole, with what they play. */
 const EMOJI = ['.ae', '.cemoji', '.m-sticker > .stk'];
 const WHOLE = [...EMOJI, '.m-note'];
 

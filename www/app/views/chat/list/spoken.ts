@@ -53,7 +53,7 @@ export function sayReactions(view: ChatView, before: Message | undefined, reacti
 
 /** Reads out what others write into the open conversation. Of many messages in a row it says how many more came. */
 export function announcer(view: ChatView): (message: Message) => void {
-  // Outside the conversation, which a reader would otherwise find to hold each new message twice.
+  // The log stands outside the conversation: in there, a screen reader would find each new message twice.
   const log = h(html`<div class="unseen" role="log"></div>`);
   liveRegion().append(log);
   let [busy, more] = [false, 0];

@@ -46,7 +46,7 @@ export function contextMenu(view: ChatView, message: Message): void {
     const shown = bubbleNow();
     if (!shown) return;
     fill(copy, copyOf(shown));
-    // Out of sight, but still there for the focus to come back to.
+    // The bubble is only made invisible, so that the focus can come back to it.
     shown.style.opacity = '0';
   };
   /** The copy is where the bubble is, or on its way from there or back. Nobody sees that they are two. */
@@ -92,7 +92,7 @@ function copyOf(bubble: HTMLElement): HTMLElement {
   const copy = bubble.cloneNode(true) as HTMLElement;
   const look = getComputedStyle(bubble);
   copy.inert = true;
-  // The exact width: with a rounded one the words might break elsewhere.
+  // The width with its fractions: with a rounded one, lines might break elsewhere.
   copy.style.width = look.width;
   copy.style.borderRadius = look.borderRadius;
   copy.style.opacity = '';

@@ -100,7 +100,7 @@ export function nextSpeed(): void {
 function playNext({ view, message }: Voice): void {
   const list = state.msgs.get(view.id) ?? [];
   const at = list.findIndex(({ id }) => id === message.id);
-  // In a list that no longer holds it, nothing follows.
+  // If the message isn't loaded any more, no other one plays after it.
   const next = at < 0 ? undefined : list.slice(at + 1).find(({ type }) => type === 'voice' || type === 'videonote');
   if (next && isKind(next, 'voice') && next.id !== null && view.row(next.id)) voiceOf(view, next).sound.play(speed());
 }

@@ -126,7 +126,7 @@ export class Panel {
     this.lock.classList.toggle('near', up > 50);
   }
 
-  /** The finger may leave: the button sends now. */
+  /** Shows that the recording goes on without the finger: from now on the button sends it. */
   showLocked(): void {
     const { button } = this.options;
     this.showSlide(0, 0);

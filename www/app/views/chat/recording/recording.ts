@@ -142,7 +142,7 @@ export class Recording {
     const { view, recorder, kind, panel, seconds } = this;
     if (!panel) return this.cancel();
     this.end();
-    // Some browsers finish only what runs.
+    // A paused recording goes on before it is stopped: some browsers lose it otherwise.
     if (recorder.rec?.state === 'paused') recorder.rec.resume();
     const recorded = await recorder.stop();
     if (!recorded) return;

@@ -26,7 +26,7 @@ export function drawWave(canvas: HTMLCanvasElement, analyser: AnalyserNode, onLe
       onLevel(level);
       levels = [...levels, level].slice(-Math.ceil(width / (PITCH * ratio)) - 1);
     }
-    // The bars move on evenly, however often the screen is drawn.
+    // Between two bars the wave moves by time, so it is even at any rate of frames.
     const moved = Math.min(1, (now - addedAt) / PACE) * PITCH * ratio;
     pen.clearRect(0, 0, width, height);
     pen.fillStyle = getComputedStyle(canvas).color;

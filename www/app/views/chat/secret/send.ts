@@ -42,7 +42,7 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
     const { type: t, text, media } = await seal(temp);
     await inTurn(`secret ${id}`, async () => {
       const body: SendBody = { type: 'enc', text: await secretPayload(chat, { t, text, media }), key };
-      // Its file goes with the message, so the service knows where that lies.
+      // The service learns the address of the file, which it keeps as long as the message.
       const { url, fk } = filesOf({ media }) as StoredFile & Partial<FileKey>;
       if (fk) body.media = { url };
       if (reply?.id) body.reply_to = reply.id;
@@ -50,7 +50,7 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
     });
     beep('out');
   } catch (error) {
-    // It may have come back over the realtime channel although the answer was lost.
+    // If the copy is gone, the message has arrived over the realtime channel, although the answer was lost.
     if (!waitingIn(id).some((copy) => copy.temp === temp)) return;
     failPending(id, temp);
     tellFailure(error);
@@ -67,7 +67,7 @@ export function deliverSecret(view: ChatView, parcel: Parcel, reply: Message | n
   return sendSecret(view, { type, text, media: localMedia(parcel, [local]) }, reply, async (temp) => {
     const { signal } = trackUpload(view.id, temp, nameOf(parcel), blob.size, true);
     const uploaded = async () => {
-      // Without it, a long upload would be for nothing.
+      // Asks for the other's key first. Without it a long upload would be for nothing.
       await peerPub(view.peer?.id ?? 0);
       const [file] = await prepare(parcel, signal);
       const report = (fraction: number) => noteProgress(temp, fraction, fraction * file.blob.size, file.blob.size);

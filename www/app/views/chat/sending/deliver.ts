@@ -156,7 +156,7 @@ async function uploadOne(
     } catch (error) {
       if (isCanceled(error) || !isUnanswered(error)) throw error;
       if (session !== socket.session) [session, tries] = [socket.session, 1];
-      // While everything else gets through, or when it was moved meanwhile, the fault lies with the file.
+      // The fault lies with the file when it breaks off again and again over a connection that works, or can't be read any more.
       if (tries === TRIES || !(await isReadable(blob))) throw error;
       onBreak();
       report(0);

@@ -7,7 +7,7 @@ import { type Parcel, sizeOf } from './parcel';
 
 const SPOKEN: Partial<Record<MessageType, string>> = { voice: 'Голосовое сообщение', videonote: 'Видеосообщение' };
 
-/** Files can be chosen again, but nobody says the same thing twice. */
+/** Whether a message was recorded: other files can be chosen again, but nobody says the same thing twice. */
 export const isSpoken = (type: MessageType): boolean => type in SPOKEN;
 
 /** Asks whether to send again what was refused. Null when the question was only closed. */

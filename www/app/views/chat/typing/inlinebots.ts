@@ -62,7 +62,7 @@ function resultsHtml({ bot, results, placeholder, next_offset }: InlineAnswer, a
 /** Shows above the field what a bot finds for the words after its name, and sends what is picked there. */
 export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTMLElement): void {
   const begin = latest();
-  /** Bots that don't answer here. */
+  /** Names that turned out to be no bot, or one that answers no such questions. */
   const silent = new Set<string>();
   let answer: InlineAnswer | null = null;
   let stop = () => {};
@@ -117,7 +117,7 @@ export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTML
     try {
       const chosen = { query_id, result_id, chat_id: view.id, ...topic };
       const send = (key: string) => inLine(view.id, () => api.post('/api/inline/send', { ...chosen, key }, { once: true }));
-      // The second question has a number of its own, and finds the same.
+      // The same choice is known by its words: a second question gets another number and finds the same.
       await resend([view.id, asked, result_id], send);
     } catch (error) {
       showError(error);

@@ -27,7 +27,7 @@ export async function translate(view: ChatView, message: Message): Promise<void>
   show({ source: text, translation: undefined });
   try {
     const translation = await api.post<{ text: string; from?: string }>('/api/translate', { text, to: targetOf(text) });
-    // Nobody waits for it any more, once it was hidden or asked for anew.
+    // The translation may have been hidden, or asked for anew, meanwhile.
     if (moreOf(view, message)?.source === text) show({ translation });
   } catch (error) {
     if (moreOf(view, message)?.source === text) show({ source: undefined });

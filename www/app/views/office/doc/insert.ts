@@ -29,7 +29,7 @@ function topAt(box: Element, place: Node): Element | null {
   return place.parentNode === box ? (place as Element) : topAt(box, place.parentNode!);
 }
 
-/** The line at a cut may have nothing left. */
+/** Takes away an empty line that a cut has left at one end of a block. */
 function dropEmpty(block: Element, side: 'firstElementChild' | 'lastElementChild'): void {
   let line = block;
   for (let next = line[side]; isBlock(next); next = line[side]) line = next;

@@ -13,7 +13,7 @@ export function deleteAcross(surface: HTMLElement, range: AbstractRange): boolea
   gone.setEnd(endContainer, endOffset);
   gone.deleteContents();
 
-  // Of a line that is gone as a whole, the look is gone too.
+  // A first line that is deleted as a whole doesn't hand on its look.
   if (isEmpty(first) && !first.contains(last)) {
     dropBlock(first);
     if (isEmpty(last)) last.replaceChildren(document.createElement('br'));

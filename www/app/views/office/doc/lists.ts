@@ -4,7 +4,7 @@ type ListTag = 'ul' | 'ol';
 
 export const entryOf = (line: Element): HTMLElement | null => {
   const entry = line.closest('li');
-  // A table inside an entry is a world of its own.
+  // Lines in a table don't belong to the entry around the table.
   return entry?.contains(line.closest('td, th')) ? null : entry;
 };
 

@@ -57,7 +57,7 @@ export class PageView {
     if (!paper || !(this.marks.length || made || this.layer)) return;
     const { width, height } = paper;
     this.layer ??= h<HTMLCanvasElement>(html`<canvas class="pdf-marks"></canvas>`);
-    // A new size clears it as well, but takes new memory, which a pen would feel.
+    // Setting the size would clear the canvas as well, but takes new memory each time, which slows down a pen.
     if (this.layer.width === width && this.layer.height === height) this.layer.getContext('2d')!.clearRect(0, 0, width, height);
     else Object.assign(this.layer, { width, height });
     drawMarks(this.layer, made ? [...this.marks, made] : this.marks);

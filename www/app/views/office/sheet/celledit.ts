@@ -39,7 +39,7 @@ export function editCell(book: OpenBook, typed?: string): void {
   if (typed) book.drafting(typed);
   field.addEventListener('input', () => book.drafting(field.value));
   field.addEventListener('blur', () => {
-    // Another window has come to the front, and the user will come back.
+    // The field keeps its focus within the page when another window comes to the front: the user will come back.
     if (document.activeElement !== field) end(true);
   });
   for (const type of ['pointerdown', 'click', 'dblclick', 'paste']) field.addEventListener(type, (event) => event.stopPropagation());

@@ -32,7 +32,7 @@ export async function sheetEditor(
   const book = new OpenBook(await read(bytes, isCsv), host);
   const { grid } = book;
   host.tool.replaceChildren(formulaBar(book), toolbar(book));
-  // Its buttons leave the focus where it is.
+  // The buttons of the toolbar leave the focus where it is.
   const keepFocus = (event: MouseEvent) => (event.target as Element).closest('button') && event.preventDefault();
   host.tool.addEventListener('mousedown', keepFocus, { signal: host.signal });
   const screen = h(html`<div class="of-book"></div>`);

@@ -42,7 +42,7 @@ function leaves({ key, shiftKey }: KeyboardEvent, { grid, selection }: OpenBook)
 function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
   const { key, shiftKey } = event;
   const leap = LEAPS[key];
-  // With AltGr, which counts as both keys, one types signs.
+  // AltGr counts as Ctrl and Alt, and types signs.
   const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
   if (leap) return (book) => book.select(...leap(book, command), shiftKey);
   if (command && shiftKey) return letterOf(event) === 'z' ? COMMANDS.y : undefined;

@@ -115,7 +115,7 @@ export class ServerView implements ServerBase {
     on(`chat:${id}`, (chat) => this.take(chat));
     on('chat_removed', (chatId) => {
       if (chatId !== id) return;
-      // An open conversation says so itself.
+      // If a conversation of the server is open, that one tells the user.
       if (!isLeaving(id) && !openTopics.has(id)) toast('Сервер недоступен');
       this.entry.close();
     });
@@ -132,7 +132,7 @@ export class ServerView implements ServerBase {
     }
     if (this.data) this.data.chat = chat;
     drawHero(this);
-    // Every message changes the record, and none of the rows before they are asked for again.
+    // The chat's record changes with every message. The rows need to be drawn again only for these fields.
     if (old.muted !== chat.muted || old.muted_topics !== chat.muted_topics) drawChannels(this);
   }
 

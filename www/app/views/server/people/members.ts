@@ -26,7 +26,7 @@ import './members.css';
 
 const catalogue = record<{ roles: (Role & { editable?: boolean })[] }>({ roles: all(checkRole) }, ['roles']);
 
-/** The list holds the titles of the groups between their members. */
+/** A line of the list: the title of a group, or a member. */
 type Line = { id: string; group: MemberGroup } | { id: number; member: ServerMember; ends: string };
 
 const linesOf = ({ groups }: ServerMembers): Line[] =>

@@ -53,7 +53,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         can_move && {
           label: 'Переместить / отключить из голосового',
           icon: 'speaker',
-          // A menu of its own: whoever waits for this one's end doesn't wait for that.
+          // Opens another menu, and isn't waited for.
           value: () => void voiceUserMenu(server, voice, userId).catch(showError),
         },
       can_kick && {

@@ -54,7 +54,7 @@ export async function securitySettings(server: ServerBase): Promise<void> {
           [
             ['0', 'Нет AFK-канала'],
             ...voice.map(({ id, title }): [string, string] => [String(id), `🔊 ${title}`]),
-            // Saved again, it must not be lost for want of being seen.
+            // The channel may be one that the user can't see. It stays in the list, or saving would lose it.
             ...(afk_channel && !voice.some(({ id }) => id === afk_channel)
               ? [[String(afk_channel), '🔊 Скрытый канал'] as [string, string]]
               : []),

@@ -110,7 +110,7 @@ export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
       input.value = past.newer();
     },
     Tab: complete,
-    // Out of the field, and not out of the studio at once.
+    // The first Escape only leaves the field, the next one the studio.
     Escape: () => input.blur(),
   };
   input.addEventListener('keydown', (event) => {

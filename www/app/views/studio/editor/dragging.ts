@@ -8,7 +8,7 @@ const beyond = (at: number, from: number, to: number): number => Math.min(0, at 
  * field by itself, and that is as long as its text.
  */
 export function scrollBySelecting(scroller: HTMLElement, numbers: HTMLElement, field: HTMLTextAreaElement, view: Sight): void {
-  /** The mouse may rest there: then nobody else takes the selection along. */
+  /** Takes the selection along while the mouse rests beyond the edge, where no event does it. */
   const extend = (down: boolean) => {
     const { selectionStart: start, selectionEnd: end } = field;
     const [first, last] = view.lines();

@@ -1,6 +1,9 @@
 import { debounce } from '#core/async';
 
-/** The browser lays out a field whose size changes as a whole. So it has room for some more letters and lines. */
+/**
+ * The field has room for so many more pixels and lines than its text needs: with each change of its size, the browser lays out
+ * all of it.
+ */
 const ROOM = 120;
 const SPARE = 100;
 

@@ -2,7 +2,7 @@ import type { Edit } from './typing';
 
 type Selected = Edit['select'];
 
-/** At this place something else stands now. */
+/** A change of the text: what went at a place, and what came there. */
 interface Step {
   at: number;
   gone: string;

@@ -131,7 +131,7 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
     if (!isSave && event.key !== 'Tab') return;
     event.preventDefault();
     if (isSave) void busy(saveButton, save);
-    // In this way the browser can undo it.
+    // `execCommand`, since the browser can undo what comes that way.
     else document.execCommand('insertText', false, '  ');
   });
   bus.on('ws:bothost:log', ({ bot_id, ...line }) => bot_id === bot.id && log.add(line), { signal });
