@@ -1,17 +1,14 @@
-import { mdiFastForward10, mdiFullscreen, mdiFullscreenExit, mdiRewind10, mdiVolumeOff } from '@mdi/js?media';
-import { mediaBlobUrl, mediaUrl } from '#core/address';
+import { mediaBlobUrl } from '#core/address';
 import { after, ignore } from '#core/async';
-import { dur } from '#core/format';
 import { onActs } from '#kit/actions';
 import { toggleFullScreen } from '#kit/fullscreen';
-import { $, $$, fill, type Html, h, html } from '#kit/html';
-import { icon } from '#kit/icons';
+import { $, type Html, h, html } from '#kit/html';
 import { emptyState } from '#kit/states';
-import { toolIcon } from '#kit/toolicon';
 import { haptic } from '#kit/touch';
 import { pauseSound } from '#media/sound';
+import { playerHtml, showButtons, showJump, showTime } from './controls';
 import type { ViewerItem } from './screens';
-import { seekTrack, trackHtml } from './track';
+import { seekTrack } from './track';
 
 const SPEEDS = [0.5, 1, 1.25, 1.5, 2];
 const HIDE_MS = 3000;
@@ -31,27 +28,6 @@ export interface VideoPlayer {
   key(event: KeyboardEvent): void;
 }
 
-const playerHtml = ({ url, poster }: ViewerItem) => html`
-  <div class="player">
-    <video src="${mediaUrl(url)}#t=0.001" ${poster && html`poster="${mediaUrl(poster)}"`} preload="metadata" playsinline></video>
-    <i class="spin" role="status" aria-label="Загрузка"></i>
-    <div class="player-mid">
-      <button data-act="back" aria-label="Назад на 10 секунд">${toolIcon(mdiRewind10, 30)}</button>
-      <button class="main" data-act="play"></button>
-      <button data-act="on" aria-label="Вперёд на 10 секунд">${toolIcon(mdiFastForward10, 30)}</button>
-    </div>
-    <div class="player-bar">
-      ${trackHtml}
-      <div>
-        <button class="icon-btn" data-act="play"></button>
-        <span class="grow"><b>0:00</b> / <span>0:00</span></span>
-        <button class="player-speed" data-act="speed" aria-label="Скорость">1×</button>
-        <button class="icon-btn" data-act="mute"></button>
-        <button class="icon-btn" data-act="full"></button>
-      </div>
-    </div>
-  </div>`;
-
 /** A video with controls of its own. They hide themselves while it plays, and the head of the viewer with them. */
 export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
   const el = h(playerHtml(item));
@@ -63,15 +39,8 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
 
   const length = (): number => (Number.isFinite(video.duration) ? video.duration : (item.duration ?? 0));
 
-  const showPlace = (part: number) => {
-    const time = dur(part * length());
-    el.style.setProperty('--p', String(part));
-    $('.player-bar b', el)!.textContent = time;
-    $('.player-bar b + span', el)!.textContent = dur(length());
-    track.ariaValueNow = String(Math.round(part * length()));
-    track.ariaValueMax = String(Math.round(length()));
-    track.ariaValueText = `${time} из ${dur(length())}`;
-  };
+  const showPlace = (part: number) => showTime(el, part, length());
+  const showState = () => showButtons(el, video);
   const paint = () => {
     if (track.classList.contains('held')) return;
     const whole = length();
@@ -86,21 +55,6 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
     if (!hides || video.paused) return;
     stay = after(HIDE_MS, () => track.classList.contains('held') || layer.classList.add('bare'), life.signal);
   };
-  const showState = () => {
-    const { paused, muted } = video;
-    for (const button of $$('[data-act="play"]', el)) {
-      fill(button, icon(paused ? 'play' : 'pause', button.matches('.main') ? 44 : 24));
-      button.ariaLabel = paused ? 'Воспроизвести' : 'Пауза';
-    }
-    const mute = $('[data-act="mute"]', el)!;
-    fill(mute, muted ? toolIcon(mdiVolumeOff, 24) : icon('speaker'));
-    mute.ariaLabel = muted ? 'Включить звук' : 'Выключить звук';
-    const full = $('[data-act="full"]', el)!;
-    const filled = !!document.fullscreenElement;
-    fill(full, toolIcon(filled ? mdiFullscreenExit : mdiFullscreen, 24));
-    full.ariaLabel = filled ? 'Выйти из полного экрана' : 'На весь экран';
-  };
-
   const play = () => {
     pauseSound();
     // A video whose file has to be fetched as a copy then plays by itself (`kit/mediafallback.ts`).
@@ -224,14 +178,7 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
       if (!seconds) return toggle();
       jump(seconds);
       haptic(8);
-      $('.player-jump', el)?.remove();
-      const flash =
-        seconds < 0
-          ? html`<div class="player-jump">${toolIcon(mdiRewind10, 36)}−10 с</div>`
-          : html`<div class="player-jump next">${toolIcon(mdiFastForward10, 36)}+10 с</div>`;
-      const shown = h(flash);
-      shown.addEventListener('animationend', () => shown.remove());
-      el.append(shown);
+      showJump(el, seconds);
     },
     key(event) {
       const press = (act: string) => $(`.player-bar [data-act="${act}"]`, el)?.click();

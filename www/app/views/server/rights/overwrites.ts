@@ -1,19 +1,16 @@
 import { followChat } from '#components/followchat';
 import { rightLists, searchRights } from '#components/rightlists';
-import { roleChip, roleName } from '#components/rolechip';
 import { api } from '#core/api';
 import { quoted } from '#core/format';
 import { merged } from '#core/merged';
 import type { User } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
-import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
-import { $, type Html, h, html } from '#kit/html';
+import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
-import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { fetchServer, type ServerBase } from '../base';
@@ -21,44 +18,12 @@ import { type OverwriteTarget, targetNow } from '../channels/overwrites';
 import { serverMembers } from '../records';
 import type { Overwrite, Overwrites } from '../types';
 import { permsFor } from './catalogue';
+import { isShown, type State, setState, threeWays } from './threeways';
+import { nameOf, pickWho, type Who } from './whoserights';
 import './rights.css';
 
-/** What only counts in voice channels. */
-const VOICE = new Set(
-  'connect speak video stream use_vad priority_speaker mute_members deafen_members move_members set_voice_status'.split(' '),
-);
-/** What counts where people write. */
-const TEXT = new Set(
-  'send_messages send_media send_links add_reactions use_external_emoji use_stickers send_voice create_polls mention_all delete_messages pin_messages read_history bypass_slow'.split(
-    ' ',
-  ),
-);
-/** Of these, what counts in the chat beside a voice channel, too. */
-const BESIDE_VOICE = new Set(['send_messages', 'read_history', 'send_media', 'add_reactions', 'send_links']);
-
-const isShown = ({ kind, chKind }: OverwriteTarget, key: string): boolean => {
-  if (kind === 'category') return true;
-  if (chKind === 'voice' || chKind === 'video') return !TEXT.has(key) || BESIDE_VOICE.has(key);
-  return !VOICE.has(key);
-};
-
-const STATES = [
-  ['deny', 'Запретить', icon('close', 18)],
-  ['neutral', 'По умолчанию', '/'],
-  ['allow', 'Разрешить', icon('check', 18)],
-] as const;
-type State = (typeof STATES)[number][0];
-
-const EVERYONE = '👥 Все участники';
 const SIGNS = ' ✕\u00A0— запретить, /\u00A0— как у роли на сервере, ✓\u00A0— разрешить.';
-const MOST_PEOPLE = 200;
-
 const empty = (): Overwrite => ({ allow: [], deny: [] });
-const stateOf = ({ allow, deny }: Overwrite, key: string): State =>
-  deny.includes(key) ? 'deny' : allow.includes(key) ? 'allow' : 'neutral';
-
-/** Whose rights they are: all members', a role's or a person's. */
-type Who = 'everyone' | `${'roles' | 'users'} ${number}`;
 
 /** Edits what a channel or category gives and takes, whatever people may do elsewhere on the server. */
 export async function openOverwrites(server: ServerBase, target: OverwriteTarget): Promise<void> {
@@ -95,16 +60,7 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
     set[kind][key] ??= empty();
     return set[kind][key];
   };
-  const labelOf = (one: Who, chip = false): Html | string => {
-    if (one === 'everyone') return EVERYONE;
-    const [kind, key] = one.split(' ');
-    if (kind === 'roles') {
-      const role = roles.find((role) => role.id === Number(key))!;
-      return (chip ? roleChip(role) : roleName(role)) ?? '';
-    }
-    const person = people.get(Number(key));
-    return html`${avatar(person ?? { id: Number(key), name: 'Участник' }, 22)}<span class="name">${person?.name ?? 'Участник'}</span>`;
-  };
+  const labelOf = (one: Who, chip?: boolean) => nameOf(one, roles, people, chip);
   const drawWho = () => {
     const entries: Who[] = [
       'everyone',
@@ -127,22 +83,12 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
   const drawWhat = () => {
     const entry = entryOf(who);
     const isAll = who === 'everyone';
-    const row = (key: string) => html`
-      <div class="item" data-id="${key}">
-        <span class="grow"><b>${known.perms[key]}</b>${known.hints[key] && html`<small>${known.hints[key]}</small>`}</span>
-        <span class="rights-tri" role="group" aria-label="${known.perms[key]}">
-          ${STATES.map(([state, label, sign]) => {
-            const on = stateOf(entry, key) === state;
-            return html`<button type="button" data-act="set" data-value="${state}" class="${on && 'active'}" aria-pressed="${on}" aria-label="${label}" title="${label}">${sign}</button>`;
-          })}
-        </span>
-      </div>`;
     redraw(
       grid,
       html`
         <div class="rights-top"><b>${labelOf(who, true)}</b>${!isAll && html`<button type="button" class="btn ghost small danger" data-act="drop">${icon('trash', 18)}Убрать</button>`}</div>
         <p class="note">${isAll ? 'Общая роль «Все участники» — она есть у каждого. Права ролей и отдельных людей важнее.' : 'Важнее прав «Все участники». Права конкретного человека важнее прав ролей.'}${SIGNS}</p>
-        ${rightLists(groups, { row })}`,
+        ${rightLists(groups, { row: (key) => threeWays(known, key, entry) })}`,
     );
     searchAgain();
   };
@@ -160,25 +106,6 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
     for (const person of all) people.set(person.id, person);
     return all;
   };
-  const add = async () => {
-    const offered = roles.filter((role) => !set.roles[role.id]);
-    const picked = await actionSheet<Who | 'person'>(
-      [
-        ...offered.map(({ id, name }) => ({ label: name, icon: 'crown' as const, value: `roles ${id}` as Who })),
-        { label: 'Участник…', sub: 'Особые права для одного человека', icon: 'user', value: 'person' },
-      ],
-      'Кому настроить права',
-    );
-    if (picked && picked !== 'person') return choose(picked);
-    if (!picked) return;
-    const members = await fetchPeople();
-    const person = await actionSheet(
-      members.slice(0, MOST_PEOPLE).map(({ id, name }) => ({ label: name, icon: 'user', value: id })),
-      'Участник',
-    );
-    if (person) choose(`users ${person}`);
-  };
-
   /** Sends the set; the page goes when the server shows what was saved, so that nobody edits an old one. */
   const send = async (body: { overwrites: Overwrites | null; seen?: object }, words: string) => {
     const content = $('.rights', el)!;
@@ -200,7 +127,14 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
 
   onActs(el, {
     choose: (element) => choose(element.dataset.id as Who),
-    add: (button) => void busy(button, add),
+    add: (button) =>
+      void busy(button, async () => {
+        const picked = await pickWho(
+          roles.filter((role) => !set.roles[role.id]),
+          fetchPeople,
+        );
+        if (picked) choose(picked);
+      }),
     drop() {
       const [kind, key] = who.split(' ') as ['roles' | 'users', string];
       delete set[kind][key];
@@ -208,10 +142,7 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
     },
     set(button) {
       const key = button.closest<HTMLElement>('.item')!.dataset.id!;
-      const entry = entryOf(who);
-      for (const side of ['allow', 'deny'] as const) entry[side] = entry[side].filter((other) => other !== key);
-      const state = button.dataset.value as State;
-      if (state !== 'neutral') entry[state].push(key);
+      setState(entryOf(who), key, button.dataset.value as State);
       haptic(5);
       drawWho();
       drawWhat();
