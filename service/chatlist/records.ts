@@ -3,8 +3,7 @@ import type { Service } from '../base/service';
 import { listeners, onlineIn, peerOf, readByOthers } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { newsOf } from '../messages/news';
-import { messageFor } from '../messages/records';
-import { isVisible } from '../messages/visible';
+import { pinsForEach } from '../messages/pinned';
 import { isBlocked, takesMessages } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
@@ -29,7 +28,6 @@ export function chatFaceFor(service: Service, chat: ChatRow, reader: number): Fo
 export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
   const { db, events } = service;
   const member = db.get('members', chat.id, reader);
-  const pinned = db.get('messages', chat.pinned_id);
   const { id, type, username = null, description = null, is_public, verified } = chat;
   const face = chatFaceFor(service, chat, reader);
   const record: Chat = {
@@ -37,7 +35,7 @@ export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
     member: !!member,
     role: member?.role ?? null,
     ...newsOf(service, chat, reader, member),
-    pinned_message: pinned && isVisible(service, pinned, member) ? messageFor(service, pinned, reader) : null,
+    ...pinsForEach(service, chat)(reader),
     ttl: 0,
     renumbered: chat.renumbered ?? undefined,
   };

@@ -9,7 +9,7 @@ import type { UserRow } from '../people/tables';
 import { mayErase, seenMessage } from './access';
 import { numberNow } from './moving';
 import { newsOf } from './news';
-import { tellPinned } from './pinned';
+import { pinnedIn, tellPinned } from './pinned';
 import type { MessageRow } from './tables';
 
 declare module '../base/service' {
@@ -27,13 +27,14 @@ export function erase(service: Service, chat: ChatRow, messages: MessageRow[]): 
   const { db, events } = service;
   const { id } = chat;
   const many = messages.length > MANY;
+  const pinned = new Set(pinnedIn(service, chat).map((message) => message.id));
   if (many) tellChat(service, id, 'chat_reload', { chat_id: id });
   for (const message of messages) {
     db.delete('messages', message.id);
     if (!many) tellReaders(service, message, 'message_delete', { chat_id: id, id: message.id });
-    if (chat.pinned_id === message.id) tellPinned(service, id, null);
     events.tell('deleted', { message });
   }
+  if (messages.some((message) => pinned.has(message.id))) tellPinned(service, id);
   // Without them the list shows another last one, and the unread count may be lower.
   tellChat(service, id, 'chat', (reader) => newsFor(service, chat, reader));
 }

@@ -1,23 +1,40 @@
+import type { Chat } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { mayPin, ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
-import { topicOf } from '../chats/rights';
+import { ChatRights, topicOf } from '../chats/rights';
+import type { ChatRow } from '../chats/tables';
 import { seenMessage } from './access';
 import { note, verb } from './posting';
 import { messageForEach } from './records';
 import type { MessageRow } from './tables';
 import { isVisible } from './visible';
 
-/** Tells every member which message is pinned now, as far as they can see it. */
-export function tellPinned(service: Service, id: number, message: MessageRow | null): void {
-  const record = message && messageForEach(service, message);
-  tellChat(service, id, 'chat', (reader) => {
-    const seen = message && isVisible(service, message, service.db.get('members', id, reader));
-    return { id, pinned_message: seen && record ? record(reader) : null };
-  });
+/** What is pinned in a chat: one message, and in a forum one in each topic. */
+export function pinnedIn({ db }: Service, { id, forum, pinned_id }: ChatRow): MessageRow[] {
+  const inTopics = forum ? db.values<number>`SELECT pinned_id FROM topics WHERE chat_id = ${id} AND pinned_id IS NOT NULL` : [];
+  return [pinned_id, ...inTopics].flatMap((pinned) => db.get('messages', pinned) ?? []);
+}
+
+/** The same for each of many readers, as far as they see it. */
+export function pinsForEach(service: Service, chat: ChatRow): (reader: number) => Pick<Chat, 'pinned_message' | 'topic_pins'> {
+  const pins = pinnedIn(service, chat).map((message) => ({ message, record: messageForEach(service, message) }));
+  const rights = new ChatRights(service, chat);
+  return (reader) => {
+    const member = pins.length ? service.db.get('members', chat.id, reader) : undefined;
+    const seen = pins.filter(({ message }) => isVisible(service, message, member, rights)).map(({ record }) => record(reader));
+    const pinned_message = seen.find(({ id }) => id === chat.pinned_id) ?? null;
+    return { pinned_message, topic_pins: chat.forum ? seen.filter((message) => message !== pinned_message) : undefined };
+  };
+}
+
+/** Tells every member what is pinned now. */
+export function tellPinned(service: Service, id: number): void {
+  const pins = pinsForEach(service, service.db.get('chats', id) as ChatRow);
+  tellChat(service, id, 'chat', (reader) => ({ id, ...pins(reader) }));
 }
 
 export function pinning(service: Service): void {
@@ -27,10 +44,15 @@ export function pinning(service: Service): void {
     const { chat, member } = ownChat(service, id, me);
     const message = body.message_id === null ? null : seenMessage(service, check.id(body.message_id, 'Сообщение'), me).message;
     if (message && message.chat_id !== id) refuse(404, 'Сообщение не найдено');
-    const before = db.get('messages', chat.pinned_id);
-    for (const one of [message ?? before, before]) mayPin(service, chat, member, one && topicOf(chat, one));
-    db.change('chats', chat, { pinned_id: message?.id ?? null });
-    tellPinned(service, id, message);
+    const topic_id = message ? message.topic_id : body.topic_id ? check.id(body.topic_id, 'Тема') : undefined;
+    mayPin(service, chat, member, topicOf(chat, { topic_id }));
+    const pinned = { pinned_id: message?.id ?? null };
+    if (chat.forum && topic_id) {
+      const topic = db.get('topics', topic_id);
+      if (topic?.chat_id !== id) refuse(404, 'Тема не найдена');
+      db.change('topics', topic, pinned);
+    } else db.change('chats', chat, pinned);
+    tellPinned(service, id);
     logOnServer(service, id, message ? 'pin' : 'unpin', me);
     if (message && chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'закрепил')} сообщение`);
   });

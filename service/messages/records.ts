@@ -8,6 +8,7 @@ import { isOpen } from '../people/privacy';
 import { faceOf } from '../people/records';
 import { kindOf } from './kinds';
 import type { MessageRow } from './tables';
+import { isVisible } from './visible';
 
 /** A message's record on its way to a reader. */
 export interface MessageView {
@@ -58,10 +59,13 @@ function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, vie
   const { db } = service;
   const { id, quote } = reply;
   const answered = db.get('messages', id);
-  // Nothing of a deleted message stays readable in its quotes, nor what an edit took out.
-  if (!answered) return { id, sender_name: reply.sender_name, deleted: true };
+  // Nothing of a message stays readable in its quotes for whom it is deleted or closed, nor what an edit took out.
+  if (!answered || !isVisible(service, answered, db.get('members', answered.chat_id, view.reader)))
+    return { id, sender_name: reply.sender_name, deleted: true };
   const { type, text, sender_id, edited_at, price } = answered;
   const sender = senderFor(service, sender_id, view);
+  // Who sees the one topic may not see the other.
+  if ((answered.topic_id ?? 0) !== (view.message.topic_id ?? 0)) view.personal = true;
   return {
     id,
     quote: quote && edited_at && !standsIn(quote, text) ? undefined : quote,
@@ -94,17 +98,25 @@ const viewsOf = ({ db }: Service, { chat_id, id, views = 0 }: MessageRow): numbe
 /** A message as one person sees it. */
 export const messageFor = (service: Service, message: MessageRow, reader: number): Message => view(service, message, reader).record;
 
+/** The members who may not see a message that others see. */
+const mayMiss = ({ db }: Service, { id, chat_id, created_at }: MessageRow): number[] => db.values`
+  SELECT user_id FROM hidden WHERE message_id = ${id}
+  UNION ALL SELECT user_id FROM members
+  WHERE chat_id = ${chat_id} AND (cleared >= ${id} OR joined_at > ${created_at} AND (SELECT forum FROM chats WHERE id = ${chat_id}))`;
+
 /** A message for each of many people, made once when all see the same. */
 export function messageForEach(service: Service, message: MessageRow): (reader: number) => Message {
   const { db } = service;
-  const writers = [message.sender_id, db.get('messages', message.reply?.id)?.sender_id];
-  const namers = new Set(db.values<number>`SELECT owner_id FROM contacts WHERE user_id IN (SELECT value FROM json_each(${writers}))`);
+  const answered = db.get('messages', message.reply?.id);
+  const writers = [message.sender_id, answered?.sender_id];
+  const namers = db.values<number>`SELECT owner_id FROM contacts WHERE user_id IN (SELECT value FROM json_each(${writers}))`;
+  const apart = new Set([...namers, ...(answered ? mayMiss(service, answered) : [])]);
   let common: Message | undefined;
   return (reader) => {
-    const names = namers.has(reader);
-    if (common && !names) return common;
+    const isApart = apart.has(reader);
+    if (common && !isApart) return common;
     const { record, personal } = view(service, message, reader);
-    if (!personal && !names) common = record;
+    if (!personal && !isApart) common = record;
     return record;
   };
 }

@@ -38,6 +38,10 @@ declare module '../chats/tables' {
     /** Another number each time that messages of the chat have got others. */
     renumbered?: number;
   }
+  interface TopicRow {
+    /** The message that is pinned in the topic. The one of the general topic is the chat's. */
+    pinned_id?: number | null;
+  }
 }
 
 declare module '../base/database' {
@@ -110,4 +114,9 @@ export const steps: Step[] = [
   // For those who close their account.
   'CREATE INDEX hidden_by_user ON hidden (user_id)',
   'ALTER TABLE messages ADD COLUMN found_by TEXT',
+  `ALTER TABLE topics ADD COLUMN pinned_id INTEGER REFERENCES messages ON DELETE SET NULL;
+   CREATE INDEX topics_by_pinned ON topics (pinned_id) WHERE pinned_id IS NOT NULL;
+   UPDATE topics SET pinned_id = (
+     SELECT messages.id FROM chats JOIN messages ON messages.id = chats.pinned_id WHERE chats.id = topics.chat_id AND topic_id = topics.id);
+   UPDATE chats SET pinned_id = NULL WHERE forum AND pinned_id IN (SELECT id FROM messages WHERE topic_id IS NOT NULL);`,
 ];

@@ -41,11 +41,12 @@ export function visibleIn(service: Service, reader: number, chats: number[]): Sq
     ${closed.length ? sql`AND coalesce(messages.topic_id, -messages.chat_id) NOT IN (SELECT value FROM json_each(${closed}))` : NOTHING}`;
 }
 
-export function isVisible(service: Service, message: MessageRow, member: MemberRow | undefined): boolean {
+/** Whoever asks for many people passes the rights in the chat on. */
+export function isVisible(service: Service, message: MessageRow, member: MemberRow | undefined, known?: ChatRights): boolean {
   const { db } = service;
-  const chat = db.get('chats', message.chat_id);
+  const chat = known?.chat ?? db.get('chats', message.chat_id);
   if (!chat) return false;
   if (member && (message.id <= (member.cleared ?? 0) || db.get('hidden', message.id, member.user_id))) return false;
-  const rights = new ChatRights(service, chat).of(member, topicOf(chat, message));
+  const rights = (known ?? new ChatRights(service, chat)).of(member, topicOf(chat, message));
   return rights.has('view_channel') && (rights.has('read_history') || message.created_at > (member?.joined_at ?? 0));
 }

@@ -104,14 +104,13 @@ function start(service: Service): void {
 
   routes.on('DELETE /api/topics/:id', ({ me, id }) => {
     const { topic, chat } = editedTopic(id, me, false);
-    const pinned = db.get('messages', chat.pinned_id);
     const messages = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND topic_id = ${id}`;
     db.delete('topics', id);
     db.run`DELETE FROM topic_places WHERE topic_id = ${id} AND topic_id`;
     db.run`DELETE FROM messages WHERE chat_id = ${chat.id} AND topic_id = ${id}`;
     for (const message of messages) events.tell('deleted', { message });
     events.tell('topic gone', { chat, topic });
-    if (pinned?.topic_id === id) tellPinned(service, chat.id, null);
+    if (topic.pinned_id) tellPinned(service, chat.id);
     logOnServer(service, chat.id, 'channel_delete', me, { target: topic.title });
     tellChat(service, chat.id, 'topic:deleted', { chat_id: chat.id, topic_id: id });
     tellTopics(service, chat.id);

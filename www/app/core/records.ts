@@ -107,6 +107,7 @@ const CHAT: Fields<Chat> = {
   ...(FACE as Fields<Chat>),
   ...{ type: word, username: text, description: text, peer: checkUser },
   ...{ members: list(checkMember), members_count: number, online_count: number, last_message: checkMessage, pinned_message: checkMessage },
+  topic_pins: list(checkMessage),
   ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, renumbered: number, muted_topics: list(number) },
   cant_write: record<NonNullable<Chat['cant_write']>>({ why: text, until: number }, ['why']),
   pinned: (value) => flag(value) ?? number(value),

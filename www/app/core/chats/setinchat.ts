@@ -1,7 +1,7 @@
 import { api } from '../api';
 import { state } from '../state';
 import type { Chat, Message } from '../types';
-import { wish } from '../wishes';
+import { inTurn, wish } from '../wishes';
 import { upsertChat } from './chats';
 import { fieldOf, saidOf } from './wishes';
 
@@ -18,6 +18,14 @@ export async function setInChat<K extends keyof Chat>(id: number, key: K, to: Ch
   await wish(fieldOf(id, key), { from: chat && saidOf(chat, key), to, send, show: () => chat && upsertChat({ id }) });
 }
 
-/** Pins a message for everybody in the chat, or with null takes away the one that is pinned. */
-export const pinMessage = (chatId: number, message: Message | null): Promise<void> =>
-  setInChat(chatId, 'pinned_message', message, () => api.post(`/api/chats/${chatId}/pin`, { message_id: message?.id ?? null }));
+/** What is pinned in a chat, or in one topic of it. */
+export const pinnedIn = ({ pinned_message, topic_pins }: Chat, topic?: number): Message | null | undefined =>
+  topic ? topic_pins?.find(({ topic_id }) => topic_id === topic) : pinned_message;
+
+/** Pins a message for everybody in the chat or topic, or with null takes away the one that is pinned there. */
+export async function pinMessage(chatId: number, message: Message | null, topic?: number): Promise<void> {
+  const pin = () => api.post(`/api/chats/${chatId}/pin`, { message_id: message?.id ?? null, topic_id: topic || undefined });
+  // What is pinned in all topics is one field, and the last wish for it would undo those for others.
+  if (topic) await inTurn(`pin of topic ${topic}`, pin);
+  else await setInChat(chatId, 'pinned_message', message, pin);
+}

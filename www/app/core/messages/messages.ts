@@ -81,9 +81,12 @@ function mergeMessage(message: Sent, ownSend: boolean): boolean {
 
 bus.on('ws:message', (message) => onMessage(message));
 
-/** The chat's record holds a copy of the pinned message. */
+/** The chat's record holds copies of what is pinned. */
 function changePinned(chatId: number, id: number | null, message: Message | null): void {
-  if (state.chats.get(chatId)?.pinned_message?.id === id) upsertChat({ id: chatId, pinned_message: message });
+  const { pinned_message, topic_pins } = state.chats.get(chatId) ?? {};
+  if (pinned_message?.id === id) upsertChat({ id: chatId, pinned_message: message });
+  if (topic_pins?.some((pin) => pin.id === id))
+    upsertChat({ id: chatId, topic_pins: topic_pins.flatMap((pin) => (pin.id === id ? (message ?? []) : pin)) });
 }
 
 /** The chat's record holds a copy of the last message, and so may a record on its way. */

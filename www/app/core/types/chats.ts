@@ -121,6 +121,8 @@ export interface Chat extends Face {
   muted_topics?: number[];
 
   pinned_message?: Message | null;
+  /** What is pinned in the topics of a forum, all but the general one. */
+  topic_pins?: Message[];
   /** Why the user can't write anywhere in this group; `until`, where that ends by itself. A time-out is told by itself. */
   cant_write?: { why: string; until?: number } | null;
   /** Auto-delete timer in seconds, 0 when off. */

@@ -1,4 +1,5 @@
 import { latest } from '#core/async';
+import { pinnedIn } from '#core/chats/setinchat';
 import { findMessage } from '#core/messages/loaded';
 import { userStatus } from '#core/people/presence';
 import { state } from '#core/state';
@@ -73,6 +74,11 @@ export class ChatView {
 
   get canPost(): boolean {
     return !!this.chat.member && (!this.isChannel || this.isAdmin);
+  }
+
+  /** The message above the conversation. */
+  get pinned(): Message | null | undefined {
+    return pinnedIn(this.chat, this.topicId);
   }
 
   get canPin(): boolean {

@@ -14,7 +14,7 @@ import { deleteDialog } from '../menu/delete';
 import { startSelect } from '../menu/select';
 import type { ChatView } from '../view';
 
-const isPinned = ({ chat }: ChatView, id: number | null): boolean => chat.pinned_message?.id === id;
+const isPinned = ({ pinned }: ChatView, id: number | null): boolean => pinned?.id === id;
 
 async function clear({ id, chat }: ChatView): Promise<void> {
   const parts = ofAllParts(chat);
@@ -47,7 +47,7 @@ export const feature: Feature = {
       icon: 'pin',
       label: (view, { id }) => (isPinned(view, id) ? 'Открепить' : 'Закрепить'),
       when: ({ canPin }, { id }) => canPin && id,
-      run: (view, { id }) => pinMessage(view.id, isPinned(view, id) ? null : (findMessage(view.id, id!) ?? null)),
+      run: (view, { id }) => pinMessage(view.id, isPinned(view, id) ? null : (findMessage(view.id, id!) ?? null), view.topicId),
     },
     {
       key: 'report',

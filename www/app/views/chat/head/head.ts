@@ -99,7 +99,7 @@ export function statusText(chat: Chat): string {
 
 export function renderPinned(view: ChatView): void {
   const bar = view.$('.pinned')!;
-  const message = view.chat.pinned_message;
+  const message = view.pinned;
   bar.hidden = !message;
   const end = view.canPin ? iconButton('unpin', 'close', 'Открепить') : html`<span class="icon-btn">${icon('pin', 20)}</span>`;
   const text = html`<button class="grow" data-act="pinned"><b>Закреплённое сообщение</b><span class="name">${previewText(message)}</span></button>`;
