@@ -41,11 +41,15 @@ function quoteOf(service: Service, id: number, user: UserRow): Pick<Draft, 'text
   };
 }
 
+/** Tells somebody in their chat with the bot what they wanted to be reminded of: it reaches them wherever they are, and waits there. */
+export function tellInTime(service: Service, user_id: number, words: Pick<Draft, 'text' | 'reply_markup'>): void {
+  const bot = userByName(service.db, BOT);
+  if (bot) post(service, { ...words, chat_id: privateChat(service, bot.id, user_id).id, sender_id: bot.id, type: 'text' });
+}
+
 function remind(service: Service, { user_id, message_id, note }: Reminder): void {
-  const { db } = service;
-  const user = db.get('users', user_id);
-  const bot = userByName(db, BOT);
-  if (!user || !bot) return;
+  const user = service.db.get('users', user_id);
+  if (!user) return;
   let quote: Partial<Draft>;
   try {
     quote = quoteOf(service, message_id, user);
@@ -54,7 +58,7 @@ function remind(service: Service, { user_id, message_id, note }: Reminder): void
     quote = { text: 'Самого сообщения уже нет' };
   }
   const text = [`⏰ ${note || 'Вы просили напомнить'}`, quote.text].join('\n');
-  post(service, { ...quote, chat_id: privateChat(service, bot.id, user_id).id, sender_id: bot.id, type: 'text', text });
+  tellInTime(service, user_id, { ...quote, text });
 }
 
 function start(service: Service): void {

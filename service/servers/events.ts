@@ -1,4 +1,4 @@
-import { quoted } from '../../www/app/core/format';
+import { plural, quoted } from '../../www/app/core/format';
 import { LENGTHS } from '../../www/app/core/limits';
 import type { ServerEvent } from '../../www/app/views/server/types';
 import * as check from '../base/check';
@@ -10,6 +10,7 @@ import { tellChat } from '../chats/members';
 import { ChatRights, may, need } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
+import { tellInTime } from '../reminders';
 import { uploadedFace } from '../uploads/files';
 import { comingEvents, endOf, isLive } from './coming';
 import { serverOf } from './records';
@@ -39,7 +40,7 @@ export function setEventTimers({ timers }: Service, event: EventRow): void {
 }
 
 export function events(service: Service): void {
-  const { db, realtime, routes, timers } = service;
+  const { db, routes, timers } = service;
 
   const tell = (chat_id: number) => tellChat(service, chat_id, 'server:events', { chat_id });
 
@@ -123,15 +124,28 @@ export function events(service: Service): void {
     tell(id);
   });
 
+  const reminderOf = (event: EventRow, user_id: number) => {
+    const left = Math.round((event.starts_at - Date.now()) / MINUTE);
+    const when = left > 0 ? `через ${plural(left, 'минуту', 'минуты', 'минут')}` : 'начинается';
+    const { locked, hidden } = db.get('members', event.chat_id, user_id) ?? {};
+    // The reminder itself stands in a chat that opens without a code.
+    if (locked || hidden) return { text: `📅 Событие на защищённом сервере: ${when}` };
+    const url = `vantiro://chat/${event.chat_id}`;
+    return {
+      text: `📅 **${event.title}** — ${when}\nСервер ${quoted(db.get('chats', event.chat_id)?.title)}`,
+      reply_markup: { inline_keyboard: [[{ text: 'Открыть сервер', url }]] },
+    };
+  };
+
   timers.on('server event', ({ id, moment }) => {
     const event = db.get('server_events', id);
     if (!event) return;
     tell(event.chat_id);
-    if (moment === 'end') return;
+    // After a long pause of the service there is nothing left to come to.
+    if (moment === 'end' || endOf(event) < Date.now()) return;
     const goers = db.values<number>`
       SELECT server_goers.user_id FROM server_goers
       JOIN members ON chat_id = ${event.chat_id} AND members.user_id = server_goers.user_id WHERE event_id = ${id}`;
-    const text = moment === 'soon' ? `Через 15 минут: ${quoted(event.title)}` : `Начинается ${quoted(event.title)}`;
-    realtime.send(goers, 'notify', { kind: 'broadcast', text, chat_id: event.chat_id });
+    for (const goer of goers) tellInTime(service, goer, reminderOf(event, goer));
   });
 }

@@ -15,7 +15,7 @@ import { voice } from './voice';
 
 /** Servers: groups whose topics are channels, in categories, with rules, events, emoji and a catalogue. */
 export default {
-  needs: ['roles', 'stickers', 'moderation', 'activity', 'invites', 'calls'],
+  needs: ['roles', 'stickers', 'moderation', 'activity', 'invites', 'calls', 'reminders'],
   steps,
   start(service) {
     for (const part of [making, channels, settings, members, rules, events, automod, emoji, catalogue, voice, afk]) part(service);

@@ -2,7 +2,15 @@ import { expect, test } from 'vitest';
 import type { Chat, ChatMember, Message, ServerFrames, Topic, User } from '../../www/app/core/types';
 import type { Bot } from '../../www/app/views/bots/types';
 import type { ChatInvites, InvitePreview } from '../../www/app/views/invites/types';
-import type { AuditEntry, Overwrites, PermsCheck, ServerChannel, ServerData, ServerMembers } from '../../www/app/views/server/types';
+import type {
+  AuditEntry,
+  Overwrites,
+  PermsCheck,
+  ServerChannel,
+  ServerData,
+  ServerEvent,
+  ServerMembers,
+} from '../../www/app/views/server/types';
 import type { ChatStats } from '../../www/app/views/stats/types';
 import { roomsOf } from '../calls/rooms';
 import { post } from '../messages/posting';
@@ -626,4 +634,20 @@ test('whoever may not write yet, or not at all, is told so with the chat', async
   );
   service.db.run`UPDATE members SET joined_at = ${Date.now() - 300_000} WHERE chat_id = ${id}`;
   expect(await told()).toBeNull();
+});
+
+test('who goes to an event is reminded of it in a chat of theirs', async () => {
+  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const { id } = await groupOf(anna, boris, vera);
+  await anna.post(`/api/chats/${id}/server`, { enabled: true });
+  const event = { title: 'Турнир', starts_at: Date.now() + 3_600_000, place: '', description: '' };
+  const { id: event_id } = await anna.post<ServerEvent>(`/api/servers/${id}/events`, event);
+  await boris.post(`/api/servers/${id}/events/${event_id}/rsvp`, { going: true });
+  const reminders = async (who: Person) =>
+    (await who.get<Chat[]>('/api/chats')).flatMap(({ peer, last_message }) => (peer?.is_bot ? (last_message?.text ?? []) : []));
+  service.db.run`UPDATE server_events SET starts_at = ${Date.now() + 15 * 60_000} WHERE id = ${event_id}`;
+  service.db.run`UPDATE timers SET at = 0 WHERE name = 'server event' AND key = ${`${event_id} soon`}`;
+  service.timers.begin();
+  expect(await reminders(boris)).toEqual(['📅 **Турнир** — через 15 минут\nСервер «Друзья»']);
+  expect(await reminders(vera)).toEqual([]);
 });
