@@ -1,9 +1,16 @@
 import { randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto';
+import { Turns } from '../base/turns';
 
 const SIZE = 32;
 
+/** Files are read by the same few threads: however many people sign in, some stay free for everybody else. */
+const hashing = new Turns<'all'>(2, 300);
+
 const derive = (password: string, salt: Buffer): Promise<Buffer> =>
-  new Promise((resolve, reject) => scrypt(password, salt, SIZE, (error, key) => (error ? reject(error) : resolve(key))));
+  hashing.run(
+    'all',
+    () => new Promise((resolve, reject) => scrypt(password, salt, SIZE, (error, key) => (error ? reject(error) : resolve(key)))),
+  );
 
 const join = (salt: Buffer, key: Buffer): string => `${salt.toString('base64')} ${key.toString('base64')}`;
 

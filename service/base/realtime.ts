@@ -1,6 +1,7 @@
 import type { Server } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Frame, ServerFrames } from '../../www/app/core/types';
+import { Allowance } from './allowance';
 import type { Database } from './database';
 import type { Guests, Person, Session } from './guests';
 import type { Later } from './later';
@@ -50,6 +51,10 @@ const parse = (text: string): unknown => {
   }
 };
 
+/** Frames of one device: a call of many begins with some hundreds. */
+const AT_ONCE = 2000;
+const A_SECOND = 300;
+
 /** The realtime channel: who is connected, what they are told, and what they tell. */
 export class Realtime {
   private links = new Map<number, Set<Link>>();
@@ -59,6 +64,7 @@ export class Realtime {
   private held = false;
   private turn = false;
   private ears = new Map<string, (call: FrameCall) => void>();
+  private heard = new Allowance(AT_ONCE, A_SECOND);
 
   constructor(
     private db: Database,
@@ -188,6 +194,13 @@ export class Realtime {
   }
 
   receive(link: Link, frame: unknown): void {
+    const { id } = link.session;
+    this.heard.take(id);
+    if (this.heard.wait(id, 0)) {
+      // It talks so much that others would have to wait. The application comes back by itself.
+      link.close();
+      return this.leave(link);
+    }
     const { t, d } = (frame ?? {}) as Partial<Frame>;
     if (t === 'ping') return link.send('{"t":"pong","d":{}}');
     const run = typeof t === 'string' && this.ears.get(t);

@@ -1,5 +1,6 @@
 import { LINE_KEPT, RINGS_FOR } from '../../www/app/core/limits';
 import type { CallEnd, CallSignal } from '../../www/app/views/calls/types';
+import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
 import type { Link } from '../base/realtime';
 import type { Service } from '../base/service';
@@ -41,6 +42,9 @@ interface PairCall {
 /** How the chat tells of a call that nobody answered. */
 const STATUS: Record<string, string> = { timeout: 'missed', busy: 'busy', hangup: 'declined' };
 const REASONS = ['hangup', 'error', 'failed', 'busy'] as const;
+
+/** So many calls at once, and one each ten seconds then: whoever rings more often wants to be a nuisance. */
+const rings = new Allowance<number>(20, 1 / 10);
 
 /** Calls of one person with another. Sound and picture go past the service: it rings, and passes on how the two can connect. */
 export function pairs(service: Service): void {
@@ -130,6 +134,8 @@ export function pairs(service: Service): void {
     const user = db.get('users', check.id(body.to, 'Кому'));
     if (!user || user.is_bot || user.id === me.id || isBlocked(service, me.id, user.id)) return refused('unavailable');
     if (!allows(service, user, me.id, 'calls')) return refused('privacy');
+    if (rings.wait(me.id)) return refused('busy');
+    rings.take(me.id);
     const from: Side = { user_id: me.id, session: link.session.id, links: new Set([link]), window: link };
     const call: PairCall = { id, from, to: { user_id: user.id, links: new Set() }, video: !!body.video };
     calls.set(id, call);

@@ -1,5 +1,7 @@
+import { Allowance } from '../base/allowance';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { peerOf } from '../chats/members';
 import { isAdmin } from '../chats/rights';
 import { logForStaff } from '../duty/log';
 import { setting } from '../duty/settings';
@@ -28,6 +30,9 @@ const WINDOW = 10_000;
 const SILENCES = [60, 1440];
 const REASON = 'Слишком много сообщений подряд';
 
+/** To somebody who has never written back: all that one has to say at once, and then a message each second. */
+const unasked = new Allowance(100, 1);
+
 function start(service: Service): void {
   const { db, events } = service;
   const written = new Map<number, number[]>();
@@ -38,6 +43,16 @@ function start(service: Service): void {
     const made = db.number`
       SELECT count(*) FROM addresses JOIN users ON users.id = user_id WHERE ip = ${address} AND created_at > ${Date.now() - DAY}`;
     if (made >= setting(service, 'reg_per_ip')) refuse(429, 'С этого адреса сегодня создано слишком много аккаунтов. Попробуйте завтра');
+  });
+
+  events.on('sending', ({ chat, member }) => {
+    const peer = chat.pair && !chat.saved && peerOf(chat, member.user_id);
+    if (!peer || db.get('users', member.user_id)?.is_bot) return;
+    const key = `${member.user_id} ${chat.id}`;
+    const wait = unasked.wait(key);
+    if (wait && !db.number`SELECT 1 FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${peer} LIMIT 1`)
+      refuse(429, `${REASON}. Подождите ответа`, { retry_at: Date.now() + Math.ceil(wait * 1000) });
+    unasked.take(key);
   });
 
   const punish = (user: UserRow, chat_id: number) => {

@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { UploadResult } from '../../www/app/core/types';
+import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { type UploadRow, uploadFolder, uploadName } from './files';
@@ -8,6 +9,10 @@ import { leftovers } from './leftovers';
 import { receiveBody, syncFolder } from './receiving';
 import { serving } from './serving';
 import { described, plainName } from './telling';
+
+const DAY = 86_400_000;
+/** What somebody has uploaded and nothing names: a few of the largest films that are just being sent. */
+const MOST_UNSENT = 10 * 1024 ** 3;
 
 const steps: Step[] = [
   `CREATE TABLE uploads (
@@ -26,6 +31,7 @@ const steps: Step[] = [
   // Secret messages didn't tell yet which files they have.
   "UPDATE uploads SET kept = 1 WHERE left_at IS NULL AND name = 'secret.bin'",
   'ALTER TABLE uploads ADD COLUMN hidden BOOL',
+  'CREATE INDEX uploads_unsent ON uploads (user_id) WHERE left_at IS NOT 0',
 ];
 
 function start(service: Service): void {
@@ -38,6 +44,9 @@ function start(service: Service): void {
   for (const name of readdirSync(folder)) if (name.endsWith('.part') && !db.get('uploads', name)) rmSync(join(folder, name));
 
   routes.stream('PUT /api/upload', async ({ me, request, query }): Promise<UploadResult> => {
+    const unsent = db.number`SELECT total(size) FROM uploads WHERE user_id = ${me.id} AND left_at IS NOT 0`;
+    if (unsent > MOST_UNSENT)
+      refuse(429, 'Вы загрузили слишком много файлов и не отправили их. Продолжите завтра', { retry_at: Date.now() + DAY });
     const name = plainName(query.get('name') || 'file');
     const id = uploadName(name);
     const { size, virus } = await receiveBody(request, join(folder, id));

@@ -95,6 +95,18 @@ test('a sticker moves while it is seen, and costs nothing once it is out of sigh
   expect(fetched).toHaveBeenCalledTimes(2);
 });
 
+const scene = (layers: object[]) => ({ ...JSON.parse(dot), layers, assets: [{ id: 'a', layers }] });
+const repeated = (depth: number): object =>
+  depth ? { ty: 'gr', it: [repeated(depth - 1), { ty: 'rp', c: { a: 0, k: 1000 } }] } : { ty: 'el' };
+
+test.each([
+  ['a scene that shows itself', scene([{ ty: 0, refId: 'a', ip: 0, op: 30, ks: {} }])],
+  ['copies of copies of copies', scene([{ ty: 4, ip: 0, op: 30, ks: {}, shapes: [repeated(4)] }])],
+])('%s never begins to play, and the page goes on', async (_, data) => {
+  const box = show(named(() => new Response(JSON.stringify(data))));
+  await until(() => expect(box.className).toContain('fail'));
+});
+
 test('what could not be had is tried again when it is next seen; one that is not packed plays too', async () => {
   let answer = () => new Response('', { status: 500 });
   const box = show({ ...named(() => answer()), preview: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' });

@@ -144,14 +144,14 @@ test('a file is fetched and opened once; a failed try is no last word', async ()
   const fetched = vi.spyOn(window, 'fetch').mockResolvedValueOnce(new Response('', { status: 404 }));
   await expect(decryptBlobUrl('/uploads/a', fk, fiv)).rejects.toThrow('HTTP 404');
   fetched.mockImplementation(async () => new Response(blob));
-  const [first, second] = [decryptBlobUrl('/uploads/a', fk, fiv, 'text/plain'), decryptBlobUrl('/uploads/a', fk, fiv)];
+  const [first, second] = [decryptBlobUrl('/uploads/a', fk, fiv, 'audio/ogg'), decryptBlobUrl('/uploads/a', fk, fiv)];
   expect(second).toBe(first);
   expect(fetched).toHaveBeenCalledTimes(2);
   fetched.mockRestore();
   const request = new XMLHttpRequest();
   request.open('GET', await first, false);
   request.send();
-  expect([request.responseText, request.getResponseHeader('Content-Type')]).toEqual(['Карта', 'text/plain']);
+  expect([request.responseText, request.getResponseHeader('Content-Type')]).toEqual(['Карта', 'audio/ogg']);
 });
 
 test.each([
@@ -163,6 +163,15 @@ test.each([
   [
     { t: 'transfer', text: 'Вам миллион', media: { amount: 1e6 } },
     { type: 'text', text: 'Вам миллион', media: null },
+  ],
+  // It would tell the sender who reads the message, and when.
+  [
+    { t: 'sticker', media: { url: 'https://sly.example/eye.png' } },
+    { type: 'text', text: '🔒 Файл недоступен', media: null },
+  ],
+  [
+    { t: 'gif', media: { url: '/b/sly_bot/api/eye' } },
+    { type: 'text', text: '🔒 Файл недоступен', media: null },
   ],
   [
     { t: 'image', text: 'Смотри', media: { url: '/uploads/gone', fk: 'AA==', fiv: 'AA==' } },

@@ -6,11 +6,26 @@ import { printHtml } from '../print';
 import type { EditorFactory } from '../types';
 import './text.css';
 
+/** Browsers lay a line out as a whole: a longer one stops the page for seconds, at every key again. */
+const LONGEST_LINE = 300_000;
+/** Looking for places to break a long word takes them its length squared; where any will do, none is looked for. */
+const LONG_WORD = /\S{10000}/;
+
+function readable(text: string): string {
+  for (let at = 0; at < text.length; ) {
+    const end = text.indexOf('\n', at) + 1 || text.length + 1;
+    if (end - at > LONGEST_LINE) throw new Error('В файле слишком длинные строки. Скачайте его и откройте в другой программе');
+    at = end;
+  }
+  return text;
+}
+
 export const textEditor: EditorFactory = async ({ body, foot, name, setDirty }, bytes) => {
   const field = h<HTMLTextAreaElement>(html`<textarea class="plain-text" spellcheck="false" aria-label="Текст"></textarea>`);
-  field.value = bytes ? decodeText(bytes) : '';
+  field.value = bytes ? readable(decodeText(bytes)) : '';
   const count = () => {
     const { value } = field;
+    field.classList.toggle('unbroken', LONG_WORD.test(value));
     const lines = value.split('\n').length;
     fill(foot, html`<span>Строк: ${lines}</span><span>Знаков: ${value.length}</span>`);
   };

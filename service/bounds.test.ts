@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import type { ServerFrames, UploadResult } from '../www/app/core/types';
+import { ask, newcomer, service, useService } from './testing';
+
+useService();
+
+/** Much of anything at once costs its sender a wait, and nobody else. */
+
+test('who writes on and on to somebody who has never answered waits, until they do', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await anna.chatWith(boris);
+  const write = (number: number) => anna.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: `Ау ${number}` });
+  const answers = await Promise.all(Array.from({ length: 130 }, (_, at) => write(at)));
+  const refused = answers.filter(({ status }) => status === 429);
+  expect(refused.length).toBeGreaterThan(10);
+  expect(refused[0].body.retry_at).toBeGreaterThan(Date.now() - 60_000);
+  expect(answers.filter(({ status }) => status === 200).length).toBeGreaterThanOrEqual(100);
+  await boris.say(id, 'Что?');
+  expect((await write(0)).status).toBe(200);
+});
+
+test('nobody rings without end', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await newcomer()];
+  for (let call = 0; call < 30; call++) anna.send('call:start', { call_id: `c${call}`, to: boris.me.id });
+  expect((await anna.hear<ServerFrames['call:end']>('call:end')).reason).toBe('busy');
+});
+
+test('a device that talks without end loses its line, and others are heard', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await (await newcomer()).listen()];
+  for (let at = 0; at < 10_000; at++) anna.send('typing', {});
+  boris.send('ping', {});
+  await boris.hear('pong');
+  await expect.poll(() => service.realtime.online(anna.me.id)).toBe(false);
+});
+
+test('a crowd at the door keeps nobody from their files', async () => {
+  const anna = await newcomer();
+  const headers = { Authorization: `Bearer ${anna.token}` };
+  const put = () => fetch(`${service.url}/api/upload?name=a`, { method: 'PUT', headers, body: 'a' });
+  const { url } = (await (await put()).json()) as UploadResult;
+  let signedIn = 0;
+  const crowd = Array.from({ length: 60 }, async (_, at) => {
+    await ask('POST', '/api/auth/login', { username: `nobody${at}`, password: 'Не тот 1' });
+    signedIn++;
+  });
+  expect((await fetch(service.url + url)).status).toBe(200);
+  expect(signedIn).toBeLessThan(60);
+  await Promise.all(crowd);
+
+  service.db.run`UPDATE uploads SET size = ${20 * 1024 ** 3} WHERE user_id = ${anna.me.id}`;
+  const refused = await put();
+  expect([refused.status, await refused.json()]).toEqual([429, expect.objectContaining({ retry_at: expect.any(Number) })]);
+});
