@@ -111,7 +111,7 @@ test('nor on what lies in local storage', async () => {
   ];
   for (const [at, odd] of ODD.entries()) {
     for (const key of keys) localStorage.setItem(`qx_${key}`, JSON.stringify(odd));
-    const modules = ['settings', 'servers', 'regions', 'unsentmarks', 'outbox'].map(
+    const modules = ['settings', 'net/servers', 'people/regions', 'chats/unsentmarks', 'messages/outbox'].map(
       (name) => import(/* @vite-ignore */ `./${name}.ts?${at}`),
     );
     const [{ settings }, { SERVER }, , { unsentMarks }, { restoreOutbox }] = await Promise.all(modules);

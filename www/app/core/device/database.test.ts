@@ -6,7 +6,7 @@ let unanswered: { onerror?: () => void }[];
 
 /** The module as the next visit loads it. */
 const visit = async (name: string): Promise<typeof import('../net/session')> => {
-  const session = await import(/* @vite-ignore */ `./session.ts?${name}`);
+  const session = await import(/* @vite-ignore */ `../net/session.ts?${name}`);
   await session.tokenReady();
   return session;
 };

@@ -11,7 +11,7 @@ const texts = (count: number) => Array.from({ length: count }, (_, id) => ({ id,
 const rows = () => $$('.page .item').map(({ textContent }) => textContent!.replace(/\s+/g, ' ').trim());
 const press = async (selector: string) => {
   $(selector)!.click();
-  await until(() => $('.modal .btn:is(.primary, .danger)')!.click());
+  await until(() => $('.modal:not([inert]) .btn:is(.primary, .danger)')!.click());
 };
 
 beforeEach(async () => {

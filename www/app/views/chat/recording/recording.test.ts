@@ -61,9 +61,12 @@ test('pauses count for nothing, and what is refused can be sent again', async ()
 
   await expect.poll(() => $('.modal h2')?.textContent).toBe('Голосовое сообщение не отправлено');
   // A question that comes by itself takes no press at once.
-  await wait(600);
-  $('.modal .primary')!.click();
-  await expect.poll(() => sent.length).toBe(2);
+  await expect
+    .poll(() => {
+      $('.modal:not([inert]) .primary')?.click();
+      return sent.length;
+    })
+    .toBe(2);
   for (const { type, media } of sent) expect([type, (media as { duration: number }).duration]).toEqual(['voice', 1]);
 });
 

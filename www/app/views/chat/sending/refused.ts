@@ -2,7 +2,7 @@ import { holdFiles, sweepFiles } from '#core/messages/heldfiles';
 import { flushOutbox, takeUp } from '#core/messages/outbox';
 import { findText, forgetText, keepText, type WaitingText } from '#core/messages/waitingtexts';
 import type { MessageType } from '#core/types';
-import { confirmDlg } from '#kit/dialog';
+import { modal } from '#kit/dialog';
 import { type Parcel, sizeOf } from './parcel';
 
 const SPOKEN: Partial<Record<MessageType, string>> = { voice: 'Голосовое сообщение', videonote: 'Видеосообщение' };
@@ -13,7 +13,16 @@ export const isSpoken = (type: MessageType): boolean => type in SPOKEN;
 /** Asks whether to send again what was refused. Null when the question was only closed. */
 export function askAgain(type: MessageType, error: string): Promise<boolean | null> {
   const question = isSpoken(type) ? 'Запись ещё здесь. Отправить её снова?' : 'Файлы ещё здесь. Отправить их снова?';
-  return confirmDlg(`${SPOKEN[type] ?? 'Сообщение'} не отправлено`, `${error}\n${question}`, 'Отправить', false, true);
+  return modal<boolean>({
+    title: `${SPOKEN[type] ?? 'Сообщение'} не отправлено`,
+    text: `${error}\n${question}`,
+    unasked: true,
+    // It is the user's own: what keeps it is the bright choice.
+    buttons: [
+      { label: 'Отмена', value: false },
+      { label: 'Отправить', value: true, cls: 'primary' },
+    ],
+  });
 }
 
 /** What an open question is about, by its words. */
