@@ -17,8 +17,8 @@ test('two people read, like and talk about what one of them publishes', async ({
   }).toPass();
 
   await anya.getByRole('button', { name: 'Что у вас нового?' }).click();
-  const composer = anya.getByRole('dialog', { name: 'Новая запись' });
-  await composer.getByLabel('Текст записи').fill(post);
+  const composer = anya.getByRole('dialog', { name: 'Новый пост' });
+  await composer.getByLabel('Текст поста').fill(post);
   const choosing = anya.waitForEvent('filechooser');
   await composer.getByRole('button', { name: 'Фото и видео' }).click();
   await (await choosing).setFiles(join(import.meta.dirname, '../service/messages/seed/lake.jpg'));
@@ -26,7 +26,7 @@ test('two people read, like and talk about what one of them publishes', async ({
   await composer.getByRole('button', { name: 'Закрыть' }).click();
   await expect(composer).toHaveCount(0);
   await anya.getByRole('button', { name: 'Новый пост' }).click();
-  await expect(composer.getByLabel('Текст записи')).toHaveValue(post);
+  await expect(composer.getByLabel('Текст поста')).toHaveValue(post);
   await composer.getByRole('button', { name: 'Опубликовать' }).click();
   await expect(hers.getByText('только что')).toBeVisible();
 
@@ -47,7 +47,7 @@ test('two people read, like and talk about what one of them publishes', async ({
   await anya.getByRole('button', { name: 'Главная' }).click();
   await expect(hers.getByRole('button', { name: 'Нравится: 1' })).toBeVisible();
   await hers.getByRole('button', { name: 'Ещё' }).click();
-  await anya.getByRole('button', { name: 'Удалить запись' }).click();
+  await anya.getByRole('button', { name: 'Удалить пост' }).click();
   await anya.getByRole('button', { name: 'Удалить', exact: true }).click();
   await expect(hers).toBeHidden();
 });
@@ -65,7 +65,7 @@ test('the posts of the last visit are there without a network, and new ones as s
 
   await ilya.getByRole('button', { name: 'Главная' }).click();
   await ilya.getByRole('button', { name: 'Новый пост' }).click();
-  await ilya.getByLabel('Текст записи').fill('Свет включили');
+  await ilya.getByLabel('Текст поста').fill('Свет включили');
   await ilya.getByRole('button', { name: 'Опубликовать' }).click();
   await line.open();
   await expect(first).toContainText('Свет включили');

@@ -32,7 +32,7 @@ test('a photo opens once, another one for money', async ({ signIn }) => {
   await expect(hers.getByText('Не просмотрено')).toBeHidden();
 
   await choosePhoto(hers, async () => {
-    await attach(hers, 'Платный пост');
+    await attach(hers, 'Платная публикация');
     const name = await anya.getByText('Цена, ₽', { exact: true }).boundingBox();
     const field = await anya.getByLabel('Цена, ₽').boundingBox();
     expect(name!.y + name!.height, 'the name of a field stands above its value').toBeLessThan(field!.y + field!.height / 2);

@@ -74,7 +74,7 @@ export function posts(service: Service): void {
   const published = (id: number, { me }: OwnCall): Post => postFor(service, postOf(id, me), me.id);
 
   const write = ({ me, body }: OwnCall): number => {
-    const text = check.text(body.text, 'Запись', LENGTHS.post);
+    const text = check.text(body.text, 'Пост', LENGTHS.post);
     const media = check.list(body.media ?? [], 'Вложения', MOST_OF.attachments).map((one) => checkMedia(service, one));
     if (!text && !media.length) refuse(400, 'Напишите что-нибудь');
     return announce(publish(service, { user_id: me.id, text, media, created_at: Date.now() }));
@@ -102,7 +102,7 @@ export function posts(service: Service): void {
 
   routes.on('DELETE /api/posts/:id', ({ me, id }) => {
     const post = postOf(id, me);
-    if (post.user_id !== me.id) refuse(403, 'Удалить можно только свою запись');
+    if (post.user_id !== me.id) refuse(403, 'Удалить можно только свой пост');
     unpublish(service, post);
   });
 

@@ -38,7 +38,7 @@ export function mayRead(service: Service, author: number, reader: number): boole
 /** A post that this person may read. */
 export function readablePost(service: Service, id: number, reader: number): PostRow {
   const post = service.db.get('posts', id);
-  return post && mayRead(service, post.user_id, reader) ? post : refuse(404, 'Запись не найдена');
+  return post && mayRead(service, post.user_id, reader) ? post : refuse(404, 'Пост не найден');
 }
 
 /** What somebody has posted so far: how many posts, and all their pictures and videos, the newest first. */

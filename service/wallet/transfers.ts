@@ -68,9 +68,9 @@ export function transfers(service: Service): void {
       const [user_id] = db.values<number>`SELECT user_id FROM members WHERE chat_id = ${chat.id} AND role = 'owner'`;
       return { user_id: chat.pair ? undefined : user_id, target: chat.title };
     }
-    const asked: { post_id: number; user_id?: number } = { post_id: check.id(post_id, 'Запись') };
+    const asked: { post_id: number; user_id?: number } = { post_id: check.id(post_id, 'Пост') };
     events.tell('post author', asked);
-    return { ...asked, target: 'запись в ленте' };
+    return { ...asked, target: 'пост в ленте' };
   };
 
   routes.keyed('POST /api/wallet/donate', ({ me, body }) => {

@@ -98,7 +98,7 @@ export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefine
     row: (chat) => html`
       <button class="item" data-id="${chat.id}">
         ${avatar(faceOf(chat), 44)}
-        <span class="grow"><span class="name">${chat.title}</span><small>${chat.saved ? 'Сохранённые' : KINDS[chat.type]}</small></span>
+        <span class="grow"><span class="name">${chat.title}</span><small>${chat.saved ? 'Избранное' : KINDS[chat.type]}</small></span>
       </button>`,
     acts: {
       async open(chat) {

@@ -110,7 +110,7 @@ function messageOf({ author, text, media }: Post): SendBody {
 }
 
 async function remove({ id }: Post): Promise<void> {
-  if (!(await confirmDlg('Удалить запись?', '', 'Удалить', true))) return;
+  if (!(await confirmDlg('Удалить пост?', '', 'Удалить', true))) return;
   try {
     await api.del(`/api/posts/${id}`);
     bus.emit('post:gone', id);
@@ -123,7 +123,7 @@ async function more(post: Post): Promise<void> {
   const own = isMe(post.author);
   const run = await actionSheet<() => unknown>([
     post.text && { label: 'Копировать текст', icon: 'copy', value: () => copyText(post.text) },
-    own && { label: 'Удалить запись', icon: 'trash', danger: true, value: () => remove(post) },
+    own && { label: 'Удалить пост', icon: 'trash', danger: true, value: () => remove(post) },
     !own && { label: 'Профиль автора', icon: 'user', value: () => openUser(post.author.id) },
     !own && { label: 'Поддержать автора', sub: 'Отправить рубли', icon: 'heart', value: () => donate({ post }) },
     !own && { label: 'Пожаловаться', icon: 'flag', danger: true, value: () => reportSheet('post', post.id) },

@@ -125,9 +125,9 @@ test('one’s own post is deleted after a question, and leaves every list', asyn
   const own = post({ author: { id: 1, name: 'Анна' } });
   const [box, other] = [await show(own, post({ id: 8 })), await show(own, post({ id: 9 }))];
   button('Ещё', box)!.click();
-  await until(() => expect(button('Удалить запись')).toBeDefined());
+  await until(() => expect(button('Удалить пост')).toBeDefined());
   expect(button('Пожаловаться')).toBeUndefined();
-  button('Удалить запись')!.click();
+  button('Удалить пост')!.click();
   await until(() => expect($('.modal .danger')).not.toBeNull());
   $('.modal .danger')!.click();
   (await service.next('DELETE /api/posts/5')).answer({});

@@ -66,7 +66,7 @@ export function openAdmin(wanted?: string): void {
   let tabs = tabsOf(state.me);
   if (!tabs.length) return;
   const { el, signal, close } = page({
-    title: 'Админ-панель',
+    title: 'Панель администратора',
     cls: 'adm',
     replace: true,
     overList: true,

@@ -77,7 +77,7 @@ function content(user: AdminUserCard): Html {
         ? history.map(
             ({ kind, comment, created_at, incoming, amount }) => html`
               <div class="item">
-                <span class="grow">${own(KIND, kind) ?? kind}<small>${comment ?? ''} · ${ago(created_at)}</small></span>
+                <span class="grow">${own(KIND, kind) ?? kind}<small>${[comment, ago(created_at)].filter(Boolean).join(' · ')}</small></span>
                 <b class="value${incoming && ' adm-plus'}">${incoming ? '+' : '−'}${coins(amount)}</b>
               </div>`,
           )

@@ -35,7 +35,7 @@ const content = ({ bots, limit }: MyBots): Html => html`
       : html`<p class="note bot-none">У вас пока нет ботов. Бот может отвечать на команды, принимать оплату и присылать уведомления.</p>`
   }
   <div class="list">
-    ${row('scripts', 'Справка по скриптам ботов', { icon: 'info', tint: 'blue', sub: 'Модули, файлы, сайт и API бота, терминал' })}
+    ${row('scripts', 'Справка по скриптам', { icon: 'info', tint: 'blue', sub: 'Модули, файлы, сайт и API бота, терминал' })}
     ${row('docs', 'Документация Bot API', { icon: 'code', tint: 'violet', sub: 'Как написать своего бота' })}
   </div>`;
 

@@ -21,7 +21,7 @@ const row = (chat: Chat) => html`
     ${avatar(chat, 50)}
     <span class="grow">
       <span class="title-line">${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(chat)}</span>
-      <small class="name">${count(chat)}${chat.description && ` · ${plainText(chat.description)}`}</small>
+      <small class="name">${[count(chat), plainText(chat.description ?? '')].filter(Boolean).join(' · ')}</small>
     </span>
     ${chat.member && icon('check', 20)}
   </button>`;

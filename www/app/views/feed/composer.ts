@@ -29,12 +29,12 @@ export function openComposer(onDone?: () => void): void {
   const post = begun;
   const me = state.me as Me;
   const { el, body, close } = sheet({
-    title: 'Новая запись',
+    title: 'Новый пост',
     full: true,
     body: html`
       <div class="write">
         <div class="item">${avatar(me, 42)}<b class="name">${me.name}</b></div>
-        <textarea maxlength="${LENGTHS.post}" placeholder="Что у вас нового?" aria-label="Текст записи">${post.text}</textarea>
+        <textarea maxlength="${LENGTHS.post}" placeholder="Что у вас нового?" aria-label="Текст поста">${post.text}</textarea>
         <div class="write-media"></div>
       </div>`,
     foot: html`
@@ -72,7 +72,7 @@ export function openComposer(onDone?: () => void): void {
     for (const one of post.media) if ('preview' in one && one.preview) URL.revokeObjectURL(one.preview);
     ls.set(KEY, begun.text);
     close();
-    toast('Запись опубликована ✨');
+    toast('Пост опубликован ✨');
     haptic(20);
     onDone?.();
   };

@@ -9,7 +9,7 @@ interface RuleTexts {
 
 export const TEXTS: Record<PrivacyRule, RuleTexts> = {
   avatar: { title: 'Фото профиля', question: 'Кто видит фото профиля' },
-  posts: { title: 'Записи, фото и видео', question: 'Кто видит записи' },
+  posts: { title: 'Посты, фото и видео', question: 'Кто видит посты' },
   music: { title: 'Музыка', question: 'Кто видит музыку' },
   gifts: { title: 'Подарки', question: 'Кто видит подарки' },
   birthday: { title: 'День рождения', question: 'Кто видит день рождения' },

@@ -22,7 +22,7 @@ export const numbers = ({ stats }: UserProfile): Html => html`
   })}</div>`;
 
 export const closedNotice = ({ name }: UserProfile): Html =>
-  emptyState('lock', 'Закрытый профиль', `Добавьте ${quoted(firstWord(name))} в друзья, чтобы видеть записи, фото, музыку и подарки`);
+  emptyState('lock', 'Закрытый профиль', `Добавьте ${quoted(firstWord(name))} в друзья, чтобы видеть посты, фото, музыку и подарки`);
 
 /** The friends of both. */
 export const mutualFriends = ({ mutual = [] }: UserProfile): Html | false =>

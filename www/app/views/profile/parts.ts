@@ -30,7 +30,7 @@ const drawPosts: Draw = (profile, pane, signal) => {
   if (own) keepFace(pane, signal);
   return postList(pane.lastElementChild as HTMLElement, {
     load: () => api.get(`/api/users/${id}/posts`, { as: answers.posts, signal }),
-    empty: emptyState('edit', own ? 'Опубликуйте первую запись — её увидят друзья в ленте' : 'Записей пока нет'),
+    empty: emptyState('edit', own ? 'Опубликуйте первый пост — его увидят друзья в ленте' : 'Постов пока нет'),
     signal,
   }).reload;
 };
@@ -114,8 +114,8 @@ const drawGifts: Draw = (profile, pane, signal) => {
 
 const DRAW: Record<PartName, Draw> = {
   posts: drawPosts,
-  photos: shots('photos', 'image', 'Фото из ваших записей появятся здесь', 'Фотографий пока нет'),
-  videos: shots('videos', 'video', 'Видео из ваших записей появятся здесь', 'Видео пока нет'),
+  photos: shots('photos', 'image', 'Фото из ваших постов появятся здесь', 'Фотографий пока нет'),
+  videos: shots('videos', 'video', 'Видео из ваших постов появятся здесь', 'Видео пока нет'),
   music: drawMusic,
   gifts: drawGifts,
 };
@@ -144,7 +144,7 @@ export function drawParts(profile: Profile, box: HTMLElement, start: PartName | 
     label: PARTS[name],
     draw(pane, life) {
       drawn = told(name);
-      if (isHidden(profile, name)) fill(pane, emptyState('lock', LOCKED[name] ?? 'Пользователь скрыл записи, фото и видео'));
+      if (isHidden(profile, name)) fill(pane, emptyState('lock', LOCKED[name] ?? 'Пользователь скрыл посты, фото и видео'));
       else refresh = DRAW[name](profile, pane, life);
     },
   });

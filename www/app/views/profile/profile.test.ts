@@ -19,7 +19,7 @@ const press = (label: string) =>
     button!.click();
   });
 
-const PARTS = ['Записи', 'Фото', 'Видео', 'Музыка', 'Подарки'];
+const PARTS = ['Посты', 'Фото', 'Видео', 'Музыка', 'Подарки'];
 
 let record: UserProfile;
 
@@ -82,7 +82,7 @@ test('what is tapped on a post is no business of the page around it', async () =
 test('what somebody hides is not asked for', async () => {
   await show({ hidden: { posts: true, music: true } });
   for (const [part, text] of [
-    ['Видео', 'Пользователь скрыл записи, фото и видео'],
+    ['Видео', 'Пользователь скрыл посты, фото и видео'],
     ['Музыка', 'Пользователь скрыл свою музыку'],
   ]) {
     $$('[role="tab"]')

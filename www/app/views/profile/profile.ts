@@ -16,7 +16,7 @@ export interface Profile {
 
 /** What there is below, in its order. */
 export const PARTS = {
-  posts: 'Записи',
+  posts: 'Посты',
   photos: 'Фото',
   videos: 'Видео',
   music: 'Музыка',

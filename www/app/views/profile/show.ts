@@ -43,8 +43,12 @@ function keepParts(profile: Profile, area: HTMLElement) {
 
   area.addEventListener('click', ({ target }) => {
     const pressed = (target as Element).closest('[role="tablist"]');
+    if (!pressed) return;
+    const { top } = area.getBoundingClientRect();
     // Another part begins at its beginning, wherever the one before was scrolled to.
-    if (pressed && pressed.getBoundingClientRect().top > area.getBoundingClientRect().top + 1) area.scrollIntoView();
+    if (pressed.getBoundingClientRect().top > top + 1) area.scrollIntoView();
+    // It would begin below the edge of the window.
+    else if (top > innerHeight / 2) area.scrollIntoView({ behavior: smoothly() });
   });
   return {
     draw() {

@@ -69,7 +69,7 @@ function content(): Html {
         tint: 'pink',
         sub: theme ? `Своя: ${theme.name || 'тема'}` : 'Создавайте, публикуйте, делитесь',
       }),
-      lead('themebuilder', 'Быстрая настройка', { icon: 'brush', tint: 'violet', sub: 'Акцент, градиентные обои, форма сообщений' }),
+      lead('themebuilder', 'Конструктор темы', { icon: 'brush', tint: 'violet', sub: 'Акцент, градиентные обои, форма сообщений' }),
       hasNative('setAppIcon') && lead('appicon', 'Иконка приложения', { icon: 'apps', tint: 'orange', sub: 'Premium' }),
     )}
     <div class="section">Текст и анимации</div>

@@ -14,7 +14,7 @@ type Rule = [PrivacyRule, label: string, IconName, Tint];
 
 const SEE: Rule[] = [
   ['avatar', 'Фото профиля', 'camera', 'cyan'],
-  ['posts', 'Записи, фото и видео', 'image', 'violet'],
+  ['posts', 'Посты, фото и видео', 'image', 'violet'],
   ['music', 'Музыка', 'music', 'pink'],
   ['gifts', 'Подарки', 'gift', 'orange'],
   ['birthday', 'День рождения', 'star', 'red'],
@@ -39,7 +39,7 @@ const content = (): Html => html`
   <div class="list">${accountToggle('closed', 'Закрытый профиль', { sub: 'Не друзья увидят только имя, логин и фото', icon: 'lock', tint: 'blue' })}</div>
   <p class="note">${
     privacyNow().closed
-      ? '🔒 Профиль закрыт: записи, музыка, подарки, друзья и день рождения видны только друзьям.'
+      ? '🔒 Профиль закрыт: посты, музыка, подарки, друзья и день рождения видны только друзьям.'
       : 'В закрытом профиле остальное увидят только ваши друзья.'
   }</p>
   ${rules('Кто видит', SEE)}

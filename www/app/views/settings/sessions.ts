@@ -21,7 +21,7 @@ const nameOf = ({ device }: DeviceSession): string => device || 'Устройс�
 function deviceRow(session: DeviceSession): Html {
   const { id, device, ip, last_active, current } = session;
   const sign = icon(/Vantiro|Android/.test(device) ? 'ghost' : 'globe', 20);
-  const when = current ? 'Это устройство · в сети' : `Был(а) активен(на) ${ago(last_active)}`;
+  const when = current ? 'Это устройство · в сети' : `Активность: ${ago(last_active)}`;
   const about = html`
     <span class="tile ${current && 'green'}">${sign}</span>
     <span class="grow"><span class="name">${nameOf(session)}</span><small>${when} · ${ip}</small></span>`;

@@ -129,7 +129,7 @@ const drawn = (): Promise<Blob> => {
 
 test('a sound of one’s own may have a megabyte, and serves messages and notices alike', async () => {
   soundPicker('notify');
-  const own = () => $('.sheet [data-act="own"]')!;
+  const own = () => $('.sheet [data-act="upload"]')!;
   const sound = (size: number) => new File([new Uint8Array(size)], 'bell.mp3', { type: 'audio/mpeg' });
   own().click();
   await choose(sound(1_048_577));
@@ -140,9 +140,14 @@ test('a sound of one’s own may have a megabyte, and serves messages and notice
   await until(() => expect(soundName('notify')).toBe('Свой звук'));
   closePanels();
   soundPicker('msg');
-  expect($$('.sheet').at(-1)!.textContent).toContain('Загружен — нажмите, чтобы заменить');
-  $$('.sheet').at(-1)!.querySelector<HTMLElement>('[data-value="drop"]')!.click();
-  expect([soundName('msg'), soundName('notify')]).toEqual(['Капля', 'Свой звук']);
+  for (const [value, name] of [
+    ['custom', 'Свой звук'],
+    ['drop', 'Капля'],
+    ['custom', 'Свой звук'],
+  ]) {
+    $$('.sheet').at(-1)!.querySelector<HTMLElement>(`[data-value="${value}"]`)!.click();
+    expect([soundName('msg'), soundName('notify')]).toEqual([name, 'Свой звук']);
+  }
 });
 
 test('a device that can’t be sent away says so and stays in the list; one that goes leaves the focus to the next', async () => {

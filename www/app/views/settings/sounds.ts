@@ -48,37 +48,33 @@ async function ownSound(): Promise<string | null> {
 
 /** Lets the user choose what is heard, each choice to be heard at once. */
 export function soundPicker(kind: SoundKind): void {
-  const { title, presets, usual, setting, file }: SoundChoice = CHOICES[kind];
+  const { title, presets, usual, setting, file, own }: SoundChoice = CHOICES[kind];
   const chosen = () => settings[setting] ?? usual;
   const play = (key: string) => previewSound(kind === 'ring' ? 'call' : 'msg', key);
   const silence = kind === 'ring' ? 'vibrate' : 'bellOff';
-
   const { body } = sheet({
     title,
     body: html`
-      <div class="set-sounds" role="radiogroup" aria-label="${title}">${Object.entries(presets).map(([key, { name }]) =>
-        choiceRow(key, name, key === chosen(), { icon: key === 'none' ? silence : 'music', tint: key === 'none' ? 'grey' : 'orange' }),
-      )}</div>
+      <div class="set-sounds" role="radiogroup" aria-label="${title}"></div>
       <div class="set-own"></div>`,
   });
-  const own = $('.set-own', body)!;
-  const drawOwn = () => {
-    const sub = settings[file] ? 'Загружен — нажмите, чтобы заменить' : 'MP3 или OGG до 1 МБ';
+  const list = $('.set-sounds', body)!;
+  const upload = $('.set-own', body)!;
+  const draw = () => {
+    const row = (key: string, name: string | undefined) =>
+      choiceRow(key, name, key === chosen(), { icon: key === 'none' ? silence : 'music', tint: key === 'none' ? 'grey' : 'orange' });
+    fill(list, html`${Object.entries(presets).map(([key, { name }]) => row(key, name))}${settings[file] && row('custom', own)}`);
     fill(
-      own,
+      upload,
       html`
-      <button type="button" class="item" data-act="own" aria-pressed="${chosen() === 'custom'}">
-        <span class="tile blue">${icon('upload', 20)}</span><span class="grow">Свой звук<small>${sub}</small></span>
-        ${chosen() === 'custom' && icon('check', 22)}
+      <button type="button" class="item" data-act="upload">
+        <span class="tile blue">${icon('upload', 20)}</span>
+        <span class="grow">${settings[file] ? 'Загрузить другой звук' : 'Загрузить свой звук'}<small>MP3 или OGG до 1 МБ</small></span>
       </button>`,
     );
   };
-  const took = (key: string) => {
-    drawOwn();
-    play(key);
-  };
+  draw();
 
-  const list = $('.set-sounds', body)!;
   // Whoever taps the chosen one wants to hear it again.
   list.addEventListener('click', ({ target }) => {
     const row = (target as Element).closest<HTMLElement>('[aria-checked="true"]');
@@ -86,16 +82,16 @@ export function soundPicker(kind: SoundKind): void {
   });
   const group = choices(list, (key) => {
     saveSettings({ [setting]: key });
-    took(key);
+    play(key);
   });
-  onActs(own, {
-    own: async () => {
+  onActs(upload, {
+    upload: async () => {
       const sound = await ownSound();
       if (!sound) return;
       if (!saveIfFits({ [setting]: 'custom', [file]: sound })) return toast('Файл слишком большой');
+      draw();
       group.choose('custom');
-      took('custom');
+      play('custom');
     },
   });
-  drawOwn();
 }

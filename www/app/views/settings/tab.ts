@@ -23,7 +23,7 @@ let requests = 0;
 
 const mark = (text: string): Html => html`<span class="tag set-mark">${text}</span>`;
 
-const premiumUntil = (me: Me): string | Html => (me.premium && me.premium_until ? `до ${dayMonth(me.premium_until)}` : mark('NEW'));
+const premiumUntil = (me: Me): string | Html => (me.premium && me.premium_until ? `до ${dayMonth(me.premium_until)}` : mark('Новое'));
 
 const own = (me: Me): Html => html`
   ${listOf(
@@ -35,7 +35,7 @@ const own = (me: Me): Html => html`
   ${
     (me.is_admin || me.staff_role) &&
     listOf(
-      lead('admin', 'Панель администратора', {
+      lead('admin', 'Панель админи\u00ADстратора', {
         icon: 'admin',
         tint: 'grey',
         sub: 'Пользователи, жалобы, выводы, обновления',

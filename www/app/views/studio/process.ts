@@ -62,7 +62,7 @@ export function botProcess(studio: Studio): Process & { acts: Record<'run' | 'sa
         { label: 'Скачать проект (ZIP)', icon: 'download', value: studio.exportZip },
         { label: 'Загрузить проект (ZIP)', icon: 'upload', value: studio.importZip },
         { label: 'Открыть сайт бота', icon: 'globe', value: () => state.info && openOutside(state.info.site_url) },
-        { label: 'Справка по API', icon: 'info', value: studio.docs },
+        { label: 'Справка по скриптам', icon: 'info', value: studio.docs },
       ],
       `Проект @${bot.username}`,
     );

@@ -23,7 +23,7 @@ export function controlsOf(call: GroupCall): Control[] {
     seen && !sharing && { act: 'flip', icon: 'flip', label: 'Повернуть' },
     sharing
       ? { act: 'screen', icon: 'monitor', label: 'В эфире', live: true }
-      : mayShare && { act: 'screen', icon: 'monitor', label: inServer ? 'Go Live' : 'Экран' },
+      : mayShare && { act: 'screen', icon: 'monitor', label: 'Экран' },
     ptt
       ? { act: 'talk', icon: 'mic', label: 'Держите', on: talking }
       : { act: 'mute', icon: muted ? 'micOff' : 'mic', label: muted ? 'Вкл. микр.' : 'Микрофон', on: !muted },

@@ -45,7 +45,8 @@ export function showRing(ring: Ring): void {
       ? card(face(chat ?? { title }), `🔴 ${title}`, `${from.name} в прямом эфире\u00a0· нажмите, чтобы смотреть`)
       : card(face(chat ?? { title }), title, `${from.name} зовёт в ${what}\u00a0· нажмите, чтобы войти`);
   const go = () => void answer(ring);
-  if (streams) return void banner(content, go);
+  // Whoever reads the channel has the stream at its top.
+  if (streams) return void (state.openChat === chat_id || banner(content, go));
 
   ringing?.stop();
   const quiet = ringtone();

@@ -41,7 +41,7 @@ const head = (call: GroupCall): Html => html`
   <header class="call-head">
     <button class="icon-btn" data-act="minimize" aria-label="Свернуть">${icon('minimize', 28)}</button>
     <div class="grow">
-      <b>${call.mode === 'stream' && html`<span class="tag air">LIVE</span>`}<span class="name">${call.title}</span></b>
+      <b>${call.mode === 'stream' && html`<span class="tag air">Эфир</span>`}<span class="name">${call.title}</span></b>
       <div class="call-state"><small>${statusOf(call)}</small>${isRecorded(call) && html`<small class="call-rec">● REC</small>`}</div>
     </div>
     ${!call.viewer && call.actions.more && html`<button class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH')}</button>`}

@@ -1,4 +1,4 @@
-import { dur, hm } from '#core/format';
+import { dur } from '#core/format';
 import { callLabel } from '#core/messages/preview';
 import { isMe } from '#core/state';
 import { html } from '#kit/html';
@@ -12,7 +12,7 @@ export const call: Body<'call'> = (frame) => {
   const { status = '', video, duration } = message.media ?? {};
   const missed = UNHELD.includes(status) && !isMe(message.sender);
   const card = html`<span class="m-play">${icon(video ? 'video' : 'phone', 20)}</span><span class="grow"><span class="name">${callLabel(message)}</span>${
-    duration ? dur(duration) : hm(message.created_at)
+    !!duration && dur(duration)
   }</span>`;
   const cls = missed ? 'm-card missed' : 'm-card';
   return {

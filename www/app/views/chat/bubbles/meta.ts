@@ -23,10 +23,10 @@ function tick(view: ChatView, message: Message): Html | null {
 /** The time of a message and what goes with it. It floats at the end of a text, lies `over` a picture or stands `below` a sticker. */
 export function metaHtml(view: ChatView, message: Message, own: boolean, place: '' | 'over' | 'below' = ''): Html {
   const { imported } = message;
-  const words = [view.isChannel && fnum(message.views ?? 0), message.edited_at && 'изм.', hm(message.created_at)];
+  const words = [message.edited_at && 'изм.', hm(message.created_at)];
   return html`<span class="${place ? `meta ${place}` : 'meta'}">${
     imported && html`<span class="tag" title="Импортировано">импорт</span>`
-  }${view.isChannel && icon('eye', 14)}${words.filter(Boolean).join(' ')}${own && !imported && tick(view, message)}</span>`;
+  }${view.isChannel && html`${icon('eye', 14)}${fnum(message.views ?? 0)} · `}${words.filter(Boolean).join(' ')}${own && !imported && tick(view, message)}</span>`;
 }
 
 /** Shows a row's message as read, in place. */

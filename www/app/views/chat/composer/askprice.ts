@@ -3,11 +3,11 @@ import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
 
-/** Asks the author for the price of a post in rubles; null when there will be none. */
-export async function askPrice(): Promise<number | null> {
+/** Asks the author for the price of photos and videos in rubles; null when there will be none. */
+export async function askPrice(inChannel: boolean): Promise<number | null> {
   const price = await modal<number>({
     title: 'Платная публикация',
-    text: 'Подписчики увидят размытую обложку и смогут открыть медиа за рубли. Деньги поступят вам (комиссия платформы 10%).',
+    text: `${inChannel ? 'Подписчики увидят размытую обложку и смогут' : 'Собеседник увидит размытую обложку и сможет'} открыть медиа за рубли. Деньги поступят вам (комиссия платформы 10%).`,
     html: html`<label class="field"><input inputmode="decimal" placeholder=" " autocomplete="off" value="10"><span class="field-name">Цена, ₽</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },

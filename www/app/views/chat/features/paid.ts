@@ -25,7 +25,7 @@ async function unlockMessage(view: ChatView, { id }: Message): Promise<void> {
 
 /** Asks for the price, then for what is to be sold. */
 async function offerForSale(view: ChatView): Promise<void> {
-  const price = await (await import('../composer/askprice')).askPrice();
+  const price = await (await import('../composer/askprice')).askPrice(view.isChannel);
   const files = price ? await pickFiles('image/*,video/*', true) : [];
   if (!price || !files.length) return;
   // What opens only once can't be sold.
@@ -40,7 +40,7 @@ export const feature: Feature = {
     {
       key: 'paid',
       icon: 'star',
-      label: 'Платный пост',
+      label: 'Платная публикация',
       when: (view) => (view.isChannel ? view.isAdmin : view.withPerson),
       run: offerForSale,
     },

@@ -18,7 +18,7 @@ function content({ chat, data }: ServerView, call: RunningGroupCall): Html {
   return html`
     <span class="grow"><b>Голос подключён</b><small class="name">${channel ? `${channel.title} / ${chat.title}` : title}</small></span>
     ${button('voiceOpen', 'expand', 'Открыть звонок')}${button('voiceEnd', 'phoneDown', 'Отключиться', true)}
-    ${canShare() && !noSpeak && channel?.can_stream !== false && html`<button class="btn small" data-act="voiceShare">${icon('monitor', 20)}${sharing ? 'В эфире · остановить' : 'Показать экран (Go Live)'}</button>`}
+    ${canShare() && !noSpeak && channel?.can_stream !== false && html`<button class="btn small" data-act="voiceShare">${icon('monitor', 20)}${sharing ? 'В эфире · остановить' : 'Показать экран'}</button>`}
     ${button('voiceMic', muted ? 'micOff' : 'mic', ptt ? 'Режим рации' : 'Микрофон', muted && !ptt)}
     ${button('voiceDeaf', deaf ? 'headphonesOff' : 'headphones', deaf ? 'Включить звук' : 'Не слышать никого', deaf)}
     ${button('voiceSettings', 'settings', 'Микрофон и динамики')}`;

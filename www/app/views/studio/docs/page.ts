@@ -23,13 +23,12 @@ const section = ([title, sample]: [string, string], at: number): Html => html`
 export function openDevDocs(): void {
   const body = h(html`
     <div class="page-body ds-docs">
-      <h1>Справка разработчика</h1>
       <p>
         Скрипты ботов Vantiro пишутся на JavaScript и работают прямо на нашем сервере — свой хостинг не нужен. Проект может состоять
         из многих файлов: модулей, JSON, картинок и сайта.
       </p>
       ${SECTIONS.map(section)}
     </div>`);
-  page({ title: 'Справка по API ботов', body });
+  page({ title: 'Справка по скриптам', body });
   onActs(body, { copy: ({ dataset }) => void copyText(SECTIONS[Number(dataset.at)][1]) });
 }

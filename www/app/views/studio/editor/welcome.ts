@@ -17,6 +17,6 @@ export const WELCOME = html`
     <div>
       <button type="button" class="btn primary" data-act="newFile">Новый файл</button>
       <button type="button" class="btn" data-act="templates">Шаблоны</button>
-      <button type="button" class="btn" data-act="docs">Справка по API</button>
+      <button type="button" class="btn" data-act="docs">Справка по скриптам</button>
     </div>
   </div>`;

@@ -102,6 +102,6 @@ export const PROJECT = card(
   html`
     <div class="keys">
       <button class="btn" data-act="export">Скачать ZIP</button><button class="btn" data-act="import">Загрузить ZIP</button>
-      <button class="btn" data-act="templates">Шаблоны</button><button class="btn" data-act="docs">Справка по API</button>
+      <button class="btn" data-act="templates">Шаблоны</button><button class="btn" data-act="docs">Справка по скриптам</button>
     </div>`,
 );
