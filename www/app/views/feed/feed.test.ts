@@ -114,7 +114,7 @@ test('a post whose answer got lost is tried again under the same key, also from 
   const { openComposer } = await import('./composer');
   const publish = async (status: number, text?: string) => {
     openComposer();
-    const dialog = await until(() => $('[aria-label="Новый пост"]')!);
+    const dialog = await until(() => $('.sheet[aria-label="Новый пост"]')!);
     const field = $<HTMLTextAreaElement>('textarea', dialog)!;
     if (text) field.value = text;
     field.dispatchEvent(new Event('input', { bubbles: true }));
@@ -123,7 +123,7 @@ test('a post whose answer got lost is tried again under the same key, also from 
     request.answer(status === 200 ? post(1) : { error: 'Шлюз молчит' }, status);
     await until(() => expect($<HTMLButtonElement>('[data-act="publish"]', dialog)!.disabled).toBe(false));
     closePanels();
-    await until(() => expect($('[aria-label="Новый пост"]')).toBeNull());
+    await until(() => expect($('.sheet[aria-label="Новый пост"]')).toBeNull());
     return request.body;
   };
   const first = await publish(504, 'Первый снег');
