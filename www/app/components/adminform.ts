@@ -36,7 +36,7 @@ export function adminForm(member: ChatMember, form: AdminForm): { close(): void 
     body: html`
       <form class="form">
         ${rankForm(member, form.about, form.label, form.intro)}
-        <div class="section">${form.heading}</div>
+        <h2 class="section">${form.heading}</h2>
         <div class="actions">${Object.entries(rights).map(([key, label]) => checkRow('flip', label, !!given[key], { id: key, disabled: !own[key] }))}</div>
         ${Object.keys(rights).some((key) => !own[key]) && html`<p class="note">Серые пункты недоступны: нельзя выдать право, которого нет у вас.</p>`}
         ${remove && html`<div class="actions">${row('remove', remove.label, { icon: 'userX', danger: true })}</div>`}

@@ -31,7 +31,7 @@ interface Options {
   signal: AbortSignal;
 }
 
-const heading = (name: string): Html => html`<h4>${name}</h4>`;
+const heading = (name: string): Html => html`<h4 aria-level="2">${name}</h4>`;
 
 const section = ({ n, list }: EmojiCategory): Html =>
   html`<section>${heading(n)}<div class="emoji-grid" data-count="${list.length}"></div></section>`;

@@ -11,4 +11,4 @@ export const payFoot = (act: string, label: string | Html): Html =>
 
 /** A heading, and a figure at its end. */
 export const paySection = (title: string, figure?: string | false): Html =>
-  html`<div class="section pay-section">${title}${figure && html`<small>${figure}</small>`}</div>`;
+  html`<h2 class="section pay-section">${title}${figure && html`<small>${figure}</small>`}</h2>`;

@@ -16,7 +16,7 @@ interface Options {
 export const rightLists = (groups: readonly RightGroup[], { search = true, row }: Options): Html => html`
   <div class="right-lists">
     ${search && searchField('Поиск права')}
-    ${groups.map(([title, keys]) => keys.length > 0 && html`<div class="section">${title}</div><div class="list">${keys.map(row)}</div>`)}
+    ${groups.map(([title, keys]) => keys.length > 0 && html`<h2 class="section">${title}</h2><div class="list">${keys.map(row)}</div>`)}
   </div>`;
 
 const wordsOf = (row: HTMLElement): string => [...(row.querySelector('.grow')?.childNodes ?? [])].map((node) => node.textContent).join(' ');

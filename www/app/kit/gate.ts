@@ -2,6 +2,7 @@ import { ignore } from '#core/async';
 import { gateSteps, onBackGesture } from './backgesture';
 import { discard } from './html';
 import { appRoot, reveal } from './overlays';
+import { nameWindow } from './windowtitle';
 import './gate.css';
 
 /** What may stand over the whole application, the lowest first. */
@@ -74,6 +75,7 @@ function arrange(): void {
   }
   gateSteps.length = 0;
   if (top) gateSteps.push(() => top.onBack?.());
+  nameWindow();
   const now = awaited ? undefined : top;
   if (now === shown) return;
   shown = now;

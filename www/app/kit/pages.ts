@@ -7,6 +7,7 @@ import { appRoot, leavePanels, moveOut, overlayStack, reveal, sparePress } from 
 import { pull } from './pull';
 import { scale } from './scale';
 import { closeSide, isDesk, wayBack } from './side';
+import { nameWindow } from './windowtitle';
 
 export { closeSide, isDesk, openSide, type SidePanel } from './side';
 
@@ -101,6 +102,8 @@ function arrange(): void {
   $('.tabs')?.toggleAttribute('inert', !beside);
   $('.navbar')?.toggleAttribute('inert', covered && !isDesk());
   $('.navbar')?.classList.toggle('hide', covered);
+  // A new page has its name in a moment.
+  queueMicrotask(nameWindow);
 }
 window.addEventListener('resize', arrange);
 
@@ -214,7 +217,7 @@ export function page({ title = '', head, body = '', cls = '', transparentHead, a
     <section class="page ${cls}">
       <header class="${transparentHead ? 'page-head clear' : 'page-head'}">
         <button class="icon-btn" data-back aria-label="Назад">${icon('back')}</button>
-        ${head ?? html`<div class="title">${title}</div>`}${actions}
+        ${head ?? (title ? html`<h1 class="title">${title}</h1>` : html`<div class="title"></div>`)}${actions}
       </header>
     </section>`);
   if (typeof title === 'string') el.ariaLabel = title || null;

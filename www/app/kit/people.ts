@@ -4,6 +4,7 @@ import type { User } from '#core/types';
 import { avatar } from './avatar';
 import { type Html, html } from './html';
 import { vb } from './names';
+import { buttonsOf } from './rows';
 
 export interface UserItemOptions {
   /** The second line; what the user is doing when left out. */
@@ -34,7 +35,7 @@ export function userItem(record: User, options: UserItemOptions = {}): Html {
     ${end}${checked !== undefined && html`<span class="check"></span>`}`;
   const state = checked !== undefined && html`role="checkbox" aria-checked="${checked}"`;
   if (!buttons) return html`<button type="button" class="item ${cls}" data-id="${user.id}" ${state}>${who}</button>`;
-  return html`<div class="item ${cls}" data-id="${user.id}"><button type="button" class="item-main">${who}</button>${buttons}</div>`;
+  return html`<div class="item ${cls}" data-id="${user.id}"><button type="button" class="item-main">${who}</button>${buttonsOf(user.name, buttons)}</div>`;
 }
 
 /** Somebody writes. */

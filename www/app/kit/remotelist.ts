@@ -127,7 +127,7 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
       paging = false;
       if (frame) fill(frame.end, none);
       draw();
-      if (query()) say(items.length ? `Найдено: ${items.length}${next ? ' и больше' : ''}` : ($('.empty h3', body) ?? body).textContent);
+      if (query()) say(items.length ? `Найдено: ${items.length}${next ? ' и больше' : ''}` : ($('.empty h2', body) ?? body).textContent);
     },
     waits: options.waits ?? html`<div class="${look}">${skeletonList()}</div>`,
     signal,

@@ -1,10 +1,20 @@
 import { showError } from './actions';
-import { type Html, html } from './html';
+import { esc, type Html, html, trusted } from './html';
 import { type IconName, icon } from './icons';
 import { haptic } from './touch';
 
 /** The colours of icon tiles. */
 export type Tint = 'violet' | 'blue' | 'cyan' | 'green' | 'orange' | 'pink' | 'red' | 'grey';
+
+/** The buttons of a row, which say whose they are: those of a whole list would all sound the same. */
+export const buttonsOf = (whose: string, buttons: Html): Html => {
+  const name = `: ${esc(whose)}`;
+  const named = (button: string) =>
+    / aria-label="/.test(button)
+      ? button.replace(/ aria-label="[^"]*/, (label) => label + name)
+      : button.replace('</button>', () => `<span class="unseen">${name}</span></button>`);
+  return trusted(String(buttons).replace(/<button.*?<\/button>/gs, named));
+};
 
 type Content = string | number | Html | null | undefined | false;
 

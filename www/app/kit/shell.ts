@@ -1,5 +1,6 @@
 import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
+import { plural } from '#core/format';
 import { untilLoaded } from '#core/net/untilanswered';
 import { saverActive } from '#core/settings';
 import { onBackGesture } from './backgesture';
@@ -11,6 +12,7 @@ import { navIcon } from './navicons';
 import { liveRegion } from './overlays';
 import { closeAllPages, closeSide, dropWanted, handleBack, isDesk, onLastBack } from './pages';
 import { haptic } from './touch';
+import { nameWindow } from './windowtitle';
 
 export { showOffline } from './connection';
 
@@ -85,6 +87,7 @@ function show(id: TabId): void {
   document.documentElement.dataset.tab = id;
   for (const tab of TABS) container(tab.id)?.classList.toggle('active', tab.id === id);
   markButton();
+  nameWindow();
   draw(id);
   bus.emit('tab:show', id);
 }
@@ -101,6 +104,12 @@ function press(id: TabId): void {
   bus.emit('tab:reselect', id);
 }
 
+/** What the badges count. */
+const counts: Record<string, (count: number) => string> = {
+  chats: (count) => plural(count, 'непрочитанное сообщение', 'непрочитанных сообщения', 'непрочитанных сообщений'),
+  friends: (count) => plural(count, 'заявка', 'заявки', 'заявок'),
+};
+
 const badgeText = (count: number): string => (count > 99 ? '99+' : String(count));
 
 /** Shows a count on a tab's button, nothing for 0. */
@@ -109,6 +118,7 @@ function setNavBadge(id: string, count = 0): void {
   const button = $(`.navbar > [data-tab="${id}"]`);
   if (!button) return;
   $('.badge', button)?.remove();
+  button.ariaLabel = count ? `${button.title}, ${counts[id]?.(count) ?? count}` : null;
   if (count) button.append(h(html`<span class="badge">${badgeText(count)}</span>`));
 }
 
@@ -162,7 +172,9 @@ export function buildShell(root: HTMLElement): void {
     h(
       html`<nav class="navbar" aria-label="Разделы"><span class="logo" title="Vantiro">${logoSvg(42)}</span><span class="nav-pill"></span></nav>`,
     ),
-    h(html`<main class="tabs">${TABS.map(({ id }) => html`<div class="tab" id="tab-${id}"></div>`)}</main>`),
+    h(
+      html`<main class="tabs">${TABS.map(({ id, label }) => html`<div class="tab" id="tab-${id}" role="region" aria-label="${label}"></div>`)}</main>`,
+    ),
     h(html`
       <div class="desk-empty">
         ${logoSvg(96)}<h2>Vantiro</h2><p>Выберите чат слева, чтобы начать общение</p>

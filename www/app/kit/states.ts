@@ -16,7 +16,7 @@ export const skeletonList = (n = 6): Html => html`${Array(n).fill(SKELETON)}`;
 
 /** What stands in the place of a list without rows: what will be here, and the way to fill it. */
 export const emptyState = (name: IconName, title: string, text = '', button: Html | false = false): Html =>
-  html`<div class="empty">${icon(name, 48)}<h3>${title}</h3>${text && html`<p>${text}</p>`}${button}</div>`;
+  html`<div class="empty">${icon(name, 48)}<h2>${title}</h2>${text && html`<p>${text}</p>`}${button}</div>`;
 
 /** Stands in the place of what didn't come. Whatever it is in answers `again`. */
 export function fault(error: unknown): Html {

@@ -25,8 +25,14 @@ function preview({ type, url, duration }: PostPicture): Html {
   return html`<video src="${mediaUrl(url)}#t=0.1" preload="metadata" muted playsinline></video><span class="m-play">${icon('play', 28)}</span>${!!duration && html`<span class="m-chip">${dur(duration)}</span>`}`;
 }
 
+/** What opens, and all that stands upon it. */
+const nameOf = ({ type, duration }: PostPicture, hidden: number): string =>
+  [type === 'video' ? 'Открыть видео' : 'Открыть фото', type === 'video' && duration && dur(duration), hidden > 0 && `+${hidden}`]
+    .filter(Boolean)
+    .join(', ');
+
 const tile = (picture: PostPicture, at: number, hidden: number): Html =>
-  html`<button class="media-box${saverActive() && ' held'}" data-act="picture" data-i="${at}" aria-label="${picture.type === 'video' ? 'Открыть видео' : 'Открыть фото'}">${preview(picture)}${hidden > 0 && html`<b>+${hidden}</b>`}</button>`;
+  html`<button class="media-box${saverActive() && ' held'}" data-act="picture" data-i="${at}" aria-label="${nameOf(picture, hidden)}">${preview(picture)}${hidden > 0 && html`<b>+${hidden}</b>`}</button>`;
 
 /** The pictures and videos of a post, side by side. */
 export function pictures(media: readonly PostMedia[]): Html | false {

@@ -33,7 +33,7 @@ function savingNow(): string {
 
 /** `uiScale` is where its slider stands: the page itself grows when the finger lets go, or it would run away from it. */
 const content = (uiScale: number): Html => html`
-  <div class="section">Размер текста</div>
+  <h2 class="section">Размер текста</h2>
   <div class="list">
     ${sliderRow('uiScale', 'Весь интерфейс', uiScale, { min: 80, max: 160, step: 5, unit: '%', title: 'Масштаб интерфейса, процентов' })}
     <div class="chips access-scales" role="radiogroup" aria-label="Готовые размеры" data-keep>${SCALES.map(
@@ -45,14 +45,14 @@ const content = (uiScale: number): Html => html`
   <div class="list access-next">
     ${sliderRow('fontSize', 'Сообщения в чатах', settings.fontSize, { min: 13, max: 24, title: 'Размер текста сообщений' })}
   </div>
-  <div class="section">Зрение и движение</div>
+  <h2 class="section">Зрение и движение</h2>
   <div class="list">
     ${toggle('contrast', 'Высокая контрастность', { sub: 'Ярче текст и границы элементов' })}
     ${toggle('reduceMotion', 'Уменьшить движение', { sub: 'Без анимаций и эффектов' })}
     ${toggle('zoomable', 'Масштабирование жестами', { sub: 'Увеличивать экран двумя пальцами' })}
   </div>
   <p class="note">Кнопки и сообщения подписаны для экранных дикторов — TalkBack на Android, VoiceOver на iPhone и Mac, NVDA и «Экранного диктора» в Windows. Управлять можно и с клавиатуры: Tab, Enter, Esc.</p>
-  <div class="section">Экономия трафика</div>
+  <h2 class="section">Экономия трафика</h2>
   <div class="list access-saving" role="radiogroup" aria-label="Режим экономии трафика" data-keep>${SAVING.map(([mode, label, sub]) =>
     choiceRow(mode, label, mode === settings.dataSaver, { sub }),
   )}</div>

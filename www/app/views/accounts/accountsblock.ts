@@ -91,7 +91,7 @@ export async function accountsBlock(): Promise<HTMLElement> {
   const accounts = await saveCurrent();
   const block = h(html`
     <div>
-      <div class="section">Аккаунты<span>${accounts.length} из ${maxAccounts()}</span></div>
+      <h2 class="section">Аккаунты<span>${accounts.length} из ${maxAccounts()}</span></h2>
       <div class="list">
         ${each(accounts, accountRow)}
         <button type="button" class="item acc-add" data-act="add"><span class="tile orange">${icon('plus', 22)}</span><span class="grow">Добавить аккаунт</span></button>

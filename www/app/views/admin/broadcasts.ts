@@ -32,7 +32,7 @@ export function lastBroadcasts(signal: AbortSignal): { el: HTMLElement; reload()
     load: () => api.get('/api/admin/broadcasts', { as: read, signal }),
     draw(answer) {
       list = answer;
-      return html`${!!list.length && html`<div class="section">Последние рассылки</div><div class="list">${list.map(row)}</div>`}`;
+      return html`${!!list.length && html`<h2 class="section">Последние рассылки</h2><div class="list">${list.map(row)}</div>`}`;
     },
     waits: html``,
     signal,

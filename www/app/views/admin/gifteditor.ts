@@ -38,12 +38,12 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
           ${field('price', 'Цена, ₽', { value: fmt(gift?.price || 50), inputmode: 'decimal' })}
           ${field('limit', 'Тираж', { value: gift?.lim || '', inputmode: 'numeric', max: 7 })}
         </div>
-        <div class="section">Редкость</div>
+        <h2 class="section">Редкость</h2>
         <div class="chips adm-tiers" role="radiogroup" aria-label="Редкость">${Object.entries(TIERS).map(
           ([key, label]) =>
             html`<button type="button" class="chip" role="radio" data-value="${key}" aria-checked="${key === tier}">${label}</button>`,
         )}</div>
-        <div class="section">Цвет фона</div>
+        <h2 class="section">Цвет фона</h2>
         <div class="adm-pair adm-tints">${tint('light', 'Светлый', light)}${tint('bright', 'Яркий', bright)}</div>
         <p class="note">Тираж можно не указывать — тогда подарок без ограничений. Если указан тираж — подарок станет коллекционным: у каждого свой номер.</p>
       </form>`,

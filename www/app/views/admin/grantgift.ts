@@ -20,7 +20,7 @@ export function grantGift(gifts: readonly AdminGift[], chosen = gifts[0]?.key): 
     body: html`
       <form class="form">
         ${field('username', 'Логин получателя (@username)', { plain: true, max: 64 })}
-        <div class="section">Подарок</div>
+        <h2 class="section">Подарок</h2>
         <div class="gift-wall adm-four" role="radiogroup" aria-label="Подарок">${each(
           gifts,
           (gift) => html`

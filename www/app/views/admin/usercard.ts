@@ -71,7 +71,7 @@ function content(user: AdminUserCard): Html {
       ${!above && (banned ? action('unban', 'check', 'Разблокировать', 'adm-free') : !is_admin && action('ban', 'lock', 'Заблокировать', 'danger'))}
     </div>
     ${above && html`<p class="note">${isMe({ id }) ? 'О вас' : 'Об этом сотруднике'} решает тот, кто старше по роли.</p>`}
-    <div class="section">Последние операции</div>
+    <h2 class="section">Последние операции</h2>
     <div class="list">${
       history.length
         ? history.map(

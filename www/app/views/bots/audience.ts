@@ -54,7 +54,7 @@ const tile = (value: string, label: string, small = ''): Html =>
   html`<div class="card"><b>${value}</b>${label}${small && html`<small>${small}</small>`}</div>`;
 
 const chart = (title: string, series: readonly BotDay[], key: 'active' | 'new' | 'messages', height: number): Html =>
-  html`<div class="section">${title}</div><div class="card">${sparkBars(series, key, height, true)}</div>`;
+  html`<h2 class="section">${title}</h2><div class="card">${sparkBars(series, key, height, true)}</div>`;
 
 const content = (stats: BotStats): Html => html`
   <div class="bot-tiles">

@@ -89,11 +89,11 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
       ${reach(stats)}
       ${field('text', 'Текст рассылки (**жирный**, __курсив__, ссылки)', { lines: true, max: LENGTHS.broadcast })}
       <div data-part="photo">${photoSlot(null)}</div>
-      <div class="section">Кнопка (необязательно)</div>
+      <h2 class="section">Кнопка (необязательно)</h2>
       ${field('label', 'Текст кнопки, например «Открыть»', { max: 64 })}
       ${field('link', 'Ссылка кнопки (https://…)', { max: LENGTHS.webAddress, plain: true, inputmode: 'url' })}
       <button type="button" class="btn primary wide" data-act="send">Отправить рассылку</button>
-      <div class="section">История</div>
+      <h2 class="section">История</h2>
       <div class="list" data-part="history"></div>
     </div></div>`);
   const { signal } = page({ title: `Рассылка @${bot.username}`, body });

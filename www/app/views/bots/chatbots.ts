@@ -27,7 +27,7 @@ export function pickBot(title: string): Promise<FoundBot | null> {
       search: '@логин или имя бота',
       look: 'actions',
       load: ({ query }) => api.get(`/api/bots/search?q=${encodeURIComponent(query)}`, { as: foundBots, signal }),
-      head: (_, query) => html`<div class="section">${query ? 'Найденные боты' : 'Мои боты'}</div>`,
+      head: (_, query) => html`<h2 class="section">${query ? 'Найденные боты' : 'Мои боты'}</h2>`,
       row: (bot) => userItem(bot, { size: 42, sub: `@${bot.username}`, end: !!bot.my_bot && html`<span class="tag">мой</span>` }),
       empty: (query) =>
         emptyState(
@@ -66,7 +66,7 @@ export function botsPage(chat: Chat, onChange = () => {}): void {
     head: ({ length }) => html`
       <p class="note bots-about">${words.about}</p>
       ${canAddTo(chat) && html`<div class="list">${row('add', 'Добавить бота', { icon: 'bot', tint: 'orange' })}</div>`}
-      <div class="section"><span>Боты</span><span>${length}</span></div>`,
+      <h2 class="section"><span>Боты</span><span>${length}</span></h2>`,
     row: (bot) => userItem(bot, { size: 42, sub: `@${bot.username} · ${rankOf(bot)}` }),
     empty: emptyState('bot', words.none),
     acts: {

@@ -31,7 +31,7 @@ const content = ({ bots, limit }: MyBots): Html => html`
   <button type="button" class="btn primary bot-new" data-act="create">${icon('plus', 20)}Создать бота</button>
   ${
     bots.length
-      ? html`<div class="section">Боты<span>${bots.length} из ${limit}</span></div><div class="list">${each(bots, botRow)}</div>`
+      ? html`<h2 class="section">Боты<span>${bots.length} из ${limit}</span></h2><div class="list">${each(bots, botRow)}</div>`
       : html`<p class="note bot-none">У вас пока нет ботов. Бот может отвечать на команды, принимать оплату и присылать уведомления.</p>`
   }
   <div class="list">

@@ -52,7 +52,7 @@ const commandRow = ({ command, description }: BotCommand, at: number): Html => h
   </div>`;
 
 const menuPart = ({ menu, site }: Bot): Html => html`
-  <div class="section">Мини-приложение и кнопка «Меню»</div>
+  <h2 class="section">Мини-приложение и кнопка «Меню»</h2>
   <div class="list">
     ${row('menu', menu ? `${menu.text || 'Открыть'} → ${menu.web_app.url}` : unset('«Меню» — список команд'), { sub: 'Кнопка слева от поля ввода в чате с ботом' })}
     ${menu && row('app', 'Открыть приложение', { icon: 'apps', tint: 'orange' })}
@@ -65,7 +65,7 @@ const menuPart = ({ menu, site }: Bot): Html => html`
   </p>`;
 
 const inlinePart = ({ username, inline, inline_placeholder }: Bot): Html => html`
-  <div class="section">Inline-режим</div>
+  <h2 class="section">Inline-режим</h2>
   <div class="list">
     ${switchRow('inline', 'Inline-режим', inline, { sub: `Пользователи пишут «@${username} запрос» в любом чате и выбирают результат` })}
     ${inline && textRow('inline_placeholder', 'Подсказка в поле ввода', inline_placeholder, 'Например: Поиск картинок…')}
@@ -75,7 +75,7 @@ const inlinePart = ({ username, inline, inline_placeholder }: Bot): Html => html
 export const botParts = (bot: Bot, { fresh, shown }: { fresh: boolean; shown: boolean }): Html => html`
   ${top(bot)}
   ${fresh && html`<p class="bot-tip">🎉 Бот готов! Скопируйте токен ниже и подключите его к своему серверу — пример в документации.</p>`}
-  <div class="section">Токен</div>
+  <h2 class="section">Токен</h2>
   <div class="list">
     <div class="item bot-token">
       <span class="grow bot-mono">${shown ? bot.token : masked(bot.token)}</span>
@@ -83,19 +83,19 @@ export const botParts = (bot: Bot, { fresh, shown }: { fresh: boolean; shown: bo
     </div>
   </div>
   <p class="note">Никому не передавайте токен — с ним можно управлять ботом.</p>
-  <div class="section">Профиль бота</div>
+  <h2 class="section">Профиль бота</h2>
   <div class="list">
     ${textRow('name', 'Имя', bot.name)}${textRow('description', 'Что умеет бот', bot.description)}${textRow('about', 'О боте (в профиле)', bot.about)}
   </div>
-  <div class="section">Команды<span>${bot.commands.length}</span></div>
+  <h2 class="section">Команды<span>${bot.commands.length}</span></h2>
   <div class="list bot-commands">
     ${each(bot.commands, commandRow)}
     <button type="button" class="item" data-act="add">${icon('plus', 20)}<span class="grow">Добавить команду</span></button>
   </div>
   ${menuPart(bot)}${inlinePart(bot)}
-  <div class="section">Аудитория</div>
+  <h2 class="section">Аудитория</h2>
   <div class="card bot-stats" data-keep="stats"></div>
-  <div class="section">Разработка и хостинг</div>
+  <h2 class="section">Разработка и хостинг</h2>
   <div class="list">
     <button type="button" class="item" data-act="studio">
       <span class="tile green">${icon('code', 20)}</span>
@@ -104,7 +104,7 @@ export const botParts = (bot: Bot, { fresh, shown }: { fresh: boolean; shown: bo
     </button>
   </div>
   <p class="note">Пишите бота из многих файлов прямо здесь: модули, JSON, картинки, сайт в папке public/. Бот работает на сервере Vantiro — свой хостинг не нужен.</p>
-  <div class="section">Webhook</div>
+  <h2 class="section">Webhook</h2>
   <div class="list">
     ${textRow('webhook', 'Адрес, куда приходят обновления', bot.webhook, 'Не задан — используется getUpdates')}
     ${bot.webhook && row('test', 'Проверить webhook', { icon: 'globe', tint: 'blue' })}

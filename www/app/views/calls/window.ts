@@ -1,7 +1,7 @@
 import { ignore } from '#core/async';
 import './window.css';
 import { hasNative } from '#core/platform';
-import { focusedNow, keepTab } from '#kit/focus';
+import { focusedNow, follow, giveFocus, keepTab } from '#kit/focus';
 import { standAbove } from '#kit/gate';
 import { $, $$, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
@@ -80,8 +80,9 @@ export class CallWindow {
   private bar: HTMLElement | null = null;
   private takeOff = () => {};
   private lowerBar = () => {};
-  /** What had the focus before the call. */
-  private before: HTMLElement | null = null;
+  private readonly life = new AbortController();
+  /** What had the focus before the call, or stands there by now. */
+  private before = follow(null, this.life.signal);
   private time = '…';
   /** It waits for an answer, and doesn't make way for a page that opens beneath it. */
   rings = false;
@@ -109,7 +110,7 @@ export class CallWindow {
     const { el } = this;
     const at = focusedNow();
     // The focus goes back there after the call. The bar itself is no such place: who comes by it was elsewhere before.
-    if (at && at !== document.body && !at.matches('.call-mini')) this.before = at;
+    if (at && at !== document.body && !at.matches('.call-mini')) this.before = follow(at, this.life.signal);
     const beneath = new Set($$(':scope > :is([aria-modal="true"], .backdrop):not([hidden])', appRoot()).filter((part) => part !== el));
     for (const others of covered.values()) others.delete(el);
     covered.set(this, beneath);
@@ -121,7 +122,7 @@ export class CallWindow {
       for (const end of ends) end();
       covered.delete(this);
       settle(beneath);
-      if (el.contains(document.activeElement) || document.activeElement === document.body) this.before?.focus({ preventScroll: true });
+      if (el.contains(document.activeElement) || document.activeElement === document.body) giveFocus(this.before());
     };
   }
 
@@ -183,6 +184,7 @@ export class CallWindow {
     // The window gives the page free at once, so that somebody who writes there can go on.
     this.takeOff();
     this.grow();
+    this.life.abort();
     if (unseen) return this.el.remove();
     setTimeout(() => {
       this.el.classList.add('leave');

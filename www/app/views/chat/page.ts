@@ -66,7 +66,11 @@ function pageActs(view: ChatView): void {
       'chat-menu': () => void openChatMenu(view),
       pinned: () => void jumpOrLoad(view, view.pinned?.id ?? 0),
       unpin: (button) => void busy(button, () => pinMessage(id, null, view.topicId)),
-      'to-end': (button) => void busy(button, () => toEnd(view)),
+      'to-end': (button) => {
+        // It hides once it has led there.
+        if (button.matches(':focus-visible')) view.list.focus({ preventScroll: true });
+        void busy(button, () => toEnd(view));
+      },
       wave: () => void sendSticker(view, { builtin: 'noto', emoji: '👋' }),
       paywall: () => subscribeToChannel(view.chat),
       reload: (button) => void busy(button, () => loadList(view)),

@@ -85,7 +85,7 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
         <button type="button" class="community-avatar" title="Выбрать картинку" aria-label="Выбрать картинку">${CAMERA}</button>
         ${field('title', text.name, { max: LENGTHS.title })}
         ${field('description', 'Описание (необязательно)', { max: LENGTHS.about, lines: true })}
-        <div class="section">${text.kind}</div>
+        <h2 class="section">${text.kind}</h2>
         <div class="list" role="radiogroup" aria-label="${text.kind}">
           ${choiceRow('closed', text.closed, true, { icon: 'lock', sub: CLOSED })}
           ${choiceRow('open', text.open, false, { icon: 'globe', sub: text.find })}
@@ -93,7 +93,7 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
         <div class="community-link" hidden>
           ${field('username', 'Публичная ссылка @', { max: LENGTHS.name, plain: true, hint: 'Латиница, цифры и _, от 4 символов' })}
         </div>
-        ${type === 'group' && html`<div class="section">Участники: ${members.length}</div>`}
+        ${type === 'group' && html`<h2 class="section">Участники: ${members.length}</h2>`}
         <button class="btn primary wide">${text.create}</button>
       </form>`,
   });

@@ -55,9 +55,9 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
       <div class="folder-editor">
         ${field('name', 'Название папки', { value: folder.name, max: LENGTHS.folder })}
         <div class="folder-marks" role="radiogroup" aria-label="Значок">${MARKS.map(mark)}</div>
-        <div class="section">Типы чатов</div>
+        <h2 class="section">Типы чатов</h2>
         <div class="list">${RULES.map(([rule, label, icon]) => switchRow('rule', label, folder.types.includes(rule), { icon, id: rule }))}</div>
-        <div class="section">Отдельные чаты</div>
+        <h2 class="section">Отдельные чаты</h2>
         <div class="list folder-chats"></div>
       </div>`,
   });

@@ -88,7 +88,7 @@ export function bindSearch(tab: HTMLElement): void {
     results.replaceChildren(waits);
     const add = <T extends { id: number | null }>({ title, items, row, open, counted }: Section<T>) => {
       if (!items.length) return null;
-      const el = h(html`<section><div class="section">${title}${counted && html`<span>${items.length}</span>`}</div><div></div></section>`);
+      const el = h(html`<section><h2 class="section">${title}${counted && html`<span>${items.length}</span>`}</h2><div></div></section>`);
       waits.before(el);
       const list = new LongList<T>(el.lastElementChild as HTMLElement, { key: ({ id }) => id ?? 0, row, acts: { open }, signal });
       list.show(items);

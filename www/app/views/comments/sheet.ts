@@ -86,7 +86,7 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
 
   const row = ({ id: comment, user, text: words, created_at }: Comment, at = 0): Html => html`
     <div class="comment" data-id="${comment}" style="--i:${Math.min(at, 10)}">
-      <button data-act="face" data-user="${user.id}" aria-label="${user.name}">${avatar(user, 36)}</button>
+      <button data-act="face" data-user="${user.id}"><span class="unseen">${user.name}</span>${avatar(user, 36)}</button>
       <div class="grow"><b>${user.name}</b><div class="m-text">${richText(words)}</div>
         <small>${when(created_at)}${(isMe(user) || moderates) && html` · <button data-act="delete">удалить</button>`}</small></div>
     </div>`;

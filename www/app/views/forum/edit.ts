@@ -33,11 +33,11 @@ export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Prom
         <form class="form">
           <div class="topic-look">${topicTile(look)}</div>
           ${field('title', 'Название темы', { value: topic?.title, max: LENGTHS.topic })}
-          <div class="section">Цвет</div>
+          <h2 class="section">Цвет</h2>
           <div class="topic-colours" role="radiogroup" aria-label="Цвет" data-name="color">
             ${COLOURS.map((name, i) => pick(i, i === look.color, html`style="${hue(i)}" aria-label="${name}"`, ''))}
           </div>
-          <div class="section">Значок</div>
+          <h2 class="section">Значок</h2>
           <div class="topic-icons" role="radiogroup" aria-label="Значок" data-name="icon">
             ${icons.map((icon) => pick(icon, icon === look.icon, html``, icon))}
           </div>

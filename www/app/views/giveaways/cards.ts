@@ -60,7 +60,7 @@ export function giveawayHtml(giveaway: GiveawayMedia, taking?: Taking): Html {
     : html`<p>Участников не было</p>`;
   return html`<div class="prize">
     ${head(giveaway, done ? '🏆' : emoji, done ? 'Итоги розыгрыша' : 'Розыгрыш')}
-    <h4>${title || 'Розыгрыш'}</h4><p>${who} <b>${line}</b></p>
+    <h4 aria-level="2">${title || 'Розыгрыш'}</h4><p>${who} <b>${line}</b></p>
     ${
       done
         ? names
@@ -82,7 +82,7 @@ export function giveawayResultHtml(giveaway: GiveawayMedia): Html {
   const { emoji, line } = giveawayPrize(giveaway);
   return html`<div class="prize">
     ${head({ ...giveaway, winners: 1 }, '🏆', 'Итоги розыгрыша')}
-    <h4>${giveaway.title || 'Розыгрыш'}</h4><p>${animEmoji(emoji, 22)} Приз: <b>${line}</b></p>
+    <h4 aria-level="2">${giveaway.title || 'Розыгрыш'}</h4><p>${animEmoji(emoji, 22)} Приз: <b>${line}</b></p>
     ${
       winners.length
         ? html`<div class="prize-winners">${winners.map(winnerRow)}</div>`

@@ -48,7 +48,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     full: true,
     body: html`
       <div class="prize-preview" aria-live="off"></div>
-      <div class="section">Что разыгрываем</div>
+      <h2 class="section">Что разыгрываем</h2>
       <div class="prize-kinds" role="radiogroup" aria-label="Что разыгрываем">${KINDS.map(
         ([kind, emoji, label]) =>
           html`<button role="radio" aria-checked="${kind === chosen.kind}" data-value="${kind}">${animEmoji(emoji, 34)}${label}</button>`,
@@ -57,7 +57,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
       <div class="prize-step">Победителей<div>
         <button class="icon-btn fill" data-act="fewer" aria-label="Меньше">−</button><b aria-live="polite"></b>
         <button class="icon-btn fill" data-act="more" aria-label="Больше">${icon('plus')}</button></div></div>
-      <div class="section">Длительность</div>
+      <h2 class="section">Длительность</h2>
       <div class="prize-chips hours" role="radiogroup" aria-label="Длительность">${HOURS.map(([hours, label]) => chip(hours, label, hours === chosen.hours))}</div>
       ${field('title', 'Название (необязательно)', { max: LENGTHS.giveaway })}
       <p class="note">Стоимость призов списывается сразу. Участвовать могут участники и подписчики. Победители выбираются случайно, призы вручаются автоматически.</p>`,
@@ -80,15 +80,15 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   };
 
   const OPTIONS: Record<Kind, () => Html> = {
-    coins: () => html`<div class="section">Приз каждому победителю</div>
+    coins: () => html`<h2 class="section">Приз каждому победителю</h2>
       <div class="prize-chips" role="radiogroup" aria-label="Приз каждому победителю">${PRIZES.map((prize) => chip(prize, `${prize} ₽`, prize === chosen.prize))}</div>
       ${field('prize', 'Своя сумма, ₽', { value: chosen.prize || '', inputmode: 'decimal' })}`,
-    premium: () => html`<div class="section">Срок Premium</div>
+    premium: () => html`<h2 class="section">Срок Premium</h2>
       <div class="prize-plans" role="radiogroup" aria-label="Срок Premium">${plans.map(
         ({ key, months, price }) =>
           html`<button role="radio" aria-checked="${key === plan()?.key}" data-value="${key}"><b>${months}</b>${pluralForm(months, 'месяц', 'месяца', 'месяцев')}<small>${coins(price)}</small></button>`,
       )}</div>`,
-    gift: () => html`<div class="section">Подарок</div>
+    gift: () => html`<h2 class="section">Подарок</h2>
       <div class="prize-plans gifts" role="radiogroup" aria-label="Подарок">${gifts.map(
         (gift) =>
           html`<button role="radio" aria-checked="${gift.key === chosen.gift}" aria-label="${gift.name}, ${coins(gift.price)}" data-value="${gift.key}" style="${giftColours(gift)}">${giftArt(gift, 40)}${fmt(gift.price)}</button>`,

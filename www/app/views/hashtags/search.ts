@@ -24,7 +24,7 @@ export async function searchHashtags(box: HTMLElement, tag: string, signal: Abor
   if (signal.aborted) return;
   if (known.length)
     draw(html`
-      <div class="section">${tag ? 'Похожие хэштеги' : 'Популярные хэштеги'}</div>
+      <h2 class="section">${tag ? 'Похожие хэштеги' : 'Популярные хэштеги'}</h2>
       <div class="tags-chips">${known.map((one) => html`<button type="button" class="chip" data-act="tag" data-id="${one.tag}">#${one.tag}<small>${one.count}</small></button>`)}</div>`);
   else draw(tag ? none : emptyState('hash', 'Поиск по хэштегам', 'Введите тег после #, например #новости'));
 }

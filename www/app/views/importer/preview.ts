@@ -61,7 +61,7 @@ function summary(found: ExportAnalysis): Html {
 }
 
 const places = ({ to }: Plan): Html => html`
-  <div class="section">Куда перенести</div>
+  <h2 class="section">Куда перенести</h2>
   <div class="list" role="radiogroup" aria-label="Куда перенести">
     ${choiceRow('contact', 'В личный чат', to === 'contact', { icon: 'user', tint: 'blue', sub: 'Собеседник подтвердит — и история появится у вас обоих' })}
     ${choiceRow('group', 'В новую группу', to === 'group', { icon: 'group', tint: 'violet', sub: 'Для групповых чатов: пригласите участников потом' })}
@@ -90,9 +90,9 @@ const people = (plan: Plan, { source, authors }: ExportAnalysis): Html => html`
   ${
     plan.to === 'contact'
       ? peerRow(plan, source)
-      : html`<div class="section">Название группы</div>${field('title', 'Название', { value: plan.title, max: LONGEST_TITLE })}`
+      : html`<h2 class="section">Название группы</h2>${field('title', 'Название', { value: plan.title, max: LONGEST_TITLE })}`
   }
-  <div class="section">Кто есть кто</div>
+  <h2 class="section">Кто есть кто</h2>
   <div class="${authors.length > 50 ? 'list long' : 'list'}">${authors.map((author) => authorRow(plan, author))}</div>
   <p class="note">${
     plan.to === 'contact'

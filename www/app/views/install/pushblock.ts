@@ -29,7 +29,7 @@ async function rows(): Promise<Html> {
 async function content(): Promise<Html> {
   // The programs for phones and computers have notices of their own.
   if (inApp) return none;
-  const title = html`<div class="section">Уведомления браузера</div>`;
+  const title = html`<h2 class="section">Уведомления браузера</h2>`;
   if (!pwaCapable) return html`${title}<p class="note">Уведомления в браузере работают только на защищённом адресе (https).</p>`;
   return html`${title}<div class="list">${await rows()}</div>`;
 }

@@ -73,7 +73,7 @@ test('a channel that costs something offers its terms above the invitation', asy
 test('without a connection an invitation is not called broken', async () => {
   void openInvite('abcdef');
   (await service.next('GET /api/invite/abcdef')).fail();
-  await until(() => expect($('.sheet .empty h3')?.textContent).toBe('Нет соединения с сервером'));
+  await until(() => expect($('.sheet .empty h2')?.textContent).toBe('Нет соединения с сервером'));
   $('.sheet [data-act="again"]')!.click();
   (await service.next('GET /api/invite/abcdef')).answer({ error: 'Такой ссылки нет' }, 404);
   await until(() => expect($('.sheet .empty')?.textContent).toBe('Ссылка не работаетТакой ссылки нет'));

@@ -69,7 +69,7 @@ function content(chat: Chat, { invites, requests, is_public, username }: ChatInv
   const open = is_public && !!username;
   const main = invites.find((invite) => invite.primary);
   return html`
-    <div class="section">Тип ${of}</div>
+    <h2 class="section">Тип ${of}</h2>
     <div class="list" role="radiogroup" aria-label="Тип">
       ${choiceRow('private', closed, !open, { sub: 'Не находится в поиске. Вступить можно только по пригласительной ссылке' })}
       ${choiceRow('public', found, open, { sub: open ? `Ссылка: @${username}` : 'Ссылка @имя, видно в поиске, вступить может любой' })}
@@ -77,7 +77,7 @@ function content(chat: Chat, { invites, requests, is_public, username }: ChatInv
     ${
       main &&
       html`
-        <div class="section">Основная пригласительная ссылка</div>
+        <h2 class="section">Основная пригласительная ссылка</h2>
         <div class="list">
           <button type="button" class="item" data-act="copy"><span class="grow invite-link">${bareLink(main.link)}</span>${icon('copy', 20)}</button>
         </div>
@@ -91,10 +91,10 @@ function content(chat: Chat, { invites, requests, is_public, username }: ChatInv
     ${
       !!requests.length &&
       html`
-        <div class="section">Заявки на вступление <span class="badge">${requests.length}</span></div>
+        <h2 class="section">Заявки на вступление <span class="badge">${requests.length}</span></h2>
         <div class="list">${each(requests, requestRow)}</div>`
     }
-    <div class="section">Дополнительные ссылки</div>
+    <h2 class="section">Дополнительные ссылки</h2>
     <div class="list">
       ${row('create', 'Создать ссылку', { icon: 'plus', sub: 'С названием, сроком, лимитом или вступлением по заявке' })}
       ${each(

@@ -19,7 +19,7 @@ const HOURS: [number, string][] = [
 const USES: [number, string][] = [[0, 'Без лимита'], ...[1, 10, 50, 100].map((count): [number, string] => [count, String(count)])];
 
 const chips = (name: string, label: string, list: [number, string][]): Html => html`
-  <div class="section">${label}</div>
+  <h2 class="section">${label}</h2>
   <div class="chips" role="radiogroup" aria-label="${label}" data-name="${name}">${list.map(
     ([value, text], i) => html`<button type="button" class="chip" role="radio" aria-checked="${!i}" data-value="${value}">${text}</button>`,
   )}</div>`;

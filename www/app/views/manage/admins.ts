@@ -38,7 +38,7 @@ export function adminsPage(managed: Managed, onChange: () => unknown): void {
     head: ({ length }) => html`
       <p class="note manage-about">Администраторы помогают управлять ${kindName(managed.chat).by}: публикуют, удаляют сообщения и ограничивают участников.</p>
       ${mayAppoint(managed.chat) && html`<div class="list">${row('add', 'Добавить администратора', { icon: 'addUser', tint: 'orange' })}</div>`}
-      <div class="section"><span>Администраторы</span><span>${length}</span></div>`,
+      <h2 class="section"><span>Администраторы</span><span>${length}</span></h2>`,
     row: (member) =>
       userItem(member, {
         size: 42,

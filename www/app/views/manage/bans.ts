@@ -36,7 +36,7 @@ export function bansPage(managed: Managed, onChange: () => unknown): void {
     head: ({ length }) => html`
       <p class="note manage-about">Заблокированные пользователи удалены и не могут вернуться по ссылке или приглашению.</p>
       <div class="list">${row('ban', 'Заблокировать участника', { icon: 'userX', tint: 'red' })}</div>
-      <div class="section"><span>Заблокированы</span><span>${length}</span></div>`,
+      <h2 class="section"><span>Заблокированы</span><span>${length}</span></h2>`,
     row: (one) =>
       userItem(
         { ...one.user, id: one.user_id, name: one.user?.name || 'Пользователь' },

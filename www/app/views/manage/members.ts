@@ -38,7 +38,7 @@ export function membersPage(managed: Managed, onChange: () => unknown): void {
     search: 'Поиск',
     head: ({ length }, query) => html`
       ${!channel && html`<div class="list">${row('add', 'Добавить участников', { icon: 'addUser', tint: 'orange' })}</div>`}
-      <div class="section">${query ? 'Результаты поиска' : html`<span>${title}</span><span>${fmt(managed.chat.members_count ?? length)}</span>`}</div>`,
+      <h2 class="section">${query ? 'Результаты поиска' : html`<span>${title}</span><span>${fmt(managed.chat.members_count ?? length)}</span>`}</h2>`,
     row: (member) =>
       userItem(member, {
         size: 42,

@@ -26,7 +26,7 @@ const thing = (id: number, key: string): string => `${key} of everybody in ${id}
 const isGiven = ({ id, perms }: Chat, key: string, given: 0 | 1): boolean => !!wished(thing(id, key), perms?.[key] ?? given);
 
 const content = (chat: Chat): Html => html`
-  <div class="section">Что могут участники</div>
+  <h2 class="section">Что могут участники</h2>
   <div class="list">${PERMS.map(([id, label, icon, given]) => switchRow('flip', label, isGiven(chat, id, given), { id, icon }))}</div>
   <p class="note">Администраторы могут всё. Отдельных участников можно ограничить в списке участников.</p>`;
 

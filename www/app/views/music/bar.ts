@@ -11,7 +11,7 @@ import './player.css';
 
 const barHtml = html`
   <div class="audio-bar" role="region" aria-label="Плеер">
-    <button class="grow" data-act="open" aria-label="Открыть плеер"><span class="audio-cover"></span><span class="grow"><span class="name"></span><small class="name"></small></span></button>
+    <button class="grow" data-act="open"><span class="unseen">Открыть плеер: </span><span class="audio-cover"></span><span class="grow"><span class="name"></span><small class="name"></small></span></button>
     <button class="icon-btn skip-back" data-act="prev" aria-label="Предыдущий">${icon('skipPrev', 22)}</button>
     <span class="audio-ring"><svg class="ring" viewBox="0 0 40 40"><circle cx="20" cy="20" r="18"/><circle cx="20" cy="20" r="18" pathLength="100"/></svg><button class="icon-btn" data-act="toggle"></button></span>
     <button class="icon-btn" data-act="next" aria-label="Следующий">${icon('skipNext', 22)}</button>

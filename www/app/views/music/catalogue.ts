@@ -23,7 +23,7 @@ export function drawCatalogue(view: MusicView, pane: HTMLElement, signal: AbortS
   const list: RemoteList<MusicTrack> = remoteList(pane, {
     load: () => api.get(`/api/music/all?q=${encodeURIComponent(view.query)}`, { as: answers.tracks, signal }),
     head: (items) =>
-      items.length ? html`<div class="section">${view.query ? `Найдено по ${quoted(view.query)}` : 'Популярное в Vantiro'}</div>` : null,
+      items.length ? html`<h2 class="section">${view.query ? `Найдено по ${quoted(view.query)}` : 'Популярное в Vantiro'}</h2>` : null,
     ...trackRows(pane, () => list.items, { end: addButton, acts: { add }, signal }),
     empty: emptyState('search', 'Ничего не найдено', 'Попробуйте другой запрос'),
   });

@@ -66,7 +66,7 @@ const playMark = html`<i class="music-play">${icon('play', 18)}</i>`;
 
 const reel = (title: string, act: string, tracks: readonly MusicTrack[]): Html | false =>
   tracks.length > 0 &&
-  html`<div class="section">${title}</div>
+  html`<h2 class="section">${title}</h2>
     <div class="music-reel">${each(tracks, (track, i) => html`<button type="button" data-act="${act}" data-i="${i}">${cover(track, { letter: true, over: playMark })}<span class="name">${track.title}</span><small class="name">${track.artist || '—'}</small></button>`)}</div>`;
 
 const artistTile = ({ name, cover, tracks }: MusicArtist): Html => html`
@@ -85,9 +85,9 @@ const homeHtml = ({ recent, chart, fresh, liked, artists, total }: MusicHome): H
     ${quick('upload', 'upload', 'green', 'Загрузить', 'Свои треки')}
   </div>
   ${reel('Недавно слушали', 'recent', recent)}
-  ${chart.length > 0 && html`<div class="section">Чарт Vantiro<small>за неделю</small></div><div class="list music-chart"></div>`}
+  ${chart.length > 0 && html`<h2 class="section">Чарт Vantiro<small>за неделю</small></h2><div class="list music-chart"></div>`}
   ${reel('Новинки', 'fresh', fresh)}
-  ${artists.length > 0 && html`<div class="section">Исполнители</div><div class="music-reel round">${each(artists, artistTile)}</div>`}
+  ${artists.length > 0 && html`<h2 class="section">Исполнители</h2><div class="music-reel round">${each(artists, artistTile)}</div>`}
   ${
     total
       ? html`<p class="music-total">В каталоге ${tracksCount(total)}</p>`

@@ -17,7 +17,7 @@ export function drawPlaylists({ owner }: MusicView, pane: HTMLElement, signal: A
   const part = remote(pane, {
     load: () => api.get(`/api/playlists${owner ? `?user_id=${owner}` : ''}`, { as: answers.playlists, signal }),
     draw: (lists) => html`
-      <div class="section">Плейлисты</div>
+      <h2 class="section">Плейлисты</h2>
       <div class="music-grid">
         ${!owner && html`<button type="button" data-act="make"><span class="ca music-new">${icon('plus', 34)}</span><span class="name">Новый плейлист</span><small>Соберите свою подборку</small></button>`}
         ${lists.map(

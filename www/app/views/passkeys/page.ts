@@ -34,7 +34,7 @@ function keyRow({ id, name, created_at, last_used, backed_up }: PasskeyInfo): Ht
 
 const body = ({ list, rp_id }: Passkeys): Html => html`
   ${hero('key', 'cyan', WHAT)}
-  ${!!list.length && html`<div class="section">Ваши ключи</div><div class="list">${each(list, keyRow)}</div>`}
+  ${!!list.length && html`<h2 class="section">Ваши ключи</h2><div class="list">${each(list, keyRow)}</div>`}
   ${
     passkeySupported()
       ? html`<div class="list pk-new">${row('add', 'Создать ключ доступа', { icon: 'plus', tint: 'green', sub: 'На этом устройстве или в менеджере паролей' })}</div>`

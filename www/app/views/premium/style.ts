@@ -71,22 +71,22 @@ function content(me: Me): Html {
   const again = 'нажмите, чтобы заменить';
   return html`
     ${!me.premium && LOCKED}${preview(me)}
-    <div class="section">Видео</div>
+    <h2 class="section">Видео</h2>
     <div class="list">
       ${videoRow('avatar_video', 'user', 'violet', 'Видео-аватар', avatar_video ? `Установлен · ${again}` : 'До 15 секунд, без звука, по кругу', !!avatar_video)}
       ${videoRow('cover_video', 'video', 'cyan', 'Видео-обложка', cover_video ? `Установлена · ${again}` : 'Живой фон шапки профиля', !!cover_video)}
     </div>
-    <div class="section">Цвет профиля</div>
+    <h2 class="section">Цвет профиля</h2>
     <div class="look-colours" role="radiogroup" aria-label="Цвет профиля">
       ${choice('', 'Без цвета', profile_theme, icon('close', 22))}
       ${Object.keys(PROFILE_THEMES).map((key) => choice(key, COLOURS[key], profile_theme, false, `background:${themeGrad(key)} border-box`))}
     </div>
-    <div class="section">Стиль ника</div>
+    <h2 class="section">Стиль ника</h2>
     <div class="look-names" role="radiogroup" aria-label="Стиль ника">
       ${choice('', 'Обычный', me.name_style, html`<span class="name">${me.name}</span>`)}
       ${NAME_STYLES.map((key) => choice(key, COLOURS[key], me.name_style, nameHtml({ name: me.name, name_style: key }, 'name')))}
     </div>
-    <div class="section">Эмодзи-статус</div>
+    <h2 class="section">Эмодзи-статус</h2>
     <div class="card look-moods" role="radiogroup" aria-label="Эмодзи-статус">
       ${choice('', 'Без статуса', emoji_status, html`<span class="look-star">⭐</span>`)}
       ${STATUS_EMOJI.map((emoji) => choice(emoji, emoji, emoji_status, animEmoji(emoji, 36)))}

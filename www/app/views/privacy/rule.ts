@@ -63,7 +63,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
   };
 
   const content = (): Html => html`
-    <div class="section" id="privacy-question">${question}</div>
+    <h2 class="section" id="privacy-question">${question}</h2>
     <div class="list" role="radiogroup" aria-labelledby="privacy-question">
       ${AUDIENCES.map((audience) =>
         choiceRow(audience, AUDIENCE_NAMES[audience], audience === audienceOf(privacyNow(), rule), {
@@ -72,7 +72,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
       )}
     </div>
     ${hint && html`<p class="note">${hint}</p>`}
-    <div class="section">Исключения</div>
+    <h2 class="section">Исключения</h2>
     ${sideList('allow')}${sideList('deny')}
     <p class="note">Исключения сильнее основного правила: «Никогда» запрещает даже друзьям, «Всегда» разрешает, даже если выбрано «Никто».</p>`;
 

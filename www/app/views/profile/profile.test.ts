@@ -163,7 +163,7 @@ test('a page that did not load can be asked for again, and follows who is there 
   service.always = () => undefined;
   openUser(5);
   (await service.next('GET /api/users/5')).answer({ error: 'Пользователь не найден' }, 404);
-  await vi.waitFor(() => expect($('.empty h3')!.textContent).toBe('Пользователь не найден'));
+  await vi.waitFor(() => expect($('.empty h2')!.textContent).toBe('Пользователь не найден'));
   service.always = always;
   $('[data-act="again"]')!.click();
   await vi.waitFor(() => expect($('.p-who')!.textContent).toContain('был(а) недавно'));

@@ -30,7 +30,7 @@ function picture(profile: Profile): Html {
   const drawn = avatarWithVideo(user, SIZE, user.avatar_video, { online: !!user.online && !user.is_bot, theme: user.profile_theme });
   const label = pictureLabel(profile);
   return label
-    ? html`<button type="button" class="p-face" data-act="avatar" aria-label="${label}">${drawn}</button>`
+    ? html`<button type="button" class="p-face" data-act="avatar"><span class="unseen">${label}</span>${drawn}</button>`
     : html`<span class="p-face">${drawn}</span>`;
 }
 

@@ -62,8 +62,8 @@ export function encryptionPage(): void {
           ? hero('lockFill', 'green', 'TLS (HTTPS) между вашим устройством и сервером', 'Соединение зашифровано')
           : hero('lock', 'red', 'Попросите администратора сервера подключить домен и HTTPS', 'Соединение без шифрования')
       }
-      <div class="section">Переписка</div><div class="list">${each(TALK, fact)}</div>
-      <div class="section">Аккаунт и сервер</div><div class="list">${each(ACCOUNT, fact)}</div>
+      <h2 class="section">Переписка</h2><div class="list">${each(TALK, fact)}</div>
+      <h2 class="section">Аккаунт и сервер</h2><div class="list">${each(ACCOUNT, fact)}</div>
       <div class="list sec-start">${row('start', 'Начать секретный чат', { icon: 'lock', tint: 'green', sub: 'Сквозное шифрование, только на этом устройстве' })}</div>
       <p class="note">Сквозное шифрование всех чатов сразу сделало бы невозможными синхронизацию истории на новых устройствах, поиск по сообщениям, ботов и большие группы — поэтому оно включается для отдельных разговоров.</p>
     </div>`);

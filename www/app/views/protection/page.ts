@@ -20,7 +20,7 @@ import './protection.css';
 function appRows(): Html {
   const lock = lockCfg();
   return html`
-    <div class="section">Вход в приложение</div>
+    <h2 class="section">Вход в приложение</h2>
     <div class="list">
       ${switchRow('lock', 'Код-пароль', !!lock, { icon: 'lock', tint: 'blue', sub: lock ? 'Включён' : 'Запрашивать код при открытии приложения' })}
       ${
@@ -37,7 +37,7 @@ function appRows(): Html {
 function accountRows({ twofa, codesLeft }: Protection): Html {
   const on = `Включён${codesLeft === undefined ? '' : ` · резервных кодов: ${codesLeft}`}`;
   return html`
-    <div class="section">Аккаунт</div>
+    <h2 class="section">Аккаунт</h2>
     <div class="list">
       ${row('twofa', 'Двухэтапный вход', {
         icon: 'shield',
@@ -59,7 +59,7 @@ function secretRows({ secretChats }: Protection): Html {
         ? 'Да — новые секретные чаты шифруются для этого телефона'
         : 'Нет — нажмите, чтобы перенести секретные чаты сюда';
   return html`
-    <div class="section">Секретные чаты</div>
+    <h2 class="section">Секретные чаты</h2>
     <div class="list">${
       e2eSupported()
         ? row('secret', 'Это устройство для секретных чатов', {

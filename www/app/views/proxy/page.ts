@@ -48,13 +48,13 @@ export function proxyPage(): void {
 
   const render = () => html`
     ${hero('globe', 'blue', 'Если мессенджер не открывается из‑за блокировок — включите прокси или выберите другой регион.')}
-    <div class="section">Регион сервера</div>
+    <h2 class="section">Регион сервера</h2>
     <div class="list">
       ${regionRows()}
       ${row('ping', 'Проверить пинг', { icon: 'refresh', tint: 'grey', sub: measuring ? 'Проверяем…' : 'Замерить скорость до всех серверов' })}
     </div>
     <p class="note">Приложение само подключается к самому быстрому серверу — в России или в Европе. Данные одни и те же: все чаты и контакты на месте.</p>
-    <div class="section">Прокси</div>
+    <h2 class="section">Прокси</h2>
     ${canProxy() ? proxyRows(tested) : html`<p class="note">${ELSEWHERE}</p>`}`;
 
   const { draw, signal } = subPage('Прокси и зеркала', render, {

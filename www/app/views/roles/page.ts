@@ -88,7 +88,7 @@ export function rolesPage(chat: Chat, onChange = () => {}): void {
 const view = (chat: Chat, catalogue: RoleCatalogue, roles: RoleRecord[]): Html => html`
   <p class="note role-about">Роли — это значки и дополнительные права для участников. Каждая роль действует только ${kindName(chat).here} и больше нигде.</p>
   ${catalogue.can_manage && html`<div class="list">${row('create', 'Создать роль', { icon: 'plus', tint: 'orange' })}</div>`}
-  <div class="section"><span>Роли</span><span>${roles.length}</span></div>
+  <h2 class="section"><span>Роли</span><span>${roles.length}</span></h2>
   <div class="list">
     ${roles.map((role, i) => roleRow(catalogue, role, roles[i - 1], roles[i + 1]))}
     ${!roles.length && html`<div class="item"><span class="grow">Ролей пока нет</span></div>`}

@@ -57,9 +57,9 @@ function content(): Html {
   const folders = state.me?.folders?.length;
   return html`
     ${sample()}
-    <div class="section">Тема</div>
+    <h2 class="section">Тема</h2>
     <div class="set-modes" data-keep>${segmented('Тема', MODES, marked(settings.theme))}</div>
-    <div class="section">Цвет акцента</div>
+    <h2 class="section">Цвет акцента</h2>
     <div class="list set-swatches" role="radiogroup" aria-label="Цвет акцента" data-keep>${Object.entries(ACCENTS).map(swatch)}</div>
     <div class="set-after"></div>
     ${listOf(
@@ -72,7 +72,7 @@ function content(): Html {
       lead('themebuilder', 'Конструктор темы', { icon: 'brush', tint: 'violet', sub: 'Акцент, градиентные обои, форма сообщений' }),
       hasNative('setAppIcon') && lead('appicon', 'Иконка приложения', { icon: 'apps', tint: 'orange', sub: 'Premium' }),
     )}
-    <div class="section">Текст и анимации</div>
+    <h2 class="section">Текст и анимации</h2>
     <div class="list">
       ${sliderRow('fontSize', 'Размер текста', settings.fontSize, { min: 13, max: 21 })}
       ${toggle('animations', 'Анимации', { icon: 'sparkles', tint: 'orange', sub: 'Плавные переходы и эффекты' })}
@@ -83,7 +83,7 @@ function content(): Html {
       })}
       ${toggle('enterSend', 'Отправка по Enter', { icon: 'keyboard', tint: 'grey' })}
     </div>
-    <div class="section">Чаты</div>
+    <h2 class="section">Чаты</h2>
     ${listOf(
       lead('import', 'Импорт из Telegram и WhatsApp', { icon: 'import', tint: 'blue', sub: 'Перенести историю переписки' }),
       lead('folders', 'Папки с чатами', { icon: 'folder', tint: 'cyan', sub: folders ? `${folders} шт.` : 'Нет папок' }),

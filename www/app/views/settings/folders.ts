@@ -23,7 +23,7 @@ const none = html`<div class="item"><span class="grow">Папок пока не�
 
 const content = (folders: readonly Folder[]): Html => html`
   <div class="set-head"><b>📁</b><p>Сортируйте чаты по папкам — они появятся вкладками над списком чатов.</p></div>
-  <div class="section">Мои папки</div>
+  <h2 class="section">Мои папки</h2>
   <div class="list">${folders.length ? each(folders, folderRow) : none}</div>
   <button type="button" class="btn wide set-after" data-act="add">${icon('plus', 20)}Создать папку</button>`;
 

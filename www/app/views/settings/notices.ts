@@ -15,7 +15,7 @@ const soundRow = (kind: SoundKind, label: string, icon: IconName, tint: Tint): H
 
 /** What an application for phones can ask of its system. */
 const background = (): Html => html`
-  <div class="section">Фоновая работа</div>
+  <h2 class="section">Фоновая работа</h2>
   <div class="list">
     ${switchRow('alive', 'Работа в фоне', settings.keepAlive, { icon: 'bell', tint: 'green', sub: 'Получать сообщения и звонки, когда приложение свёрнуто' })}
     ${
@@ -29,7 +29,7 @@ const background = (): Html => html`
   </div>`;
 
 const computer = html`
-  <div class="section">Компьютер</div>
+  <h2 class="section">Компьютер</h2>
   <div class="list">${row('downloads', 'Папка загрузок', {
     icon: 'folder',
     tint: 'blue',
@@ -42,7 +42,7 @@ const content = (): Html => html`
     ${toggle('vibrate', 'Вибрация', { icon: 'vibrate', tint: 'violet' })}
     ${toggle('preview', 'Показывать текст', { icon: 'eye', tint: 'blue', sub: 'Текст сообщения в уведомлении' })}
   </div>
-  <div class="section">Звуки</div>
+  <h2 class="section">Звуки</h2>
   ${listOf(
     soundRow('msg', 'Звук сообщения', 'bell', 'orange'),
     soundRow('ring', 'Мелодия звонка', 'phone', 'green'),

@@ -31,7 +31,7 @@ const DO: Rule[] = [
 
 const rules = (title: string, list: readonly Rule[]): Html =>
   html`
-    <div class="section">${title}</div>
+    <h2 class="section">${title}</h2>
     <div class="list set-rules">${list.map(([rule, label, icon, tint]) => row('rule', label, { icon, tint, id: rule, value: privacyLabel(rule) }))}</div>`;
 
 const content = (): Html => html`

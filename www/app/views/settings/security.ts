@@ -26,7 +26,7 @@ function content(): Html {
       lead('qrscan', 'Вход по QR-коду', { icon: 'qr', tint: 'pink', sub: 'Войти на компьютере, отсканировав QR' }),
       lead('encinfo', 'Шифрование', { icon: 'shield', tint: 'green', sub: 'Как защищены ваши данные' }),
     )}
-    <div class="section">Чаты</div>${chats}
+    <h2 class="section">Чаты</h2>${chats}
     <div class="set-after"></div>
     ${listOf(lead('delete', 'Удалить аккаунт', { icon: 'trash', tint: 'red', danger: true }))}`;
 }

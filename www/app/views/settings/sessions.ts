@@ -34,13 +34,13 @@ function content(sessions: readonly DeviceSession[]): Html {
   const current = sessions.find((session) => session.current);
   const others = sessions.filter((session) => !session.current);
   return html`
-    <div class="section">Это устройство</div>
+    <h2 class="section">Это устройство</h2>
     <div class="list">${current && deviceRow(current)}</div>
     ${
       others.length
         ? html`
           <button type="button" class="btn danger wide set-after" data-act="others">${icon('logout', 20)}Завершить все другие сеансы</button>
-          <div class="section">Активные сеансы<span>${others.length}</span></div>
+          <h2 class="section">Активные сеансы<span>${others.length}</span></h2>
           <div class="list">${each(others, deviceRow)}</div>
           <p class="note">Нажмите на сеанс, чтобы завершить его.</p>`
         : html`<p class="note">Других активных сеансов нет.</p>`

@@ -31,7 +31,7 @@ export function stickerPage(): void {
     title: 'Стикеры',
     body: html`
       <div class="page-body">
-        <div class="section set-first">Мои наборы</div>
+        <h2 class="section set-first">Мои наборы</h2>
         <div class="list"></div>
         <button type="button" class="btn wide set-after" data-act="add">${icon('plus', 20)}Новый набор</button>
         <p class="note">Добавляйте свои картинки (PNG/WebP с прозрачным фоном выглядят лучше всего) в набор через панель стикеров в чате или долгим нажатием на фото → «Добавить в стикеры».</p>

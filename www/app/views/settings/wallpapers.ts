@@ -44,11 +44,11 @@ export function openWallpapers(): void {
     title: 'Обои чатов',
     body: html`
       <div class="page-body" role="radiogroup" aria-label="Обои чатов">
-        <div class="section set-first">Выберите обои</div>
+        <h2 class="section set-first">Выберите обои</h2>
         <div class="set-tiles">${Object.keys(WALLPAPERS).map((key) => tile(key))}</div>
         <button type="button" class="btn wide set-gallery">${icon('image', 20)}Выбрать из галереи</button>
-        ${!!own.length && html`<div class="section">Из магазина</div><div class="set-tiles">${own.map(([key, name]) => tile(key, name))}</div>`}
-        <div class="section">Живые обои<span>⭐ Premium</span></div>
+        ${!!own.length && html`<h2 class="section">Из магазина</h2><div class="set-tiles">${own.map(([key, name]) => tile(key, name))}</div>`}
+        <h2 class="section">Живые обои<span>⭐ Premium</span></h2>
         <div class="set-tiles">${Object.keys(ANIM_WALLPAPERS).map((key) => tile(key))}</div>
       </div>`,
   });

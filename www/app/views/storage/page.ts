@@ -76,7 +76,7 @@ const content = (usage: Usage): Html => html`
   <button type="button" class="btn danger wide storage-all" data-act="all">${icon('trash', 20)}Очистить весь кэш · ${fsize(usage.total - usage.other)}</button>
   ${
     !!usage.chats.length &&
-    html`<div class="section">Чаты</div>
+    html`<h2 class="section">Чаты</h2>
       <div class="list">${usage.chats.slice(0, SHOWN_CHATS).map(chatRow)}</div>
       <p class="note">Нажмите на чат, чтобы очистить его кэш.</p>`
   }`;

@@ -79,19 +79,19 @@ export function themeBuilder(): void {
     body: html`
       <div class="page-body">
         <div class="set-live th-builder" aria-hidden="true"></div>
-        <div class="section">Цвет акцента</div>
+        <h2 class="section">Цвет акцента</h2>
         <div class="list set-swatches" role="radiogroup" aria-label="Цвет акцента">
           ${Object.entries(ACCENTS).map(swatch)}
           <label class="th-any" title="Другой цвет">${icon('plus', 20)}<input type="color" name="accent" value="${accent}" aria-label="Другой цвет"></label>
         </div>
         ${theme && html`<p class="note">Сейчас включена тема ${quoted(theme.name)}: её акцент и форма сообщений важнее выбранных здесь.</p>`}
-        <div class="section">Градиентные обои</div>
+        <h2 class="section">Градиентные обои</h2>
         <div class="list">
           ${colourField('from', 'Цвет 1', gradient.from)}${colourField('to', 'Цвет 2', gradient.to)}
           ${sliderRow('angle', 'Угол', gradient.angle, { min: 0, max: 360, step: 5, unit: '°' })}
         </div>
         <button type="button" class="btn wide th-after" data-act="hang">${icon('wallpaper', 20)}Поставить как обои</button>
-        <div class="section">Форма сообщений</div>
+        <h2 class="section">Форма сообщений</h2>
         <div class="list">${sliderRow('radius', 'Скругление', radius, { min: 6, max: 26 })}</div>
         <button type="button" class="btn wide th-after" data-act="reset">${icon('refresh', 20)}Сбросить к стандартной теме</button>
       </div>`,

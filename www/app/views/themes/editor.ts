@@ -55,9 +55,9 @@ export function editTheme(theme: Draft, onDone?: () => void): void {
         <div class="set-live th-live"></div>
         ${field('name', 'Название темы', { value: theme.name, max: LENGTHS.theme })}
         <div class="set-modes th-side">${segmented('Основа', SIDES, data.base)}</div>
-        <div class="section">Цвета</div>
+        <h2 class="section">Цвета</h2>
         <div class="list th-colours"></div>
-        <div class="section">Скругление сообщений</div>
+        <h2 class="section">Скругление сообщений</h2>
         <div class="list">${sliderRow('radius', 'Скругление', data.radius ?? 18, { min: 4, max: 28 })}</div>
         <div class="list th-after">${switchRow('list', 'Опубликовать в каталоге', listed, {
           icon: 'globe',

@@ -55,10 +55,10 @@ export function openThemes(): void {
         <button type="button" class="btn primary wide th-create" data-act="create">
           ${icon('palette', 28)}<span>Создать тему<small>Свои цвета всего приложения</small></span>
         </button>
-        <div class="section">Готовые</div>
+        <h2 class="section">Готовые</h2>
         <div class="set-tiles">${Object.entries(PRESETS).map(([key, preset]) => card('preset', key, preset.name, preset))}</div>
         <div class="th-mine"></div>
-        <div class="section">Каталог тем</div>
+        <h2 class="section">Каталог тем</h2>
         ${segmented('Порядок', ORDERS, 'top')}
         <div class="th-all"></div>
       </div>`,
@@ -88,7 +88,7 @@ export function openThemes(): void {
     const themes = await api.get('/api/themes/mine', { as: answer, signal }).catch(() => null);
     if (!themes || signal.aborted) return;
     hasMine = true;
-    fill($('.th-mine', el)!, themes.length ? html`<div class="section">Мои темы</div>${cards(themes, place)}` : html``);
+    fill($('.th-mine', el)!, themes.length ? html`<h2 class="section">Мои темы</h2>${cards(themes, place)}` : html``);
     markCards();
   }
 

@@ -46,14 +46,14 @@ function request({ status, code, reason }: VerificationState): Html {
   return html`
     <div class="verify-head">${icon('verified', 64)}<h2>Официальный аккаунт</h2><p>Подтвердите личность и получите синюю галочку рядом с именем</p></div>
     ${status === 'rejected' && html`<div class="verify-alert">${icon('info')}<p>Прошлая заявка отклонена${reason && `: ${reason}`}. Исправьте и отправьте снова.</p></div>`}
-    <div class="section">Шаг 1. Ваш код</div>
+    <h2 class="section">Шаг 1. Ваш код</h2>
     <div class="card verify-code">
       <small>Напишите от руки на листе бумаги</small><b>${code}</b>
       <button type="button" class="btn small" data-act="copy">${icon('copy', 18)}Копировать</button>
     </div>
-    <div class="section">Шаг 2. Фото с кодом</div>
+    <h2 class="section">Шаг 2. Фото с кодом</h2>
     <button type="button" class="verify-photo" data-act="photo">${SELFIE}</button>
-    <div class="section">Шаг 3. Данные</div>
+    <h2 class="section">Шаг 3. Данные</h2>
     <div class="verify-fields">
       ${field('last_name', 'Фамилия', { value: last.join(' '), max: LENGTHS.realName, autocomplete: 'family-name' })}
       ${field('first_name', 'Имя', { value: first, max: LENGTHS.realName, autocomplete: 'given-name' })}

@@ -85,7 +85,7 @@ const summary = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: bool
 const frame = html`
   <div class="wallet-top">
     <div class="wallet-card"><span class="sk" style="width:45%;height:20px;margin-block:12px"></span><span class="sk" style="width:60%;height:44px"></span></div>
-    <div class="section"></div>
+    <h2 class="section"></h2>
   </div>
   <div class="chips wallet-filter" role="radiogroup" aria-label="Какие операции" hidden>${FILTERS.map(
     ([value, label]) =>

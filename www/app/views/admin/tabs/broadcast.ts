@@ -36,18 +36,18 @@ function settingsForm(settings: EarningSettings): Html {
       field(name, NUMBERS[name], { value: settings[name] === undefined ? '' : fmt(settings[name]), inputmode: 'decimal' }),
     );
   return html`
-    <div class="section">Заработок в общем чате</div>
+    <h2 class="section">Заработок в общем чате</h2>
     <div class="card adm-form">
       ${switchRow('flip', 'Платить за сообщения', settings.earn_enabled, { id: 'earn_enabled' })}
       ${numbers('earn_rate', 'earn_daily_cap', 'earn_cooldown', 'earn_min_len')}
       <p class="note" data-part="most"></p>
     </div>
-    <div class="section">Вывод средств</div>
+    <h2 class="section">Вывод средств</h2>
     <div class="card adm-form">
       ${numbers('withdraw_min')}
       ${switchRow('flip', 'Только для подтверждённых', settings.withdraw_verified, { id: 'withdraw_verified', sub: 'Выводить могут только верифицированные аккаунты' })}
     </div>
-    <div class="section">Реферальная программа</div>
+    <h2 class="section">Реферальная программа</h2>
     <div class="card adm-form">
       ${numbers('ref_reward', 'ref_min_msgs')}
       <p class="note">Награда начисляется, когда приглашённый подтвердил почту и написал указанное число сообщений.</p>
@@ -152,7 +152,7 @@ export default async function more(box: HTMLElement, tab: Tab): Promise<void> {
     mail.replaceChildren(mailForm(now, async () => drawMail(await load())));
   };
   drawMail(settings);
-  fill(box, html`<div class="section">Рассылка</div>`);
+  fill(box, html`<h2 class="section">Рассылка</h2>`);
   const last = lastBroadcasts(signal);
-  box.append(announcement(signal, last.reload), last.el, rules(settings), h(html`<div class="section">Почта для кодов (SMTP)</div>`), mail);
+  box.append(announcement(signal, last.reload), last.el, rules(settings), h(html`<h2 class="section">Почта для кодов (SMTP)</h2>`), mail);
 }

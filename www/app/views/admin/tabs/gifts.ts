@@ -39,9 +39,9 @@ const card = (gift: AdminGift): Html => {
 const shelves = (gifts: readonly AdminGift[]): Html => {
   const [sold, hidden] = [gifts.filter(({ active }) => active), gifts.filter(({ active }) => !active)];
   return html`
-    <div class="section"><span>В магазине</span><span>${sold.length}</span></div>
+    <h2 class="section"><span>В магазине</span><span>${sold.length}</span></h2>
     <div class="gift-wall">${each(sold, card)}</div>
-    ${!!hidden.length && html`<div class="section">Скрытые</div><div class="gift-wall">${each(hidden, card)}</div>`}`;
+    ${!!hidden.length && html`<h2 class="section">Скрытые</h2><div class="gift-wall">${each(hidden, card)}</div>`}`;
 };
 
 /** What people can give each other: made, priced, hidden and granted. */

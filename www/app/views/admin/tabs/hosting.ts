@@ -108,7 +108,7 @@ export default async function hosting(box: HTMLElement, { signal, onNews }: Tab)
       <div class="adm-figures"></div>
       <div class="adm-two">
         <section>
-          <div class="section"><span>Лимиты</span><small>для каждого бота</small></div>
+          <h2 class="section"><span>Лимиты</span><small>для каждого бота</small></h2>
           <form class="card adm-form">
             ${switchRow('enabled', html`<b>Хостинг включён</b>`, state.enabled, { sub: 'Выключение остановит все скрипты' })}
             ${NAMES.map((name) => field(name, LIMITS[name], { value: limitOf(state.settings, name), inputmode: 'numeric' }))}
@@ -116,14 +116,14 @@ export default async function hosting(box: HTMLElement, { signal, onNews }: Tab)
           </form>
         </section>
         <section>
-          <div class="section">Как это работает</div>
+          <h2 class="section">Как это работает</h2>
           <div class="card adm-how">
             <p>Каждый бот — отдельный процесс-песочница Node.js без доступа к файлам сервера и программам. Сеть — только через сервер (внутренние адреса запрещены). Сайты ботов открываются по адресу <code>/b/логин_бота/</code> в изолированной «песочнице» браузера.</p>
             <p>Проекты лежат в <code>data/botprojects</code> и попадают в резервные копии вместе с папкой data.</p>
           </div>
         </section>
       </div>
-      <div class="section"><span>Проекты</span><span class="adm-count"></span></div>
+      <h2 class="section"><span>Проекты</span><span class="adm-count"></span></h2>
       <div class="chips" role="radiogroup" aria-label="Какие проекты">${Object.entries(FILTERS).map(
         ([value, [label]]) =>
           html`<button type="button" class="chip" role="radio" data-value="${value}" aria-checked="${value === 'all'}">${label}</button>`,

@@ -39,11 +39,11 @@ const content = (stats: AdminStats): Html => html`
     ${figure('crown', fmt(stats.premium), 'Premium')}${figure('verified', fmt(stats.verified), 'с галочкой')}
     ${figure('wallet', `${fmt(stats.balances)} ₽`, 'на балансах')}
   </div>
-  <div class="section">Динамика<small>последние 30 дней</small></div>
+  <h2 class="section">Динамика<small>последние 30 дней</small></h2>
   <div data-keep="charts"><span class="spin"></span></div>
   <div class="adm-two">
     <section>
-      <div class="section">Деньги</div>
+      <h2 class="section">Деньги</h2>
       <div class="list">
         ${sum('coins', 'Заработано сегодня', stats.earned_today)}${sum('trophy', 'Заработано всего', stats.earned_total)}
         ${row('go', 'Ждут вывода', { icon: 'clock', id: 'wd', value: `${fmt(stats.withdraw_pending_sum)} ₽` })}
@@ -51,7 +51,7 @@ const content = (stats: AdminStats): Html => html`
       </div>
     </section>
     <section>
-      <div class="section">Быстрые действия</div>
+      <h2 class="section">Быстрые действия</h2>
       <div class="list">
         ${row('go', 'Рассылка всем', { icon: 'megaphone', id: 'more', sub: 'Пост в официальный канал и уведомление' })}
         ${row('chat', 'Общий чат Vantiro', { icon: 'group', id: stats.community_id ?? '', sub: 'Вы — главный администратор группы' })}

@@ -92,7 +92,7 @@ const FORMS: Form[] = [
 function smallForm({ title, path, fields, note, done }: Form, signal: AbortSignal): HTMLElement {
   const el = h(html`
     <section>
-      <div class="section">${title}</div>
+      <h2 class="section">${title}</h2>
       <div class="card adm-form">
         ${Object.entries(fields).map(([name, [label, normally]]) => field(name, label, { value: fmt(normally), inputmode: 'decimal' }))}
         ${note && html`<p class="note">${note}</p>`}

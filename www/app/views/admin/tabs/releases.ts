@@ -163,10 +163,10 @@ const PHONES: Half = {
     return html`
       ${
         release &&
-        html`<div class="section">Опубликовано сейчас</div>
+        html`<h2 class="section">Опубликовано сейчас</h2>
           ${published(release, 'appUpdate', html`${release.version_name} <small>(${release.version_code})</small>`)}`
       }
-      <div class="section">Выпустить обновление</div>
+      <h2 class="section">Выпустить обновление</h2>
       <div class="card adm-form" data-keep="form">
         ${field('version', 'Версия (например 1.8.1)', { value: release ? bump(release.version_name) : '1.8.0', max: LENGTHS.version, plain: true })}
         ${field('code', 'versionCode', { value: code, inputmode: 'numeric', max: 12 })}
@@ -224,7 +224,7 @@ const COMPUTERS: Half = {
   write: '/api/admin/desktop-release',
   news: 'ws:desktop_update',
   content: (release) => html`
-    <div class="section">${icon('desktop', 20)}Компьютер (Windows)</div>
+    <h2 class="section">${icon('desktop', 20)}Компьютер (Windows)</h2>
     ${
       release
         ? published(

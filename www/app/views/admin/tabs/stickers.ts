@@ -53,7 +53,7 @@ const content = (count: number): Html => html`
   <button type="button" class="btn primary wide" data-act="import">${icon('upload', 20)}Загрузить наборы (ZIP)</button>
   <p class="note">В архиве — папки наборов со стикерами .tgs, .webm, .webp или .png. Каждая папка станет отдельным набором в магазине. Наборы хранятся на сервере отдельно (data/stickerpacks) и не пропадают при обновлении. Чтобы удалить набор — нажмите на него.</p>
   <span class="progress adm-progress" data-keep="progress" hidden></span>
-  <div class="section">Наборы<small>${count}</small></div>
+  <h2 class="section">Наборы<small>${count}</small></h2>
   <div class="list" data-keep="packs"></div>`;
 
 interface Terms {

@@ -65,25 +65,25 @@ const none = (words: string): Html => html`<div class="item"><span class="grow">
 
 /** What is being filled in stays when a copy is made or a ban lifted meanwhile. */
 const content = ({ security, backups, bans, fees, live }: Everything): Html => html`
-  <div class="section">Защита от накрутки</div>
+  <h2 class="section">Защита от накрутки</h2>
   <div class="card adm-form" data-keep="security">
     ${switchRow('captcha', 'Капча при регистрации', !!security.captcha_enabled)}
     ${Object.entries(LIMITS).map(([name, label]) => field(name, label, { value: security[name as keyof typeof LIMITS], inputmode: 'numeric', max: 8 }))}
     <p class="note">За флуд в группах: 1-е нарушение — мут на 1 час, 2-е — на сутки, дальше — автоматическая блокировка.</p>
     <button type="button" class="btn primary" data-act="safety">Сохранить</button>
   </div>
-  <div class="section">Комиссии платформы</div>
+  <h2 class="section">Комиссии платформы</h2>
   <div class="card adm-form" data-keep="fees">
     ${field('content_fee', 'Комиссия с платного контента, %', { value: fmt(fees.content_fee), inputmode: 'decimal', max: 8 })}
     <button type="button" class="btn primary" data-act="fee">Сохранить</button>
   </div>
-  <div class="section">Медиасервер (звонки до 100 человек)</div>
+  <h2 class="section">Медиасервер (звонки до 100 человек)</h2>
   ${mediaServer(live)}
-  <div class="section">Резервные копии базы<button type="button" class="btn small" data-act="backup">${icon('plus', 18)}Сделать сейчас</button></div>
+  <h2 class="section">Резервные копии базы<button type="button" class="btn small" data-act="backup">${icon('plus', 18)}Сделать сейчас</button></h2>
   <div class="list">${backups.list.length ? each(backups.list, backupRow) : none('Копий пока нет')}</div>
   <p class="note">Копия создаётся автоматически раз в сутки, хранятся последние ${backups.keep}. Файлы лежат на сервере в /opt/quorvex/data/backups.</p>
   <p class="note">Копии зашифрованы. Чтобы восстановить сервис, отдельно сохраните из папки data файл secrets.key, без него копию не открыть, и папки uploads и botprojects: в них файлы людей и проекты ботов.</p>
-  <div class="section">Заблокированные IP</div>
+  <h2 class="section">Заблокированные IP</h2>
   ${!bans.length && html`<div class="list">${none('Нет блокировок')}</div>`}
   <div class="list" data-keep="bans"></div>`;
 

@@ -40,7 +40,7 @@ const content = ({ roles, staff }: StaffTeam): Html => html`
     ${selectField('role', 'Роль', Object.entries(roles) as [string, string][], Object.keys(roles)[0])}
     <button type="button" class="btn primary" data-act="give">${icon('addUser', 20)}Назначить</button>
   </div>
-  <div class="section">Команда<small>${staff.length}</small></div>
+  <h2 class="section">Команда<small>${staff.length}</small></h2>
   <div class="list">${each(staff, memberRow)}</div>`;
 
 /** Who looks after the service, and as what. */

@@ -203,7 +203,7 @@ class VoiceSheet {
           ${switchRow('agc', 'Автогромкость микрофона', now.agc)}
           ${switchRow('sounds', 'Звуки', now.sounds, { sub: 'Вход и выход из канала, микрофон вкл/выкл' })}
         </div>
-        <div class="section">Горячие клавиши</div>
+        <h2 class="section">Горячие клавиши</h2>
         <div class="list">
           ${this.key('hk_mute', 'Микрофон вкл/выкл', now)}
           ${this.key('hk_deaf', 'Не слышать никого', now)}

@@ -32,6 +32,7 @@ const iconButton = (act: string, sign: IconName, label: string): Html =>
 export function renderHead(view: ChatView): void {
   const { chat, topic } = view;
   view.el.ariaLabel = topic?.title ?? chat.title;
+  view.el.toggleAttribute('data-covert', !!chat.locked || !!chat.hidden || view.isSecret);
   const info = topic ? topicInfo(view) : chatInfo(chat);
   const opens = !chat.saved;
   draw(

@@ -60,7 +60,7 @@ function bubble(view: ChatView, message: Message, own: boolean): Html {
 
 function face({ sender }: Message): Html {
   const picture = avatar(sender ?? {}, 36);
-  return sender ? html`<button class="m-face" data-act="sender" aria-label="${sender.name}">${picture}</button>` : picture;
+  return sender ? html`<button class="m-face" data-act="sender"><span class="unseen">${sender.name}</span>${picture}</button>` : picture;
 }
 
 const keyMark = ({ id, temp }: Message): Html => (id === null ? html`data-temp="${temp}"` : html`data-id="${id}"`);

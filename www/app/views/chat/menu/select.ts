@@ -7,6 +7,7 @@ import { icon } from '#kit/icons';
 import { openOverlay } from '#kit/overlays';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { focusRow } from '../list/focus';
 import type { ChatView } from '../view';
 import { deleteDialog } from './delete';
 import { forward, isForwardable } from './forward';
@@ -36,7 +37,9 @@ export function startSelect(view: ChatView, id: number): void {
       delete: (button) => void busy(button, async () => (await deleteDialog(view, picked(view))) && stopSelect(view)),
     });
     view.el.append(bar);
-    (document.activeElement as HTMLElement | null)?.blur();
+    // It lies over the composer, whose keyboard folds up.
+    view.$('.composer')!.inert = true;
+    focusRow(view.row(id));
     const takeOff = openOverlay(() => stopSelect(view));
     leaving.set(view, takeOff);
     view.signal.addEventListener('abort', takeOff, { once: true });
@@ -78,6 +81,9 @@ export function stopSelect(view: ChatView): void {
   view.selection.end();
   leaving.get(view)?.();
   view.el.classList.remove('selecting');
+  view.$('.composer')!.inert = false;
+  const bar = view.$('.select-bar');
+  if (bar?.contains(document.activeElement)) focusRow($$('.picked', view.list).at(-1) ?? view.place.row);
+  bar?.remove();
   for (const row of $$('.picked', view.list)) row.classList.remove('picked');
-  $('.select-bar', view.el)?.remove();
 }

@@ -50,7 +50,7 @@ export const invoice: Body<'invoice'> = ({ view, message, own, sender, head }) =
     content: html`${sender}${head}
       <div class="money">
         ${photo && html`<img class="photo" src="${mediaUrl(photo)}" alt="" loading="lazy" decoding="async">`}
-        <h4>${title}</h4>${description && html`<p>${description}</p>`}
+        <h4 aria-level="2">${title}</h4>${description && html`<p>${description}</p>`}
         <div class="line"><b class="money-sum">${coins(amount)}</b>${state && stateHtml(...state)}</div>
         ${canBePaid(message, own, media) && html`<button type="button" class="btn primary" data-act="payInvoice">Оплатить ${coins(amount)}</button>`}
       </div>${metaHtml(view, message, own)}`,

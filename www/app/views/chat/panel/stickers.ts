@@ -55,19 +55,19 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
       const signs = builtin.list.map(
         (emoji) => html`<button data-act="emoji-sticker" data-emoji="${emoji}">${animEmoji(emoji, 60)}</button>`,
       );
-      return html`<h4>${builtin.title}</h4><div class="emoji-grid wide">${signs}</div>`;
+      return html`<h4 aria-level="2">${builtin.title}</h4><div class="emoji-grid wide">${signs}</div>`;
     }
     if (pack)
-      return html`<h4>${pack.title}<button class="icon-btn" data-act="remove" data-id="${pack.id}" aria-label="Убрать набор">${icon('trash', 20)}</button></h4>${grid(pack.stickers, pack.id)}`;
+      return html`<h4 aria-level="2">${pack.title}<button class="icon-btn" data-act="remove" data-id="${pack.id}" aria-label="Убрать набор">${icon('trash', 20)}</button></h4>${grid(pack.stickers, pack.id)}`;
     if (key === 'my') return ownPacks();
     const recent = recentStickers();
-    return recent.length ? html`<h4>Недавние</h4>${grid(recent)}` : nothing();
+    return recent.length ? html`<h4 aria-level="2">Недавние</h4>${grid(recent)}` : nothing();
   };
   const ownPacks = (): Html => html`
     ${each(
       packs.filter(isOwn),
       ({ id, title, stickers }) => html`
-        <h4>${title}<button class="icon-btn" data-act="fill" data-id="${id}" aria-label="Добавить картинки">${icon('plus', 20)}</button></h4>
+        <h4 aria-level="2">${title}<button class="icon-btn" data-act="fill" data-id="${id}" aria-label="Добавить картинки">${icon('plus', 20)}</button></h4>
         ${stickers.length ? grid(stickers, id) : html`<p class="note">Пусто — нажмите «+», чтобы добавить картинку</p>`}`,
     )}
     <button class="btn small" data-act="create">${icon('plus', 20)}Создать свой набор стикеров</button>`;

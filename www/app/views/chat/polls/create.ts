@@ -85,7 +85,7 @@ export function pollDialog(view: ChatView): void {
       title: 'Новый опрос',
       send: 'Создать опрос',
       body: html`${field('question', 'Вопрос', { max: LENGTHS.question })}
-        <div class="section">Варианты</div><div class="poll-options"></div>
+        <h2 class="section">Варианты</h2><div class="poll-options"></div>
         <div class="list">${switchRow('anonymous', 'Анонимный опрос', true)}${switchRow('multiple', 'Несколько ответов', false)}${switchRow(
           'quiz',
           'Викторина',
@@ -133,7 +133,7 @@ export function checklistDialog(view: ChatView): void {
       title: 'Новый чек-лист',
       send: 'Отправить чек-лист',
       body: html`${field('title', 'Название списка', { max: LENGTHS.checklist })}
-        <div class="section">Пункты</div><div class="poll-options"></div>
+        <h2 class="section">Пункты</h2><div class="poll-options"></div>
         <div class="list">${switchRow('mark', 'Участники могут отмечать пункты', true)}${switchRow('add', `${others} добавлять пункты`, true)}</div>`,
     },
     collect,

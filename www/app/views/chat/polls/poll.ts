@@ -72,7 +72,7 @@ export function pollHtml(message: Poll): Html {
     const bar = `--p:${shares[at] / 100};--from:${(from[at] ?? 0) / 100}`;
     return html`<button class="opt ${look}" data-act="vote" data-i="${at}" style="${bar}" ${state}>${words}</button>`;
   };
-  return html`<div class="poll${!open && ' ask'}${moves && ' moves'}"><h4>${question}</h4><small>${kindOf(media, voters)}</small>${options.map(row)}${
+  return html`<div class="poll${!open && ' ask'}${moves && ' moves'}"><h4 aria-level="2">${question}</h4><small>${kindOf(media, voters)}</small>${options.map(row)}${
     open && answer?.explanation && html`<p class="poll-why">💡 ${answer.explanation}</p>`
   }</div>`;
 }

@@ -8,6 +8,7 @@ import { busy, onActs } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { remote } from '#kit/remote';
+import { buttonsOf } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import type { ChatView } from '../view';
 import './scheduled.css';
@@ -18,8 +19,7 @@ const whenText = (at: number): string =>
 const row = (message: Scheduled): Html => html`
   <div class="item">
     <span class="grow"><span class="sched-text">${message.text || previewText(message)}</span>${message.refused ? html`<small class="error">Не отправлено: ${message.refused}</small>` : html`<small>${icon('clock', 14)} ${whenText(message.send_at)}</small>`}</span>
-    <button class="icon-btn" data-act="send" data-id="${message.id}" aria-label="Отправить сейчас">${icon('send', 20)}</button>
-    <button class="icon-btn danger" data-act="drop" data-id="${message.id}" aria-label="Удалить">${icon('trash', 20)}</button>
+    ${buttonsOf(message.text || previewText(message), html`<button class="icon-btn" data-act="send" data-id="${message.id}" aria-label="Отправить сейчас">${icon('send', 20)}</button><button class="icon-btn danger" data-act="drop" data-id="${message.id}" aria-label="Удалить">${icon('trash', 20)}</button>`)}
   </div>`;
 
 const NONE = html`<div class="empty"><p>Нет отложенных сообщений. Удерживайте кнопку отправки, чтобы запланировать.</p></div>`;

@@ -44,7 +44,7 @@ export function discoverPage(): void {
           sub: 'iPhone: Контакты → выбрать → «Поделиться»; Google Контакты → «Экспорт»',
         })}
       </div>
-      <div class="section">Как вас найдут</div>
+      <h2 class="section">Как вас найдут</h2>
       <div class="list">
         ${row('phone', 'Номер телефона', {
           icon: 'phone',

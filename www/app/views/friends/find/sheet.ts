@@ -30,11 +30,11 @@ export function openFilters(onChange: (changes: Partial<PeopleFilter>) => void):
     title: 'Фильтры',
     body: html`
       <form class="find-filter">
-        <div class="section">Город</div>
+        <h2 class="section">Город</h2>
         <label class="search">${icon('location', 20)}
           <input name="city" placeholder="Например, Москва" aria-label="Город" value="${filter.city}" maxlength="60" autocomplete="off"></label>
         <div class="chips" data-cities></div>
-        <div class="section">Возраст</div>
+        <h2 class="section">Возраст</h2>
         <div class="find-ages">
           ${field('from', 'от', { value: filter.age_min || '', inputmode: 'numeric', max: 3 })}
           ${field('to', 'до', { value: filter.age_max || '', inputmode: 'numeric', max: 3 })}
@@ -43,7 +43,7 @@ export function openFilters(onChange: (changes: Partial<PeopleFilter>) => void):
           ([from, to]) =>
             html`<button type="button" class="chip" data-act="ages" data-value="${from},${to || ''}">${to ? `${from}–${to}` : `${from}+`}</button>`,
         )}</div>
-        <div class="section">Пол</div>
+        <h2 class="section">Пол</h2>
         ${segmented('Пол', GENDERS, filter.gender)}
         <button class="btn primary wide">Показать</button>
       </form>`,

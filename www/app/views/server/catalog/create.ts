@@ -47,7 +47,7 @@ export function createServer(): void {
         <p>Место для вас и друзей: текстовые каналы, голосовые и видеокомнаты — заходите, когда хотите</p>
       </div>
       <button type="button" class="btn ghost wide" data-act="catalog">Или найдите готовый в каталоге</button>
-      <div class="section" id="srv-templates">Шаблон</div>
+      <h2 class="section" id="srv-templates">Шаблон</h2>
       <div class="list" role="radiogroup" aria-labelledby="srv-templates">${templates}</div>
       <form class="form srv-form">
         <button type="button" class="srv-icon" data-act="icon">${noIcon}</button>

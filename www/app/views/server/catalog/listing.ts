@@ -52,10 +52,10 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
           html`<p class="card srv-warns">${icon('info', 20)}<span>Сервер закрытый. Чтобы попасть в каталог, сделайте его публичным и задайте ссылку @ (Настройки сервера → Тип).</span></p>`
         }
         <div class="list">${switchRow('listed', 'Показывать в каталоге', listed)}</div>
-        <div class="section">Игры (до ${MOST_OF.games})</div>
+        <h2 class="section">Игры (до ${MOST_OF.games})</h2>
         ${chips('game', games, listing.games)}
         <form data-keep="other"><label class="field"><input name="game" placeholder=" " maxlength="${LENGTHS.game}" autocomplete="off" enterkeyhint="done"><span class="field-name">Другая игра — введите и нажмите Enter</span></label></form>
-        <div class="section">Темы</div>
+        <h2 class="section">Темы</h2>
         ${chips('tag', topics, tags)}${saveFoot}`,
     );
   };

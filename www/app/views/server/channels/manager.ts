@@ -7,7 +7,7 @@ import { each, fill, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
-import { row } from '#kit/rows';
+import { buttonsOf, row } from '#kit/rows';
 import { fault, skeletonList } from '#kit/states';
 import { fetchServer, type ServerBase } from '../base';
 import type { ServerChannel, ServerData } from '../types';
@@ -29,25 +29,31 @@ function channelRow(channel: ServerChannel, at: number, { length }: ServerChanne
       ${icon(kind?.icon ?? 'hash', 22)}
       <span class="grow"><span class="name">${title}</span><small class="name">${[kind?.label, about].filter(Boolean).join(' · ')}</small></span>
       <span class="srv-steps">
-        ${button('channelUp', id, 'arrowUp', 'Выше', at === 0)}${button('channelDown', id, 'down', 'Ниже', at === length - 1)}
-        ${button('edit', id, 'edit', 'Изменить')}
+        ${buttonsOf(
+          title,
+          html`${button('channelUp', id, 'arrowUp', 'Выше', at === 0)}${button('channelDown', id, 'down', 'Ниже', at === length - 1)}${button('edit', id, 'edit', 'Изменить')}`,
+        )}
       </span>
     </div>`;
 }
 
 function groupOf({ category, channels }: Group, { categories }: ServerData): Html | false {
   const rows = each(channels, (channel, at) => channelRow(channel, at, channels));
-  if (category === null) return !!channels.length && html`<div class="section">Без категории</div><div class="list">${rows}</div>`;
+  if (category === null) return !!channels.length && html`<h2 class="section">Без категории</h2><div class="list">${rows}</div>`;
   return html`
-    <div class="section srv-order" data-id="${category}">
+    <h2 class="section srv-order" data-id="${category}">
       <span class="name">${category}</span>
       <span class="srv-steps">
-        ${button('categoryUp', category, 'arrowUp', 'Категорию выше', category === categories[0])}
-        ${button('categoryDown', category, 'down', 'Категорию ниже', category === categories.at(-1))}
-        ${button('renameCategory', category, 'edit', 'Переименовать категорию')}
-        ${button('deleteCategory', category, 'trash', 'Удалить категорию')}
+        ${buttonsOf(
+          category,
+          html`
+            ${button('categoryUp', category, 'arrowUp', 'Категорию выше', category === categories[0])}
+            ${button('categoryDown', category, 'down', 'Категорию ниже', category === categories.at(-1))}
+            ${button('renameCategory', category, 'edit', 'Переименовать категорию')}
+            ${button('deleteCategory', category, 'trash', 'Удалить категорию')}`,
+        )}
       </span>
-    </div>
+    </h2>
     <div class="list">${rows}${row('addTo', `Канал в ${quoted(category)}`, { icon: 'plus', id: category })}</div>`;
 }
 

@@ -49,23 +49,23 @@ const form = (settings: Automod, roles: readonly Role[]): Html => html`
   <div class="page-body"><form class="form">
     ${pageIntro('shield', 'Автомодерация', 'Бот проверяет сообщения до отправки. Владелец, администраторы и роли-исключения не проверяются.')}
     <div class="list">${switchRow('flip', 'Включить автомодерацию', !!settings.enabled, { id: 'enabled' })}</div>
-    <div class="section">Запрещённые слова</div>
+    <h2 class="section">Запрещённые слова</h2>
     <div class="automod-words">
       ${field('words', 'По одному в строке. «слово*» — ловит всё, что содержит «слово»', { value: settings.words.join('\n'), lines: true, plain: true })}
     </div>
-    <div class="section">Фильтры</div>
+    <h2 class="section">Фильтры</h2>
     <div class="list">${Object.entries(FILTERS).map(([key, [label, sub]]) => switchRow('flip', label, !!settings[key as Flag], { id: key, sub }))}</div>
     <div class="automod-sites" ${!settings.links && html`hidden`}>
       ${field('link_allow', 'Разрешённые сайты (через запятую)', { value: settings.link_allow.join(', '), plain: true, hint: 'Например: example.com, example.org' })}
     </div>
     ${selectField('mentions', 'Упоминаний (@) в одном сообщении', MENTIONS, String(settings.mentions))}
-    <div class="section">Что делать с нарушителем</div>
+    <h2 class="section">Что делать с нарушителем</h2>
     ${selectField('timeout', 'Действие', PENALTIES, String(settings.timeout))}
     <div class="list">${switchRow('flip', 'Сообщать модераторам', !!settings.notify, { id: 'notify', sub: 'Уведомление и запись в журнал действий' })}</div>
     ${
       roles.length > 0 &&
       html`
-        <div class="section">Роли-исключения</div>
+        <h2 class="section">Роли-исключения</h2>
         <div class="chips">${roles.map((role) => {
           const on = settings.exempt_roles.includes(role.id);
           return html`<button type="button" class="chip ${on && 'active'}" data-act="exempt" data-id="${role.id}" aria-pressed="${on}">${roleDot(role)}<span class="name">${role.name}</span></button>`;

@@ -38,7 +38,7 @@ export async function securitySettings(server: ServerBase): Promise<void> {
     body: html`
       <div class="page-body"><form class="form">
         ${pageIntro('shield', 'Безопасность', 'Защита от рейдов и спамеров: кто может писать сразу после входа. Участники с ролями и администраторы не проверяются.')}
-        <div class="section">Уровень проверки</div>
+        <h2 class="section">Уровень проверки</h2>
         <div class="list" role="radiogroup" aria-label="Уровень проверки" data-name="verification">
           ${known.verify_levels.map((text, level) =>
             choiceRow(String(level), LEVELS[level], level === verification, {
@@ -47,7 +47,7 @@ export async function securitySettings(server: ServerBase): Promise<void> {
             }),
           )}
         </div>
-        <div class="section">AFK</div>
+        <h2 class="section">AFK</h2>
         ${selectField(
           'afk_channel',
           'AFK-канал',
