@@ -39,5 +39,7 @@ export function codeField({ label = 'Код', plain, whole }: CodeFieldOptions):
     if (/^\d{6}$/.test(code) && !(oneKey && code === typed)) whole?.();
     typed = code;
   };
+  // In a form, Enter sends that.
+  input.onkeydown = ({ key }) => key === 'Enter' && !input.form && input.value.trim() && whole?.();
   return { el, input };
 }

@@ -49,6 +49,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
       ${sign}<h1>${title}</h1><p>${text}</p>
       <div class="pin-dots" role="img"></div>
       <p class="pin-hint" role="alert"></p>
+      <p class="unseen" role="status"></p>
       ${forgot && html`<button type="button" class="btn ghost small" data-key="forgot">Забыли код?</button>`}
       <div class="pin-pad">
         ${[...'123456789'].map(key)}
@@ -63,6 +64,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
       ${!length && html`<button type="button" class="btn primary" data-key="Enter" disabled>Готово</button>`}
     </section>`);
   const [dots, hint, done] = [$('.pin-dots', el)!, $('.pin-hint', el)!, $<HTMLButtonElement>('[data-key="Enter"]', el)];
+  const told = $('.unseen', el)!;
   let code = '';
   let trying = false;
   let stopShaking = () => {};
@@ -73,6 +75,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
     const places = Math.max(length ?? SHORTEST, code.length);
     fill(dots, html`${Array.from({ length: places }, (_, at) => html`<i class="${at < code.length && 'on'}"></i>`)}`);
     dots.ariaLabel = `Введено цифр: ${code.length}`;
+    if (code) told.textContent = dots.ariaLabel;
     if (done) done.disabled = code.length < SHORTEST;
   };
 
@@ -141,7 +144,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
       stopShaking = after(300, paint, signal);
     },
     ask(title) {
-      $('h1', el)!.textContent = title;
+      $('h1', el)!.textContent = told.textContent = title;
       hint.textContent = '';
       code = '';
       paint();

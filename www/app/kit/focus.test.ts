@@ -28,6 +28,15 @@ test.each([
   ['the row goes: its neighbour has it', () => $('[data-id="Лена"]', app)!.remove(), ['Соня', 'accept']],
   ['the list is built anew: the same button', () => draw(person('Вера'), person('Лена')), ['Лена', 'accept']],
   ['the list is built anew without the row', () => draw(person('Глеб'), person('Соня')), ['Соня', 'accept']],
+  [
+    'the row goes, and then all that is around it',
+    () => {
+      const list = $('.list', app)!;
+      $('[data-id="Лена"]', app)!.remove();
+      list.replaceWith(h(html`<div class="list">${person('Вера')}</div>`));
+    },
+    ['Вера', 'accept'],
+  ],
   ['the row offers something else now: the row itself', () => draw(person('Лена', 'remove')), ['Лена', undefined]],
 ])('%s', async (_, change, expected) => {
   change();

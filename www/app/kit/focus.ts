@@ -67,12 +67,20 @@ export const nameOf = (one: HTMLElement): string =>
 
 const rowOf = (one: Element): string | undefined => one.closest<HTMLElement>('[data-id]')?.dataset.id;
 
-/** The change with which a node left the page, and the piece that left with it. */
-function departure(node: Node, changes: readonly MutationRecord[]): { piece: Node; change: MutationRecord } | undefined {
+interface Departure {
+  /** The element itself, or what was around it when that left in its turn. */
+  node: Node;
+  /** What left together with it. */
+  piece: Node;
+  change: MutationRecord;
+}
+
+/** How a node left the page. */
+function departure(node: Node, changes: readonly MutationRecord[]): Departure | undefined {
   let piece = node;
   while (piece.parentNode) piece = piece.parentNode;
   const change = changes.findLast(({ removedNodes }) => [...removedNodes].includes(piece as ChildNode));
-  return change && (change.target.isConnected ? { piece, change } : departure(change.target, changes));
+  return change && (change.target.isConnected ? { node, piece, change } : departure(change.target, changes));
 }
 
 const along = (node: Node | null, way: 'nextSibling' | 'previousSibling'): Node[] => (node ? [node, ...along(node[way], way)] : []);
@@ -90,6 +98,7 @@ function neighbours(node: Node, piece: Node, change: MutationRecord): Node[] {
   const at = gone.indexOf(piece);
   return [
     ...gone.slice(at + 1),
+    ...change.addedNodes,
     ...along(change.nextSibling, 'nextSibling'),
     ...gone.slice(0, at).reverse(),
     ...along(change.previousSibling, 'previousSibling'),
@@ -112,7 +121,7 @@ function heir(element: HTMLElement, changes: readonly MutationRecord[]): HTMLEle
   // Without a name it may do anything.
   const isAlike = (one: HTMLElement) =>
     (act || id) && one.dataset.act === act && !one.dataset.id === !id && one.classList[0] === element.classList[0];
-  for (const node of neighbours(element, left.piece, left.change)) {
+  for (const node of neighbours(left.node, left.piece, left.change)) {
     const there = node instanceof HTMLElement && (node.isConnected ? node : rowNow(node.dataset.id));
     const like = there && all(there).find(isAlike);
     if (like) return like;

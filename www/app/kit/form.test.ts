@@ -25,7 +25,7 @@ test('a refusal stands beneath its field until that changes, and a form is sent 
     },
   });
   const [site, button] = [form.site as HTMLInputElement, $<HTMLButtonElement>('.btn', form)!];
-  const refusals = () => $$('[role="alert"]', form).map((text) => text.textContent);
+  const refusals = () => $$('.hint.error', form).map((text) => text.textContent);
 
   button.click();
   expect(refusals()).toEqual(['Придумайте ссылку']);

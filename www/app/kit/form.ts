@@ -38,11 +38,15 @@ export const selectField = (name: string, label: string, list: readonly [value: 
 
 let refusals = 0;
 
-/** Says beneath a field of the form what is wrong with it, until it changes; without a field, above the button. */
+/**
+ * Says beneath a field of the form what is wrong with it, until it changes; without a field, above the button. It is heard once:
+ * by itself, or with the field that gets the focus next.
+ */
 export function refuse(form: HTMLFormElement, name: string | null, message: string): void {
-  const text = h(html`<p class="hint error" role="alert" id="refusal-${++refusals}">${message}</p>`);
+  const text = h(html`<p class="hint error" id="refusal-${++refusals}">${message}</p>`);
   const input = name ? (form.elements.namedItem(name) as HTMLInputElement | null) : null;
   const place = input?.closest('.field') ?? input?.closest('.field-box');
+  if (!place || input === document.activeElement) text.role = 'alert';
   if (!input || !place) {
     const button = $('.btn.primary', form);
     if (button) button.before(text);
@@ -109,9 +113,17 @@ export function bindForm(form: HTMLFormElement, { check, submit, button }: FormO
       } catch (error) {
         if (!(error instanceof ApiError)) throw error;
         const only = form.querySelectorAll('.field').length === 1 && $('.field > [name]', form)?.getAttribute('name');
-        refuse(form, typeof error.data?.field === 'string' ? error.data.field : only || null, error.message);
+        const name = typeof error.data?.field === 'string' ? error.data.field : only || null;
+        refuse(form, name, error.message);
+        if (name) (form.elements.namedItem(name) as HTMLElement | null)?.focus();
       }
     });
+  });
+  // Without a button of its own, a form with several fields leaves Enter unheard.
+  form.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement) || !button) return;
+    event.preventDefault();
+    form.requestSubmit();
   });
   if (button) button.addEventListener('click', () => form.requestSubmit());
 }

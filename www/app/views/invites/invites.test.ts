@@ -30,7 +30,7 @@ afterEach(() => {
 });
 
 const button = (label: string): HTMLButtonElement =>
-  $$<HTMLButtonElement>('button').findLast((one) => one.textContent?.trim() === label && one.checkVisibility())!;
+  $$<HTMLButtonElement>('button').findLast((one) => one.textContent?.trim().split(': ')[0] === label && one.checkVisibility())!;
 const press = (label: string): Promise<void> => until(() => button(label).click());
 const toasted = (text: string): Promise<void> => until(() => expect($$('.toast').map((toast) => toast.textContent)).toContain(text));
 const note = 'Вступление по заявке — администратор рассмотрит её и добавит вас';

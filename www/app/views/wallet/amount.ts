@@ -7,6 +7,7 @@ import { LENGTHS } from '#core/limits';
 import type { Face } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
+import { confirmDlg } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, $$, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
@@ -76,7 +77,17 @@ export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], c
     celebrate(`−${coins(rubles)}`);
   };
   send.addEventListener('click', () => void busy(send, submit));
-  body.addEventListener('keydown', (event) => event.key === 'Enter' && event.target instanceof HTMLInputElement && send.click());
+  // Enter may have been meant for the field alone.
+  const ask = async () => {
+    const rubles = wholeRubles();
+    const name = to.name || to.title;
+    if (!(rubles > 0) || (await confirmDlg(`${button} ${coins(rubles)}?`, name && `Получатель: ${name}`, button))) send.click();
+  };
+  body.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault();
+    void ask();
+  });
   // The user may have tapped another field meanwhile.
   after(SETTLED, () => !$(':focus', el) && amount.focus({ preventScroll: true }), signal);
 }

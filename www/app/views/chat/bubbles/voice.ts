@@ -26,7 +26,7 @@ export const voice: Body<'voice'> = (frame) => {
   return {
     content: html`${sender}${head}<div class="m-card">
       <button class="m-play" data-act="voice" aria-label="${playLabel(playing)}">${playSign(playing)}</button>
-      <span class="grow"><span class="wave" data-act="seek">${trusted(bars.join(''))}</span><span class="line"><span data-time>${dur(time)}</span><button class="mini" data-act="speed" title="Скорость">${speedLabel()}</button>${
+      <span class="grow"><span class="wave" data-act="seek" role="slider" tabindex="0" aria-label="Место в записи" aria-valuemin="0" aria-valuemax="${BARS}" aria-valuenow="${lit}" aria-valuetext="${dur(playing || lit ? time : 0)} из ${dur(message.media?.duration)}">${trusted(bars.join(''))}</span><span class="line"><span data-time>${dur(time)}</span><button class="mini" data-act="speed" title="Скорость">${speedLabel()}</button>${
         message.id &&
         !message.__enc &&
         html`<button class="mini" data-act="transcribe" title="Расшифровать в текст">${icon('textSize', 14)}</button>`

@@ -10,13 +10,16 @@ export function renderBar(view: ChatView): void {
   const about = editing ?? reply;
   if (!bar) return;
   bar.hidden = !about;
+  // Whoever types hears what it is about.
+  if (about) view.ta?.setAttribute('aria-describedby', `about-${view.id}`);
+  else view.ta?.removeAttribute('aria-describedby');
   if (!about) return;
   const name = about.sender?.name ?? view.chat.title;
   const title = editing ? 'Редактирование' : quote ? `Цитата · ${name}` : name;
   fill(
     bar,
     html`${icon(editing ? 'edit' : quote ? 'quote' : 'reply')}
-      <span class="grow"><b>${title}</b> <span>${quote ?? previewText(about)}</span></span>
+      <span class="grow" id="about-${view.id}"><span class="unseen">${!editing && 'Ответ: '}</span><b>${title}</b> <span>${quote ?? previewText(about)}</span></span>
       <button class="icon-btn" data-act="unbar" aria-label="Закрыть">${icon('close', 20)}</button>`,
   );
 }

@@ -4,7 +4,7 @@ import type { Message } from '#core/types';
 import { videonote } from '../bubbles/videonote';
 import { voice } from '../bubbles/voice';
 import type { Feature } from '../feature';
-import { nextSpeed, seekVoice, stopPlayers, toggleNote, toggleVoice } from '../players';
+import { nextSpeed, seekByKeys, seekVoice, stopPlayers, toggleNote, toggleVoice } from '../players';
 import type { ChatView } from '../view';
 
 const transcribe = async (view: ChatView, message: Message) => (await import('../words/ask')).transcribe(view, message);
@@ -29,5 +29,8 @@ export const feature: Feature = {
       run: transcribe,
     },
   ],
-  onOpen: (view) => view.signal.addEventListener('abort', () => stopPlayers(view), { once: true }),
+  onOpen(view) {
+    seekByKeys(view);
+    view.signal.addEventListener('abort', () => stopPlayers(view), { once: true });
+  },
 };

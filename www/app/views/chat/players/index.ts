@@ -5,7 +5,7 @@ import { restNotes } from './videonote';
 import { dropVoice } from './voice';
 
 export { toggleNote } from './videonote';
-export { nextSpeed, seekVoice, toggleVoice } from './voice';
+export { nextSpeed, seekByKeys, seekVoice, toggleVoice } from './voice';
 
 /** Lets nothing be heard, for whoever speaks into the conversation. */
 export function hushPlayers(view: ChatView): void {

@@ -48,6 +48,9 @@ function paint(message: Message<'voice'>): void {
       fill(button, playSign(playing));
     }
     $$('.wave > i', row).forEach((bar, i) => void bar.classList.toggle('on', i < lit));
+    const wave = $('.wave', row)!;
+    wave.ariaValueNow = String(lit);
+    wave.ariaValueText = `${dur(lit ? time : 0)} из ${dur(message.media?.duration)}`;
     fill($('[data-time]', row)!, html`${dur(time)}`);
   }
 }
@@ -86,6 +89,25 @@ export function seekVoice(view: ChatView, message: Message<'voice'>, wave: HTMLE
   const voice = voices.get(message.id as number);
   if (voice) voice.sound.seek(pointIn(wave, event).x / wave.offsetWidth);
   else toggleVoice(view, message);
+}
+
+const STEPS: Record<string, number> = { ArrowLeft: -5, ArrowDown: -5, ArrowRight: 5, ArrowUp: 5, PageDown: -30, PageUp: 30 };
+
+/** Keys on the wave go on and back by seconds, or to its ends. */
+export function seekByKeys(view: ChatView): void {
+  view.list.addEventListener(
+    'keydown',
+    (event) => {
+      const message = (event.target as Element).matches('.wave') ? view.messageOf(event.target as Element) : undefined;
+      const { key } = event;
+      if (!message?.id || !isKind(message, 'voice') || !(key in STEPS || key === 'Home' || key === 'End')) return;
+      event.preventDefault();
+      const { sound } = voiceOf(view, message);
+      if (key in STEPS) sound.seek((sound.time + STEPS[key]) / (sound.length || 1));
+      else sound.seek(key === 'End' ? 1 : 0);
+    },
+    { signal: view.signal },
+  );
 }
 
 export function nextSpeed(): void {

@@ -72,7 +72,7 @@ test('an event keeps its place in the general channel, and needs a beginning', a
   const { value } = start;
   start.value = '';
   await press('Сохранить');
-  expect(await shown(() => $('[role="alert"]'))).toHaveProperty('textContent', 'Укажите время начала');
+  expect(await shown(() => $('.hint.error'))).toHaveProperty('textContent', 'Укажите время начала');
   expect(service.open).toEqual([]);
   start.value = value;
   const channel = $<HTMLSelectElement>('[name="topic_id"]')!;

@@ -199,7 +199,7 @@ test('a check of the whole server names no channel, one of the general channel n
     expect(asked.path).toBe(`/api/servers/7/check${query}`);
     asked.answer({ perms: { administrator: false, view_channel: true }, topic });
     await shown(() => $('.right-given'));
-    expect($$('.sheet h2').at(-1)!.textContent).toBe(topic ? 'Борис · канал-0' : 'Борис');
+    expect($$('.sheet-head h2').at(-1)!.textContent).toBe(topic ? 'Борис · канал-0' : 'Борис');
     expect([$$('.right-given').length, $$('.right-missing').length]).toEqual([1, 7]);
     await press('Закрыть');
     await vi.waitFor(() => expect($('.sheet')).toBeNull());
