@@ -4,7 +4,7 @@ import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { faceOf } from '../people/records';
 import { ownChat } from './access';
-import { need } from './rights';
+import { ChatRights, isAdmin, need } from './rights';
 
 /** What the log says of each action, after the name of whoever did it. */
 const TEXTS = {
@@ -20,6 +20,7 @@ const TEXTS = {
   member_roles: 'изменил(а) роли участника',
   admin_update: 'назначил(а) администратора или изменил(а) его права',
   admin_remove: 'снял(а) права администратора',
+  owner_change: 'передал(а) сервер новому владельцу',
   kick: 'выгнал(а)',
   ban: 'забанил(а)',
   unban: 'разбанил(а)',
@@ -41,6 +42,7 @@ const TEXTS = {
   nick: 'изменил(а) ник',
   invite_create: 'создал(а) приглашение',
   invite_revoke: 'сбросил(а) приглашение',
+  invite_accept: 'впустил(а) по заявке',
   event_create: 'создал(а) событие',
   event_delete: 'отменил(а) событие',
   emoji_create: 'добавил(а) эмодзи',
@@ -58,6 +60,8 @@ export interface AuditRow {
   target_id?: number;
   /** The name of what was changed. */
   target?: string;
+  /** The channel that this names. Whoever doesn't see it doesn't learn its name here. */
+  topic_id?: number;
   details?: AuditEntry['details'];
   created_at: number;
 }
@@ -68,15 +72,19 @@ declare module '../base/database' {
   }
 }
 
+type About = Pick<AuditRow, 'target_id' | 'target' | 'topic_id' | 'details'>;
+
 /** Notes in a server's log what somebody did who keeps order there. Groups and channels have none. */
-export function logOnServer(
-  { db }: Service,
-  chat_id: number,
-  action: Action,
-  actor: { id: number } | null,
-  about: Pick<AuditRow, 'target_id' | 'target' | 'details'> = {},
-): void {
+export function logOnServer({ db }: Service, chat_id: number, action: Action, actor: { id: number } | null, about: About = {}): void {
   if (db.get('chats', chat_id)?.server) db.add('audit', { chat_id, action, actor_id: actor?.id, ...about, created_at: Date.now() });
+}
+
+/** What is another now than before, in the words for it. Nothing and an empty text are the same. */
+export function changedWords<T extends object>(before: T, after: Partial<T>, words: { [K in keyof T]?: string }): string[] {
+  const same = (a: unknown, b: unknown) => JSON.stringify(a || null) === JSON.stringify(b || null);
+  return (Object.keys(words) as (keyof T)[])
+    .filter((key) => key in after && !same(before[key], after[key]))
+    .map((key) => words[key] as string);
 }
 
 export function auditing(service: Service): void {
@@ -91,7 +99,9 @@ export function auditing(service: Service): void {
       WHERE chat_id = ${id} AND id < ${check.number(query.get('before'), Number.MAX_SAFE_INTEGER)}
         AND (${!actions.length} OR action IN (SELECT value FROM json_each(${actions})))
       ORDER BY id DESC LIMIT ${PER_PAGE.audit}`;
-    const items = rows.map(({ id, action, actor_id, target_id, target = null, details = {}, created_at }): AuditEntry => {
+    const rights = new ChatRights(service, chat);
+    const seesAll = isAdmin(member) || rights.of(member).has('administrator');
+    const items = rows.map(({ id, action, actor_id, target_id, topic_id, target = null, details = {}, created_at }): AuditEntry => {
       const [actor, other] = [db.get('users', actor_id), db.get('users', target_id)];
       const target_user = other ? { id: other.id, name: faceOf(service, other, me.id).name } : null;
       return {
@@ -100,7 +110,7 @@ export function auditing(service: Service): void {
         text: TEXTS[action],
         actor: actor ? faceOf(service, actor, me.id) : null,
         target_user,
-        target,
+        target: seesAll || topic_id === undefined || rights.sees(member, topic_id) ? target : null,
         details,
         created_at,
       };

@@ -7,7 +7,7 @@ import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
-import { logOnServer } from '../chats/audit';
+import { changedWords, logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
 import { need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
@@ -45,6 +45,16 @@ function faceFrom(service: Service, chat: ChatRow, me: UserRow, body: Body): Par
   return changes;
 }
 
+/** What the log of a server calls the parts of its face. */
+const WORDS = {
+  title: 'название',
+  description: 'описание',
+  username: 'ссылка',
+  avatar: 'фото',
+  avatar_video: 'анимированное фото',
+  banner: 'обложка',
+};
+
 export function editing(service: Service): void {
   const { db, events, routes } = service;
 
@@ -59,7 +69,7 @@ export function editing(service: Service): void {
     need(service, chat, member, 'change_info', 'Изменить чат могут только его администраторы');
     const changes = faceFrom(service, chat, me, body);
     const changed = db.change('chats', chat, changes);
-    logOnServer(service, id, 'server_update', me);
+    logOnServer(service, id, 'server_update', me, { details: { changed: changedWords(chat, changes, WORDS) } });
     tellChat(service, id, 'chat', { id, ...changes });
     if (chat.type === 'group' && changed.title !== chat.title)
       note(service, id, `${me.name} ${verb(me, 'назвал')} ${kindName(chat).whom} ${quoted(changed.title)}`);

@@ -86,6 +86,7 @@ export function keeping(service: Service): void {
         refuse(409, 'Ссылка, по которой пришла заявка, пускала меньше людей. Отклоните её или добавьте человека сами');
       db.run`UPDATE invites SET uses = uses + 1 WHERE code = ${asked.code}`;
       enter(service, chat, user);
+      logOnServer(service, id, 'invite_accept', me, { target_id: user_id });
     }
     tellWaiting(service, chat);
   });

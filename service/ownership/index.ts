@@ -5,6 +5,7 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { chatFor, countMembers } from '../chatlist/records';
 import { ownChat } from '../chats/access';
+import { logOnServer } from '../chats/audit';
 import { join, peerOf, tellChat } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { setting } from '../duty/settings';
@@ -51,6 +52,7 @@ function handOver(service: Service, chat: ChatRow, seller: MemberRow, buyer: Use
   }
   db.change('members', seller, { role: 'admin' });
   db.change('members', place, { role: 'owner' });
+  logOnServer(service, chat.id, 'owner_change', { id: seller.user_id }, { target_id: buyer.id });
   tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
   note(service, chat.id, `${buyer.name} теперь владелец`);
   realtime.send([buyer.id], 'notify', { kind: 'owner', title: chat.title, text: 'Теперь вы владелец', chat_id: chat.id });

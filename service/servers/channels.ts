@@ -97,7 +97,7 @@ export function channels(service: Service): void {
       kind: check.oneOf(body.kind ?? 'text', KINDS, 'Вид канала'),
       category: knownCategory(chat, body.category ?? null),
     });
-    logOnServer(service, id, 'channel_create', me, { target: topic.title });
+    logOnServer(service, id, 'channel_create', me, { target: topic.title, topic_id: topic.id });
     tellTopics(service, id);
     return channelsFor(service, chat, member).find((channel) => channel.id === topic.id);
   });

@@ -100,7 +100,7 @@ export function events(service: Service): void {
     const event = db.add('server_events', { ...eventFrom(body, chat, member), chat_id: id, created_by: me.id });
     db.add('server_goers', { event_id: event.id, user_id: me.id });
     setEventTimers(service, event);
-    logOnServer(service, id, 'event_create', me, { target: event.title });
+    logOnServer(service, id, 'event_create', me, { target: event.title, topic_id: event.topic_id ?? undefined });
     tell(id);
     return recordFor(event, new ChatRights(service, chat), me);
   });
@@ -114,7 +114,7 @@ export function events(service: Service): void {
   routes.on('DELETE /api/servers/:id/events/:event_id', ({ me, id, event_id }) => {
     const { event } = ownEvent(id, event_id, me);
     db.delete('server_events', event.id);
-    logOnServer(service, id, 'event_delete', me, { target: event.title });
+    logOnServer(service, id, 'event_delete', me, { target: event.title, topic_id: event.topic_id ?? undefined });
     tell(id);
   });
   routes.on('POST /api/servers/:id/events/:event_id/rsvp', ({ me, id, event_id, body }) => {

@@ -651,3 +651,21 @@ test('who goes to an event is reminded of it in a chat of theirs', async () => {
   expect(await reminders(boris)).toEqual(['📅 **Турнир** — через 15 минут\nСервер «Друзья»']);
   expect(await reminders(vera)).toEqual([]);
 });
+
+test('the log says what was changed, and names no channel to those who do not see it', async () => {
+  const { id, role, hidden, people } = await makeServer();
+  const { owner, keeper } = people;
+  await owner.ask('PATCH', `/api/chats/${id}/roles/${role.id}`, { perms: { view_audit: 1 } });
+  const channel = `/api/servers/${id}/channels/${hidden.id}`;
+  for (const about of ['Для своих', 'Для своих']) await owner.ask('PATCH', channel, { title: 'подвал', about });
+  const log = async (who: Person, action: string) =>
+    (await who.get<{ items: AuditEntry[] }>(`/api/servers/${id}/audit?action=${action}`)).items.map(({ target, details }) => [
+      target,
+      details.changed,
+    ]);
+  expect(await log(owner, 'channel_update')).toEqual([['подвал', ['название', 'описание']]]);
+  await owner.ask('PATCH', channel, { overwrites: { everyone: { allow: [], deny: ['view_channel'] }, roles: {}, users: {} } });
+  await owner.ask('DELETE', `/api/topics/${hidden.id}`);
+  for (const action of ['channel_update', 'channel_delete'])
+    expect([(await log(owner, action))[0][0], (await log(keeper, action))[0][0]]).toEqual(['подвал', null]);
+});

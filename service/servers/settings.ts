@@ -3,7 +3,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
-import { logOnServer } from '../chats/audit';
+import { changedWords, logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
 import { CHANNEL_RIGHTS, hintsOf, labelOf, SERVER_RIGHTS } from '../chats/rightnames';
 import { ChatRights, everyoneIn, rightsOf, VERIFY_LEVELS } from '../chats/rights';
@@ -13,6 +13,16 @@ import { everyoneFrom } from '../roles/ranks';
 import { serverFor, serverOf } from './records';
 
 const ALL = SERVER_RIGHTS.flatMap(([, keys]) => keys);
+
+/** What the log calls the settings. */
+const WORDS = {
+  website: 'сайт',
+  voice_sounds: 'звуки в голосовых',
+  perms: 'свой ник',
+  verification: 'проверка новичков',
+  afk_channel: 'AFK-канал',
+  afk_timeout: 'время до AFK',
+};
 
 function siteFrom(value: unknown): string | null {
   const address = check.text(value, 'Сайт', 300);
@@ -50,7 +60,7 @@ export function settings(service: Service): void {
     }
     if ('afk_timeout' in body) changes.afk_timeout = Math.min(check.id(body.afk_timeout, 'AFK'), 24 * 60) || 5;
     const changed = db.change('chats', chat, changes);
-    logOnServer(service, id, 'settings', me);
+    logOnServer(service, id, 'settings', me, { details: { changed: changedWords(chat, changes, WORDS) } });
     tellChat(service, id, 'chat', (reader) => chatFor(service, changed, reader));
     return chatFor(service, changed, me.id);
   });

@@ -52,6 +52,8 @@ export function voice(service: Service): void {
     const order = to ? { to: to.id } : (action as Exclude<typeof action, 'move'>);
     events.tell('voice order', { chat_id: -channel_id, user_id, order });
     if (action !== 'move')
-      logOnServer(service, id, action === 'kick' ? 'voice_kick' : 'voice_mute', me, { target_id: user_id, target: channel.title });
+      logOnServer(service, id, action === 'kick' ? 'voice_kick' : 'voice_mute', me, {
+        ...{ target_id: user_id, target: channel.title, topic_id: channel_id },
+      });
   });
 }

@@ -1,6 +1,6 @@
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { type Action, logOnServer } from '../chats/audit';
+import { type Action, changedWords, logOnServer } from '../chats/audit';
 import { ChatRights } from '../chats/rights';
 import type { ChatRow, TopicFields } from '../chats/tables';
 import { tellTopics } from './records';
@@ -11,6 +11,19 @@ export function setTopic({ db }: Service, chat: ChatRow, id: number, changes: To
   else db.change('topics', db.get('topics', id) ?? refuse(404, chat.server ? 'Канал не найден' : 'Тема не найдена'), changes);
 }
 
+const WORDS = {
+  title: 'название',
+  about: 'описание',
+  icon: 'значок',
+  color: 'цвет',
+  category: 'категория',
+  closed: 'кто пишет',
+  pinned: 'закрепление',
+  slowmode: 'медленный режим',
+  user_limit: 'лимит участников',
+  nsfw: 'возраст 18+',
+};
+
 /** Does the same as the deed of a person, which the server's log names and everybody in the chat sees. */
 export function changeTopic(
   service: Service,
@@ -18,8 +31,12 @@ export function changeTopic(
   changes: TopicFields,
   action: Action = 'channel_update',
 ): void {
+  const now = () => new ChatRights(service, service.db.get('chats', chat.id) ?? chat).topics.get(id) ?? { id };
+  const before = now();
   setTopic(service, chat, id, changes);
-  const { title } = new ChatRights(service, service.db.get('chats', chat.id) ?? chat).topics.get(id) ?? {};
-  logOnServer(service, chat.id, action, by, { target: title });
+  const { title } = now();
+  const changed = changedWords<TopicFields>(before, changes, WORDS);
+  if (changed.length || action !== 'channel_update')
+    logOnServer(service, chat.id, action, by, { target: title, topic_id: id, details: { changed } });
   tellTopics(service, chat.id);
 }

@@ -77,7 +77,7 @@ function start(service: Service): void {
     const { chat, member } = forumOf(id, me);
     need(service, chat, member, chat.server ? 'manage_channels' : 'send_messages');
     const topic = addTopic(service, chat, me, { ...looksFrom(body), title: LOOKS.title(body.title) });
-    logOnServer(service, id, 'channel_create', me, { target: topic.title });
+    logOnServer(service, id, 'channel_create', me, { target: topic.title, topic_id: topic.id });
     tellTopics(service, id);
     return topicFor(service, chat, topic.id, me);
   });
@@ -105,13 +105,15 @@ function start(service: Service): void {
   routes.on('DELETE /api/topics/:id', ({ me, id }) => {
     const { topic, chat } = editedTopic(id, me, false);
     const messages = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND topic_id = ${id}`;
+    // Its rights go with it: only of a channel that was open to all everybody may learn the name.
+    const restricted = !!new ChatRights(service, chat).overwritesOf(topic);
     db.delete('topics', id);
     db.run`DELETE FROM topic_places WHERE topic_id = ${id} AND topic_id`;
     db.run`DELETE FROM messages WHERE chat_id = ${chat.id} AND topic_id = ${id}`;
     for (const message of messages) events.tell('deleted', { message });
     events.tell('topic gone', { chat, topic });
     if (topic.pinned_id) tellPinned(service, chat.id);
-    logOnServer(service, chat.id, 'channel_delete', me, { target: topic.title });
+    logOnServer(service, chat.id, 'channel_delete', me, { target: topic.title, topic_id: restricted ? id : undefined });
     tellChat(service, chat.id, 'topic:deleted', { chat_id: chat.id, topic_id: id });
     tellTopics(service, chat.id);
     tellChat(service, chat.id, 'chat', (reader) => ({

@@ -58,7 +58,7 @@ export const serverMembers = record<ServerMembers>({ groups: all(group), roles: 
 
 const named = record<{ id: number; name: string }>({ id: number, name: text }, ['id'], { name: '' });
 const details = record<AuditEntry['details']>({
-  ...{ reason: text, text, minutes: number, roles: all(text), count: number, nick: text, seconds: number },
+  ...{ reason: text, text, minutes: number, roles: all(text), count: number, nick: text, seconds: number, changed: all(text) },
 });
 const entry = record<AuditEntry>(
   { id: number, action: text, text, actor: checkUser, target_user: named, target: text, details, created_at: time },

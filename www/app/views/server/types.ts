@@ -179,6 +179,8 @@ export interface AuditEntry {
     count?: number;
     nick?: string | null;
     seconds?: number;
+    /** The parts of a thing that are others now. */
+    changed?: string[];
   };
   created_at: number;
 }

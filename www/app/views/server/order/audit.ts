@@ -18,12 +18,12 @@ import './audit.css';
 const FILTERS = {
   Все: '',
   Каналы: 'channel_create,channel_update,channel_delete,channel_access,channels_layout,category_access',
-  Роли: 'role_create,role_update,role_delete,member_roles,admin_update,admin_remove',
+  Роли: 'role_create,role_update,role_delete,member_roles,admin_update,admin_remove,owner_change',
   Наказания: 'kick,ban,unban,timeout,untimeout,voice_kick,voice_mute',
   Сообщения: 'message_delete,pin,unpin',
   Автомодерация: 'automod',
   Настройки: 'settings,server_update,perms,rules_update,automod_update,catalog_update,slowmode,nick',
-  Приглашения: 'invite_create,invite_revoke',
+  Приглашения: 'invite_create,invite_revoke,invite_accept',
 };
 
 /** By the action, or by what stands before its first underscore. */
@@ -32,6 +32,7 @@ const ICONS: Partial<Record<string, IconName>> = {
   role: 'crown',
   member: 'crown',
   admin: 'shield',
+  owner: 'crown',
   kick: 'userX',
   ban: 'ban',
   unban: 'unlock',
@@ -60,7 +61,7 @@ function timeText(time: number): string {
 
 /** What else is known of an action, in one line. */
 function detailsOf({ action, details }: Pick<AuditEntry, 'action' | 'details'>): string {
-  const { reason, text, minutes, roles, count = 0, nick, seconds } = details ?? {};
+  const { reason, text, minutes, roles, count = 0, nick, seconds, changed } = details ?? {};
   if (action === 'automod') return [reason, text && quoted(text)].filter(Boolean).join(' · ');
   if (reason) return reason;
   if (minutes) return `на ${minutes} мин.`;
@@ -69,7 +70,7 @@ function detailsOf({ action, details }: Pick<AuditEntry, 'action' | 'details'>):
   if (count > 1) return plural(count, 'сообщение', 'сообщения', 'сообщений');
   if (nick !== undefined) return nick ? `Новый ник: ${nick}` : 'Ник сброшен';
   if (seconds !== undefined) return seconds ? `${seconds} с между сообщениями` : 'выключен';
-  return '';
+  return changed?.length ? `Изменено: ${changed.join(', ')}` : '';
 }
 
 function entryRow(entry: AuditEntry): Html {
