@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ChannelPost, Chat, FeedPage, Notice, Post, UploadResult } from '../../www/app/core/types';
+import type { ChannelPost, Chat, FeedPage, FeedSuggestions, Notice, Post, UploadResult } from '../../www/app/core/types';
 import type { Comment } from '../../www/app/views/comments/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
@@ -108,4 +108,26 @@ test('a repost brings the words and pictures of the channel, under a comment as 
   });
   const { posts } = await vera.get<{ posts: Post[] }>(`/api/hashtags/search?scope=feed&tag=${encodeURIComponent('город')}`);
   expect(posts.map(({ text }) => text.split(' ')[0])).toEqual(['Иногда']);
+});
+
+test('a profile goes on behind its newest posts; comments reach whoever reads them; nobody is offered a channel that shut them out', async () => {
+  const [vera, oleg] = [await newcomer(), await (await newcomer()).listen()];
+  for (let n = 0; n < 52; n++) await vera.post('/api/posts', { text: `День ${n}`, media: [] });
+  const posts = (more = '') => oleg.get<Post[]>(`/api/users/${vera.me.id}/posts${more}`);
+  const newest = await posts();
+  const rest = await posts(`?before=${newest.at(-1)?.id}`);
+  expect([newest.length, rest.map(({ text }) => text)]).toEqual([50, ['День 1', 'День 0']]);
+
+  const [{ id }] = newest;
+  await oleg.get(`/api/posts/${id}/comments`);
+  await vera.post(`/api/posts/${id}/comments`, { text: 'И ещё' });
+  expect(await oleg.hear('post:comments')).toEqual({ id });
+
+  const channel = await channelOf(vera, 'shut_news');
+  service.db.run`UPDATE chats SET audience = 1000000 WHERE id = ${channel.id}`;
+  const offered = async () => (await oleg.get<FeedSuggestions>('/api/feed/suggestions')).channels.some((one) => one.id === channel.id);
+  expect(await offered()).toBe(true);
+  await oleg.post(`/api/chats/${channel.id}/join`);
+  await vera.post(`/api/chats/${channel.id}/ban/${oleg.me.id}`, {});
+  expect(await offered()).toBe(false);
 });

@@ -1,5 +1,5 @@
 import { quoted } from '../../www/app/core/format';
-import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
+import { LENGTHS, MOST_OF, PER_PAGE } from '../../www/app/core/limits';
 import type { Post, PostMedia } from '../../www/app/core/types';
 import type { Comment } from '../../www/app/views/comments/types';
 import * as check from '../base/check';
@@ -18,8 +18,8 @@ import { picturesOf } from './channelposts';
 import { mayRead, postFor, readablePost } from './records';
 import type { PostCommentRow, PostRow } from './tables';
 
-/** How many of somebody's posts their profile shows. */
-const PROFILE = 300;
+/** Of so many posts at most, the service knows who reads their comments. */
+const MOST_FOLLOWED = 1000;
 
 const number = (value: unknown): number => (typeof value === 'number' && value >= 0 && value < 1e6 ? value : 0);
 
@@ -94,9 +94,10 @@ export function posts(service: Service): void {
   };
   routes.keyed('POST /api/messages/:id/repost', repost, published);
 
-  routes.on('GET /api/users/:id/posts', ({ me, id }): Post[] => {
+  routes.on('GET /api/users/:id/posts', ({ me, id, query }): Post[] => {
     if (!mayRead(service, id, me.id)) return [];
-    const own = db.all<PostRow>`SELECT * FROM posts WHERE user_id = ${id} ORDER BY id DESC LIMIT ${PROFILE}`;
+    const before = check.number(query.get('before'), Number.MAX_SAFE_INTEGER);
+    const own = db.all<PostRow>`SELECT * FROM posts WHERE user_id = ${id} AND id < ${before} ORDER BY id DESC LIMIT ${PER_PAGE.posts}`;
     return own.map((post) => postFor(service, post, me.id));
   });
 
@@ -124,16 +125,29 @@ export function posts(service: Service): void {
     return { id, text, created_at, user: faceOf(service, db.get('users', user_id) as UserRow, me.id) };
   };
 
-  routes.on('GET /api/posts/:id/comments', ({ me, id }) =>
-    db.all<PostCommentRow>`SELECT * FROM post_comments WHERE post_id = ${postOf(id, me).id} ORDER BY id`
+  /** Who has opened the comments of a post lately: nobody else needs to hear of new ones. */
+  const followers = new Map<number, Set<number>>();
+  const follow = (post: number, me: UserRow) => {
+    const known = followers.get(post) ?? new Set();
+    followers.delete(post);
+    followers.set(post, known.add(me.id));
+    if (followers.size > MOST_FOLLOWED) followers.delete(followers.keys().next().value as number);
+  };
+  const tellFollowers = (id: number) => realtime.send([...(followers.get(id) ?? [])], 'post:comments', { id });
+
+  routes.on('GET /api/posts/:id/comments', ({ me, id }) => {
+    const post = postOf(id, me);
+    follow(id, me);
+    return db.all<PostCommentRow>`SELECT * FROM post_comments WHERE post_id = ${post.id} ORDER BY id`
       .filter(({ user_id }) => !isBlocked(service, me.id, user_id))
-      .map((comment) => commentFor(comment, me)),
-  );
+      .map((comment) => commentFor(comment, me));
+  });
 
   const comment = ({ me, id, body }: OwnCall & { id: number }): number => {
     const post = postOf(id, me);
     const text = check.text(body.text, 'Комментарий', LENGTHS.comment, 1);
     tellAuthor(post, me, 'comment', text);
+    tellFollowers(id);
     return db.add('post_comments', { post_id: id, user_id: me.id, text, created_at: Date.now() }).id;
   };
   const commentOf = (id: number): PostCommentRow => db.get('post_comments', id) ?? refuse(404, 'Комментарий не найден');
@@ -143,6 +157,7 @@ export function posts(service: Service): void {
     const comment = commentOf(id);
     if (![comment.user_id, postOf(comment.post_id, me).user_id].includes(me.id)) refuse(403, 'Удалить можно только свой комментарий');
     db.delete('post_comments', id);
+    tellFollowers(comment.post_id);
   });
 
   events.on('post author', (asked) => {

@@ -19,6 +19,7 @@ export function suggestions(service: Service): void {
     const channels = db.all<ChatRow>`
       SELECT * FROM chats
       WHERE is_public AND type = 'channel' AND NOT EXISTS (SELECT 1 FROM members WHERE chat_id = chats.id AND user_id = ${me.id})
+        AND NOT EXISTS (SELECT 1 FROM bans WHERE chat_id = chats.id AND user_id = ${me.id})
       ORDER BY coalesce(audience, 0) + (SELECT count(*) FROM members WHERE chat_id = chats.id) DESC LIMIT ${MOST}`;
     const trending = db.all<PostRow>`
       SELECT posts.* FROM posts WHERE created_at > ${Date.now() - WEEK}

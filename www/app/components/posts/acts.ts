@@ -1,3 +1,4 @@
+import { follow } from '#components/follow';
 import { shareToChats } from '#components/pickers';
 import { tapText } from '#components/textacts';
 import { mediaUrl } from '#core/address';
@@ -170,7 +171,7 @@ export const acts: Record<PostAct, Act> = {
   join: (post, button, redraw) =>
     isChannelPost(post) &&
     busy(button, async () => {
-      await api.post(`/api/feed/channel/${post.chat.id}/join`);
+      if (!(await follow(post.chat.id))) return;
       post.chat.member = true;
       haptic(15);
       toast(`Вы подписались на ${quoted(post.chat.title)}`);

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat, Message, Post } from '#core/types';
@@ -109,4 +110,15 @@ test('what is written while the others’ comments load, or one after another, i
   field().value = 'И третья';
   second.answer({ error: 'Не так быстро' }, 429);
   await until(() => expect(field().value).toBe('И вторая\nИ третья'));
+});
+
+test('what others write and delete while one reads shows at once', async () => {
+  await open(channel, post, [comment(1), comment(2)]);
+  const first = $('.comment')!;
+  bus.emit('ws:comments', { chat_id: 7, id: 6, count: 1 });
+  bus.emit('ws:comments', { chat_id: 7, id: 5, count: 2 });
+  (await service.next('GET /api/messages/5/comments')).answer([comment(1), comment(4)]);
+  await until(() => expect(shown()).toEqual(['Мысль 1', 'Мысль 4']));
+  expect($('.comment')).toBe(first);
+  expect(service.open, 'other posts are no matter').toEqual([]);
 });

@@ -1,5 +1,7 @@
 import { tapText } from '#components/textacts';
 import { api } from '#core/api';
+import { ignore, latest } from '#core/async';
+import { bus } from '#core/bus';
 import { ago, dayLabel, hm } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import { previewText } from '#core/messages/preview';
@@ -11,7 +13,7 @@ import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';
 import { avatar } from '#kit/avatar';
-import { $, $$, each, fill, type Html, h, html } from '#kit/html';
+import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { readyToType } from '#kit/overlays';
 import { richText } from '#kit/richtext';
@@ -43,6 +45,8 @@ interface Thread {
   above?: string;
   /** Hears how many there are, at first and after every change. */
   onCount?(count: number): void;
+  /** Says when somebody has written or deleted something there. */
+  follow(changed: () => void, signal: AbortSignal): void;
 }
 
 /** The comments of a channel's post. */
@@ -53,6 +57,7 @@ export const openMessageComments = ({ id, text, ...post }: Message, { role }: Ch
     moderates: role === 'owner' || role === 'admin',
     when: (time) => `${hm(time)} · ${dayLabel(time)}`,
     above: (text || previewText(post)).slice(0, EXCERPT),
+    follow: (changed, signal) => bus.on('ws:comments', (frame) => frame.id === id && changed(), { signal }),
   });
 
 /** The comments of a person's post. */
@@ -63,9 +68,10 @@ export const openPostComments = ({ id, author }: Post, onCount: (count: number) 
     moderates: isMe(author),
     when: ago,
     onCount,
+    follow: (changed, signal) => bus.on('ws:post:comments', (frame) => frame.id === id && changed(), { signal }),
   });
 
-function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): void {
+function openThread({ path, pathOf, moderates, when, above, onCount, follow }: Thread): void {
   const { el, body, signal } = sheet({
     title: 'Комментарии',
     full: true,
@@ -91,15 +97,25 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
         <small>${when(created_at)}${(isMe(user) || moderates) && html` · <button data-act="delete">удалить</button>`}</small></div>
     </div>`;
 
-  const count = () => onCount?.($$('.comment', list).length);
+  let shown: Comment[] = [];
+  /** Rows that were there stay as they are. */
+  const show = (comments: Comment[]) => {
+    shown = comments;
+    const ids = new Set(comments.map(({ id }) => String(id)));
+    for (const old of [...list.children] as HTMLElement[]) if (!ids.has(old.dataset.id ?? '')) old.remove();
+    comments.forEach((comment, at) => {
+      const there = list.children[at] as HTMLElement | undefined;
+      if (there?.dataset.id !== String(comment.id)) list.insertBefore(h(row(comment, at)), there ?? null);
+    });
+    if (!comments.length) fill(list, EMPTY);
+    onCount?.(comments.length);
+  };
 
   /** Whether the comments have come. */
   const load = async (): Promise<boolean> => {
     fill(list, html`<div class="empty"><span class="spin"></span></div>`);
     try {
-      const comments = await api.get(path, { as: answer, signal });
-      fill(list, comments.length ? html`${each(comments, row)}` : EMPTY);
-      count();
+      show(await api.get(path, { as: answer, signal }));
       return true;
     } catch (error) {
       if (!signal.aborted) fill(list, fault(error));
@@ -112,6 +128,17 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
     return loading;
   };
 
+  const begin = latest();
+  const refresh = async () => {
+    if (!(await loading)) return;
+    const current = begin();
+    const comments = await api.get(path, { as: answer, signal });
+    if (current()) show(comments);
+  };
+  const changed = () => void refresh().catch(ignore);
+  follow(changed, signal);
+  bus.on('resync', changed, { signal });
+
   const resend = resender();
   const send = async () => {
     const words = field.value.trim();
@@ -123,11 +150,7 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
       haptic(8);
       // Whoever writes before the others' comments are there gets them first.
       if (!(await loading) && !(await again())) return;
-      if (!$(`[data-id="${comment.id}"]`, list)) {
-        if (!$('.comment', list)) list.replaceChildren();
-        list.append(h(row(comment)));
-      }
-      count();
+      if (!shown.some(({ id }) => id === comment.id)) show([...shown, comment]);
       body.scrollTop = body.scrollHeight;
     } catch (error) {
       showError(error);
@@ -142,11 +165,9 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
     face: ({ dataset }) => openUser(Number(dataset.user)),
     delete: (button) =>
       void busy(button, async () => {
-        const comment = button.closest<HTMLElement>('.comment')!;
-        await api.del(pathOf(Number(comment.dataset.id)));
-        comment.remove();
-        count();
-        if (!$('.comment', list)) fill(list, EMPTY);
+        const id = Number(button.closest<HTMLElement>('.comment')!.dataset.id);
+        await api.del(pathOf(id));
+        show(shown.filter((comment) => comment.id !== id));
       }),
   });
   list.addEventListener('click', ({ target }) => tapText(target as Element));

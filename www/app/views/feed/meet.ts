@@ -1,3 +1,4 @@
+import { follow } from '#components/follow';
 import { meetCard } from '#components/meet';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
@@ -107,14 +108,14 @@ export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise
     draw();
   };
   const idOf = (element: HTMLElement) => Number(element.closest<HTMLElement>('[data-id]')!.dataset.id);
-  /** Asks the service for something that the user wants once. */
+  /** Asks the service for something that the user wants once; false means that it isn't done yet. */
   const once =
     (kind: 'channels' | 'people', ask: (id: number) => Promise<unknown>, said = '') =>
     (button: HTMLElement) =>
       busy(button, async () => {
         const found = known[kind].find(({ id }) => id === idOf(button));
         if (!found) return;
-        await ask(found.id);
+        if ((await ask(found.id)) === false) return;
         done.add(found);
         haptic(15);
         if (said) toast(said);
@@ -123,7 +124,7 @@ export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise
   onActs(tab, {
     meetChannel: (element) => bus.emit('open:chat', idOf(element)),
     meetPerson: (element) => openUser(idOf(element)),
-    meetJoin: once('channels', (id) => api.post(`/api/feed/channel/${id}/join`), 'Вы подписались'),
+    meetJoin: once('channels', follow, 'Вы подписались'),
     meetFriend: once('people', befriend),
   });
   wide.addEventListener('change', draw);

@@ -6,12 +6,14 @@ import { trackList } from '#components/tracks';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { PER_PAGE } from '#core/limits';
 import type { PostPicture, UserProfile } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { LongList } from '#kit/longlist';
 import { remote } from '#kit/remote';
+import { pageBefore } from '#kit/remotelist';
 import { emptyState, skeletonList } from '#kit/states';
 import { type Pane, type Tabs, tabs } from '#kit/tabs';
 import { openMusic, openViewer, uploadTracks } from '#screens';
@@ -29,7 +31,11 @@ const drawPosts: Draw = (profile, pane, signal) => {
   fill(pane, html`${own && writeCard('post')}<div></div>`);
   if (own) keepFace(pane, signal);
   return postList(pane.lastElementChild as HTMLElement, {
-    load: () => api.get(`/api/users/${id}/posts`, { as: answers.posts, signal }),
+    load: async ({ after }) => {
+      const before = Number(after) || undefined;
+      const found = await api.get(`/api/users/${id}/posts${before ? `?before=${before}` : ''}`, { as: answers.posts, signal });
+      return pageBefore(found, PER_PAGE.posts, before);
+    },
     empty: emptyState('edit', own ? 'Опубликуйте первый пост — его увидят друзья в ленте' : 'Постов пока нет'),
     signal,
   }).reload;
