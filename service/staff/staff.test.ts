@@ -198,8 +198,9 @@ test('an account is found by any of its names; rubles, days and the badge are gi
     );
   expect(await admin.get('/api/admin/users?q=%25')).toEqual([]);
   // Somebody newer has that number in their name.
-  service.db.change('users', service.db.get('users', (await newcomer()).me.id)!, { name: `Ракета ${id}` });
-  expect((await admin.get<AdminUserRow[]>(`/api/admin/users?q=${id}`)).map((one) => one.id)[0]).toBe(id);
+  service.db.change('users', service.db.get('users', (await newcomer()).me.id)!, { name: `Ракета ${id} ${username}` });
+  for (const words of [id, `@${username}`])
+    expect((await admin.get<AdminUserRow[]>(`/api/admin/users?q=${words}`)).map((one) => one.id)[0]).toBe(id);
 
   const change = (what: string, body: object) => admin.ask('POST', `/api/admin/users/${id}/${what}`, body);
   const card = () => admin.get<AdminUserCard>(`/api/admin/users/${id}`);

@@ -57,17 +57,16 @@ export function users(service: Service): void {
     balance: accountOf(service, user.id).balance / 100,
   });
 
-  // Who has that very number comes first, then the newest; `after` is the last of the page before.
+  // Who has that very name or number comes first, then the newest; `after` is the last of the page before.
   routes.on('GET /api/admin/users', ({ me, query }): AdminUserRow[] => {
     onDuty(me, 'service');
     const filter = check.oneOf(query.get('filter') ?? '', Object.keys(FILTERS), 'Фильтр');
     const after = check.number(query.get('after'), Number.MAX_SAFE_INTEGER);
     const text = (query.get('q') ?? '').trim();
-    const exact = numberIn(text);
     const found = db.all<UserRow>`
       SELECT * FROM users
       WHERE gone IS NOT TRUE AND is_bot IS NOT TRUE AND id < ${after} AND ${FILTERS[filter]()} AND ${meant(text)}
-      ORDER BY ${exact ? sql`id = ${exact} DESC, ` : sql``}id DESC LIMIT ${countOf(query)}`;
+      ORDER BY username = ${text.replace(/^@/, '')} DESC, id = ${numberIn(text)} DESC, id DESC LIMIT ${countOf(query)}`;
     return found.map(rowOf);
   });
 

@@ -62,6 +62,22 @@ test('of what was reported, the first picture is shown, in whatever company it c
   ]).toEqual(['a.png', 'b.mp4', undefined, undefined, 'a.png', undefined, undefined]);
 });
 
+test('what was reported is there to be judged: films, sounds and stickers, with the words beside them', async () => {
+  state.me = { id: 1, name: 'Соня', staff_role: 'moderator' };
+  openAdmin();
+  const about = (id: number, snapshot: object) => ({ id, kind: 'message', reason_text: 'Спам', created_at: Date.now(), snapshot });
+  (await service.next('GET /api/admin/reports?status=open')).answer([
+    about(1, { type: 'video', text: 'Смотрите', media: { url: '/uploads/a.mp4' } }),
+    about(2, { type: 'voice', media: { url: '/uploads/b.ogg' } }),
+    about(3, { type: 'sticker', media: { url: '/uploads/c.webp', kind: 'webp' } }),
+    about(4, { type: 'dice', media: { emoji: '🎲', value: 3 } }),
+  ]);
+  await until(() => expect($$('.adm-quote')).toHaveLength(4));
+  const [film, sound, sticker, dice] = $$('.adm-quote');
+  expect([film.textContent, !!$('video', film), !!$('audio', sound), !!$('img', sticker)]).toEqual(['Смотрите', true, true, true]);
+  expect(dice.textContent).not.toContain('dice');
+});
+
 test('where somebody else has decided, the card that moves up takes no tap that was meant for the other one', async () => {
   state.me = { id: 1, name: 'Соня', staff_role: 'moderator' };
   openAdmin();

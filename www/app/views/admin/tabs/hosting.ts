@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { after, ignore, latest } from '#core/async';
-import { fmt, rublesOf } from '#core/format';
+import { fmt, pluralForm, rublesOf } from '#core/format';
 import { own } from '#core/own';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
@@ -62,7 +62,7 @@ function figures({ running, disk, isolated_net, projects }: HostingState): Html 
   const failed = projects.filter(({ status }) => status === 'error').length;
   const memory = projects.reduce((sum, { mem }) => sum + (mem || 0), 0);
   return html`
-    ${figure('bolt', fmt(running), 'процессов работает')}${figure('code', fmt(projects.length), 'проектов ботов')}
+    ${figure('bolt', fmt(running), `${pluralForm(running, 'процесс', 'процесса', 'процессов')} работает`)}${figure('code', fmt(projects.length), `${pluralForm(projects.length, 'проект', 'проекта', 'проектов')} ботов`)}
     ${figure('data', bytesText(disk), 'занято на диске')}${figure('server', bytesText(memory), 'памяти у ботов')}
     ${figure('flag', fmt(failed), 'с ошибкой', failed ? '' : 'adm-well')}${figure('shield', isolated_net ? 'полная' : 'базовая', 'изоляция сети')}`;
 }

@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { fmt } from '#core/format';
+import { fmt, pluralForm } from '#core/format';
 import { onActs, showError } from '#kit/actions';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
@@ -34,7 +34,7 @@ const figure = (sign: IconName, value: string, label: string): Html => html`<div
 const content = (stats: AdminStats): Html => html`
   ${alerts(stats)}
   <div class="adm-figures">
-    <button type="button" data-act="go" data-id="users">${icon('users', 22)}<b>${fmt(stats.users)}</b>пользователей<small>+${fmt(stats.users_today)} сегодня</small></button>
+    <button type="button" data-act="go" data-id="users">${icon('users', 22)}<b>${fmt(stats.users)}</b>${pluralForm(stats.users, 'пользователь', 'пользователя', 'пользователей')}<small>+${fmt(stats.users_today)} сегодня</small></button>
     ${figure('bolt', fmt(stats.online), 'сейчас онлайн')}${figure('chat', fmt(stats.messages_today), 'сообщений сегодня')}
     ${figure('crown', fmt(stats.premium), 'Premium')}${figure('verified', fmt(stats.verified), 'с галочкой')}
     ${figure('wallet', `${fmt(stats.balances)} ₽`, 'на балансах')}

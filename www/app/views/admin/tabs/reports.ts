@@ -1,10 +1,13 @@
+import { mediaUrl } from '#core/address';
 import { ago } from '#core/format';
+import { labelOf } from '#core/messages/kinds';
 import { own } from '#core/own';
 import { all, checkUser, type Fields, flag, number, object, PERSON, record, text, word } from '#core/records';
-import type { StoredFile } from '#core/types';
+import type { FileMedia, MessageType, StickerMedia, StoredFile } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { isFilm, loopEl } from '#media/loop';
+import { stickerHtml } from '#media/sticker';
 import { openViewer } from '#screens';
 import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
@@ -43,18 +46,32 @@ export function pictureOf({ snapshot }: Pick<AbuseReport, 'snapshot'>): StoredFi
   return (type === 'image' || type === 'gif') && media?.url ? media : undefined;
 }
 
+/** What else was reported: films, sounds, stickers and files, each to be judged where it stands. */
+function othersOf({ snapshot }: AbuseReport): (Html | false | null | undefined)[] {
+  const { media, type } = snapshot ?? {};
+  if (type === 'sticker') return [stickerHtml(media as StickerMedia)];
+  return [media ?? []].flat().map((file) => {
+    const kind = 'type' in file ? file.type : type;
+    const url = file.url && mediaUrl(file.url);
+    if (!url) return false;
+    if (kind === 'video' || kind === 'round') return html`<video src="${url}" controls preload="metadata" aria-label="Видео"></video>`;
+    if (kind === 'voice' || kind === 'audio') return html`<audio src="${url}" controls preload="metadata" aria-label="Запись"></audio>`;
+    return kind === 'file' && html`<a href="${url}" target="_blank" rel="noopener" download>${(file as FileMedia).name || 'Файл'}</a>`;
+  });
+}
+
 function quote(report: AbuseReport): Html | false {
   const { kind, snapshot } = report;
   if (!snapshot) return false;
-  const { name, username, bio, title, description, chat, text, type } = snapshot;
+  const { name, username, bio, title, description, chat, text, type, media } = snapshot;
   const picture = pictureOf(report);
   const about = kind === 'user' ? bio : description;
   return html`
     <div class="adm-quote">${
       kind === 'user' || kind === 'chat'
         ? html`<b>${kind === 'user' ? name : title}</b>${kind === 'user' && ` @${username}`}${about && html`<br>${about}`}`
-        : html`${chat && html`<small>${chat}</small>`}${text || html`<i>[${type || 'медиа'}]</i>`}`
-    }${picture && html`<button type="button" data-act="look" aria-label="Открыть снимок">${loopEl(picture)}</button>`}</div>`;
+        : html`${chat && html`<small>${chat}</small>`}${text || html`<i>[${type ? labelOf({ type: type as MessageType, media: Array.isArray(media) ? undefined : media }) : 'медиа'}]</i>`}`
+    }${picture && html`<button type="button" data-act="look" aria-label="Открыть снимок">${loopEl(picture)}</button>`}${othersOf(report)}</div>`;
 }
 
 function card(report: AbuseReport, ticked: ReadonlySet<Measure>): Html {
