@@ -1,7 +1,14 @@
-import { until } from '#core/standin';
+import { service, until } from '#core/standin';
 import { $, $$ } from './html';
 
 /** What client tests see and press, as a person does. */
+
+/** An empty application without movement, for a test to begin with. Requests of the test before are forgotten. */
+export function freshApp(inside = ''): void {
+  document.body.innerHTML = `<div id="app">${inside}</div>`;
+  document.documentElement.classList.add('no-anim');
+  Object.assign(service, { open: [], log: [], always: () => undefined });
+}
 
 /** Waits for something that will be there. */
 export const shown = <T>(find: () => T | null | undefined | false): Promise<T> =>

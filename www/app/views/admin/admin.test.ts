@@ -5,7 +5,7 @@ import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { choose, press, shown, toasted, write } from '#kit/testing';
+import { choose, freshApp, press, shown, toasted, write } from '#kit/testing';
 import { openAdmin, tabsOf } from './panel';
 import { bump } from './tables';
 import { deviceText } from './tabs/bugs';
@@ -17,9 +17,7 @@ import { signedRubles } from './usercard';
 
 beforeEach(() => {
   closeAllPages();
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
-  service.open = [];
+  freshApp();
 });
 
 const words = (selector: string) => $(selector)?.textContent?.replace(/\s+/g, ' ').trim();

@@ -2,16 +2,12 @@ import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
-import { choose, press, toasted, write } from '#kit/testing';
+import { choose, freshApp, press, toasted, write } from '#kit/testing';
 import { giftEditor, isFilm } from './gifteditor';
 import { grantGift } from './grantgift';
 import type { AdminGift } from './types';
 
-beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
-  service.open = [];
-});
+beforeEach(() => freshApp());
 
 const gift: AdminGift = {
   ...{ key: 'snow', name: 'Первый снег', emoji: '❄️', price: 600, lim: 12, issued: 3, tier: 'limited', active: true },

@@ -4,17 +4,15 @@ import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { freshApp, press, shown, toasted } from '#kit/testing';
 import { openAdmin } from './panel';
 import { bytesText, uptimeText } from './tabs/hosting';
 import type { HostedProject, HostingState } from './types';
 
 beforeEach(() => {
   closeAllPages();
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   state.me = { id: 1, name: 'Илья', is_admin: true, staff_role: 'owner' };
-  service.open = [];
 });
 
 const bot = (bot_id: number, more: Partial<HostedProject> = {}): HostedProject => ({

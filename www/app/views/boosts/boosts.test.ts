@@ -1,3 +1,4 @@
+import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
 import { service, until } from '#core/standin';
@@ -16,10 +17,8 @@ const STATUS: BoostStatus = {
 
 beforeEach(() => {
   closeAllPages();
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   state.me = { id: 1, name: 'Аня' };
-  service.open = [];
 });
 
 const text = (selector: string) => document.querySelector(selector)?.textContent?.replaceAll('\u00a0', ' ').replace(/\s+/g, ' ').trim();

@@ -5,6 +5,7 @@ import { state } from '#core/state';
 import type { Chat, ChatMember, Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
+import { freshApp } from '#kit/testing';
 import { editChat } from './edit';
 import { openChatInfo } from './page';
 
@@ -17,12 +18,10 @@ let members: ChatMember[] = [];
 let media: Message[] = [];
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   state.me = ME;
   members = [];
   media = [];
-  service.open = [];
   service.always = ({ method, path }) => {
     if (method === 'GET' && path.includes('/members')) return members;
     if (method === 'GET' && path.includes('/media?')) return media;

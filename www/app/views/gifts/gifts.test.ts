@@ -1,3 +1,4 @@
+import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
 import { giftsSection } from '#components/giftshelf';
@@ -17,8 +18,7 @@ const friend = { id: 4, name: 'Боря' };
 const gift = (key: string, more: Partial<GiftCatalogItem> = {}): GiftCatalogItem => ({ key, name: key, emoji: '🌹', price: 100, ...more });
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   service.always = ({ path }) => (path === '/api/gifts/sell-info' ? { pct: 80 } : undefined);
 });
 

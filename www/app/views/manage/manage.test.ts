@@ -6,7 +6,7 @@ import { state } from '#core/state';
 import type { Chat, ChatMember } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { freshApp, press, shown, toasted } from '#kit/testing';
 import { openManage } from './page';
 import type { Ban } from './types';
 
@@ -17,12 +17,10 @@ let members: ChatMember[] = [];
 let bans: Ban[] = [];
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   state.me = { id: 1, name: 'Я' };
   members = [person(1, { role: 'owner' }), person(2, { role: 'admin' }), person(3)];
   bans = [];
-  service.open = [];
   service.always = ({ method, path }) => {
     if (method !== 'GET') return undefined;
     if (path.includes('/members')) return members;

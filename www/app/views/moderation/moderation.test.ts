@@ -3,19 +3,14 @@ import { service, until } from '#core/standin';
 import type { Chat, User } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { freshApp, press, shown, toasted } from '#kit/testing';
 import { blacklistPage, toggleBlock } from './blocks';
 import { muteMember } from './mute';
 import { reportSheet } from './report';
 
 const BORIS: User = { id: 5, name: 'Борис', username: 'boris' };
 
-beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
-  service.open = [];
-  service.always = () => undefined;
-});
+beforeEach(() => freshApp());
 afterEach(() => closeAllPages());
 
 test.each([

@@ -4,7 +4,7 @@ import { state } from '#core/state';
 import type { Chat, ChatMember } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
-import { press, shown, toasted, write } from '#kit/testing';
+import { freshApp, press, shown, toasted, write } from '#kit/testing';
 import { openOwnership } from './page';
 import { proceeds } from './sell';
 import type { OwnershipState } from './types';
@@ -14,11 +14,8 @@ const person = (id: number, more: Partial<ChatMember> = {}): ChatMember => ({ id
 const PATH = '/api/chats/7/ownership';
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   state.me = { id: 1, name: 'Я' };
-  service.open = [];
-  service.always = () => undefined;
 });
 afterEach(() => closeAllPages());
 

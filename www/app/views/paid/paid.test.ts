@@ -1,3 +1,4 @@
+import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { plansOf } from '#core/account/subscription';
@@ -6,10 +7,7 @@ import { state } from '#core/state';
 import { setChannelPrice } from './price';
 import { subscribeToChannel } from './subscribe';
 
-beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
-});
+beforeEach(() => freshApp());
 
 const press = (text: string) =>
   [...document.querySelectorAll<HTMLElement>('button')].find((button) => button.textContent?.includes(text))!.click();

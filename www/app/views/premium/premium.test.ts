@@ -1,3 +1,4 @@
+import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { avatarWithVideo, themeGrad } from '#components/profilelook';
@@ -20,10 +21,8 @@ const PLANS: PremiumPlan[] = [
 
 beforeEach(() => {
   closeAllPages();
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   state.me = { ...ME };
-  service.open = [];
 });
 
 const plain = (text: unknown) =>

@@ -4,14 +4,13 @@ import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closePanels, overlayStack } from '#kit/overlays';
-import { choose } from '#kit/testing';
+import { choose, freshApp } from '#kit/testing';
 import { editProfile } from './edit';
 
 const ANYA: Me = { id: 1, name: 'Аня', username: 'anya', bio: 'Рисую', city: 'Псков', gender: 'f', birth_date: '1996-05-14' };
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   Object.assign(service, { open: [], log: [], always: () => undefined });
 });
 afterEach(() => {

@@ -6,6 +6,7 @@ import { state } from '#core/state';
 import type { UserProfile } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
+import { freshApp } from '#kit/testing';
 import { openUser } from './page';
 
 const person = (more: Partial<UserProfile> = {}): UserProfile => ({ id: 5, name: 'Марина Соколова', username: 'marina', ...more });
@@ -24,12 +25,9 @@ const PARTS = ['Посты', 'Фото', 'Видео', 'Музыка', 'Пода
 let record: UserProfile;
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   state.me = { id: 1, name: 'Я' };
   record = person();
-  service.open = [];
-  service.log = [];
   service.always = ({ method, path }) => {
     if (method !== 'GET') return undefined;
     if (path === '/api/users/5') return record;

@@ -3,7 +3,7 @@ import { service } from '#core/standin';
 import type { Chat, ChatMember } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { press, shown, toasted, write } from '#kit/testing';
+import { freshApp, press, shown, toasted, write } from '#kit/testing';
 import { adminEditor } from './admin';
 import { rolesPage } from './page';
 import { pickRole } from './pick';
@@ -25,12 +25,7 @@ const catalogue = (more: Partial<RoleCatalogue> = {}): RoleCatalogue => ({
   ...{ can_manage: true, can_add_admins: true, server: false, ...more },
 });
 
-beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
-  service.open = [];
-  service.always = () => undefined;
-});
+beforeEach(() => freshApp());
 afterEach(() => closeAllPages());
 
 const type = async (name: string, value: string) => write(await shown(() => $<HTMLInputElement>(`.sheet [name="${name}"]`)), value);

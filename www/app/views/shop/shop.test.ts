@@ -1,3 +1,4 @@
+import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
 import { bus } from '#core/bus';
@@ -20,10 +21,8 @@ const PACK: StorePack = { id: 1, title: 'Лисы', count: 2, premium: false, sa
 
 beforeEach(() => {
   closeAllPages();
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   state.me = { id: 1, name: 'Аня' };
-  service.open = [];
 });
 
 const buttons = () => [...document.querySelectorAll<HTMLElement>('.shop-shelf .btn, .shop-good')];

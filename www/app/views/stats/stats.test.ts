@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { service } from '#core/standin';
 import { $, $$, h, html } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { press, shown } from '#kit/testing';
+import { freshApp, press, shown } from '#kit/testing';
 import { barChart, bindHover, type ChartSeries, dLabel, lineChart, namedDays, scaleOf } from './charts';
 import { openStats } from './page';
 import type { ChatStats } from './types';
@@ -75,11 +75,7 @@ const stats = (members: number, more: Partial<ChatStats> = {}): ChatStats => ({
   ...more,
 });
 
-beforeEach(() => {
-  document.body.innerHTML = '<div id="app"><main class="tabs"></main></div>';
-  document.documentElement.classList.add('no-anim');
-  service.open = [];
-});
+beforeEach(() => freshApp('<main class="tabs"></main>'));
 afterEach(() => closeAllPages());
 
 const first = () => $('.stat-tiles b')?.textContent;

@@ -1,3 +1,4 @@
+import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
 import { bus } from '#core/bus';
@@ -23,11 +24,8 @@ const wallet = (more: Partial<WalletInfo> = {}): WalletInfo => ({ balance: 1234.
 
 beforeEach(() => {
   closeAllPages();
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   localStorage.removeItem('wl_hide');
-  service.open.length = 0;
-  service.always = () => undefined;
 });
 
 /** A field with some of its text, in which "|" stands for the caret. */

@@ -5,7 +5,7 @@ import { SITE } from '#core/net/servers';
 import { service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
 import { handleBack } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { freshApp, press, shown, toasted } from '#kit/testing';
 import { launchAddress } from './address';
 import { payInvoiceLink, openWebApp as tap } from './screens';
 import { themeParams, toHex } from './theme';
@@ -60,10 +60,8 @@ const dialog = () => shown(() => $$('.modal:not([inert])').at(-1));
 const whenReady = () => new Promise((done) => setTimeout(done, 520));
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   heard = [];
-  service.open.length = 0;
   service.always = ({ path }) => (path === '/api/wallet' ? { balance: 500, history: [] } : undefined);
 });
 

@@ -5,6 +5,7 @@ import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, handleBack, stack } from '#kit/pages';
+import { freshApp } from '#kit/testing';
 import { openChat } from '../open';
 import { openPages } from '../view';
 
@@ -27,11 +28,9 @@ const pick = (label: string) =>
 let history: Message[];
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   state.me = { id: 1, name: 'Я' };
   history = [said(10, 'Едем'), said(11, 'Когда?')];
-  service.open = [];
   service.always = ({ method, path }) => {
     if (method === 'GET' && path.startsWith('/api/chats/7/messages')) return history;
     return method === 'GET' && /\/(?:members|key)$/.test(path) ? [] : undefined;

@@ -4,7 +4,7 @@ import { service } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, closeSide } from '#kit/pages';
-import { press, shown, toasted, write } from '#kit/testing';
+import { freshApp, press, shown, toasted, write } from '#kit/testing';
 import type { CatalogServer } from '../types';
 import { openCatalog } from './catalog';
 import { editCatalog } from './listing';
@@ -16,11 +16,8 @@ const answer = (servers: CatalogServer[]) => ({ servers, games: ['Шахматы
 const titles = () => $$('.srv-found h3').map(({ textContent }) => textContent?.trim());
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"><main class="tabs"></main></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp('<main class="tabs"></main>');
   state.me = { id: 1, name: 'Аня' };
-  service.open = [];
-  service.log = [];
 });
 afterEach(() => {
   closeAllPages();

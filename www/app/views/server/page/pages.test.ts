@@ -5,7 +5,7 @@ import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { choose, press, shown, toasted } from '#kit/testing';
+import { choose, freshApp, press, shown, toasted } from '#kit/testing';
 import { openAudit, openAutomod, openEvents, openServerEmoji } from '../doors';
 import { emojiName } from '../emoji';
 import type { AuditEntry, Automod, ServerEvent } from '../types';
@@ -14,11 +14,8 @@ import type { ServerView } from './view';
 const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк', member: true, server: true };
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"><main class="tabs"></main></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp('<main class="tabs"></main>');
   state.me = { id: 1, name: 'Аня' };
-  service.open = [];
-  service.always = () => undefined;
 });
 afterEach(() => closeAllPages());
 

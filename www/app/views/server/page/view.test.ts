@@ -6,7 +6,7 @@ import { state } from '#core/state';
 import type { CallParticipant, Chat, Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, closeSide, stack } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { freshApp, press, shown, toasted } from '#kit/testing';
 import { openChat } from '#screens';
 import '../start';
 import type { ServerChannel, ServerData } from '../types';
@@ -24,8 +24,7 @@ const titles = () => $$('.page .peer .title').map(({ textContent }) => textConte
 const rows = () => $$('.srv-row .name').map(({ textContent }) => textContent);
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"><main class="tabs"></main></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp('<main class="tabs"></main>');
   document.documentElement.dataset.tab = 'chats';
   vi.stubGlobal('innerWidth', 1200);
   state.me = { id: 1, name: 'Аня' };
@@ -36,7 +35,6 @@ beforeEach(() => {
     ...{ events: { count: 0, live: null }, catalog: { listed: false } },
     channels: [channel(0, 'общий'), channel(3, 'погода', { category: 'Вахта' })],
   };
-  service.open = [];
   service.always = ({ path }) => {
     if (path.includes('/messages?around=50&limit=1')) return [message];
     if (path.includes('/messages')) return [];

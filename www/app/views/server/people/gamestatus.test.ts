@@ -3,18 +3,15 @@ import { bus } from '#core/bus';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import { $ } from '#kit/html';
-import { press, shown, toasted } from '#kit/testing';
+import { freshApp, press, shown, toasted } from '#kit/testing';
 import { openActivity } from './activityeditor';
 import { setDetectsGames } from './gamestatus';
 
 const AUTO = 'POST /api/me/activity/auto';
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"><main class="tabs"></main></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp('<main class="tabs"></main>');
   state.me = { id: 1, name: 'Аня' };
-  service.open = [];
-  service.log = [];
 });
 
 test('a game is told once, and its end too; who wants no detection tells no more', async () => {

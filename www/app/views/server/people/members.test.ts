@@ -4,7 +4,7 @@ import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { press, shown, toasted, write } from '#kit/testing';
+import { freshApp, press, shown, toasted, write } from '#kit/testing';
 import type { ServerView } from '../page/view';
 import type { ServerFlags, ServerMember, ServerMembers } from '../types';
 import { openMembers } from './members';
@@ -38,11 +38,8 @@ const open = async (flags: ServerFlags, first = answer(!!flags.can_manage)) => {
 };
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"><main class="tabs"></main></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp('<main class="tabs"></main>');
   state.me = { id: 1, name: 'Аня' };
-  service.open = [];
-  service.log = [];
 });
 afterEach(() => closeAllPages());
 

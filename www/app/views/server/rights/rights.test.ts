@@ -3,7 +3,7 @@ import { service } from '#core/standin';
 import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { freshApp, press, shown, toasted } from '#kit/testing';
 import { fetchServer, type ServerBase } from '../base';
 import { categoryTarget, channelTarget, type OverwriteTarget, openOverwrites } from '../channels/overwrites';
 import type { Overwrites, ServerChannel, ServerData, ServerFlags, ServerPerms } from '../types';
@@ -59,8 +59,7 @@ const server = async (flags: ServerFlags = {}): Promise<ServerBase> => {
 };
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  document.documentElement.classList.add('no-anim');
+  freshApp();
   data = {
     chat: CHAT,
     categories: ['Штаб'],
@@ -68,7 +67,6 @@ beforeEach(() => {
     ...{ roles: [], category_overwrites: { Штаб: keepers }, online: 1, members_count: 2 },
     ...{ events: { count: 0, live: null }, catalog: { listed: false } },
   };
-  service.open = [];
   service.always = ({ method, path }) => {
     if (method !== 'GET') return undefined;
     if (path === '/api/servers/7') return data;
