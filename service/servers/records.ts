@@ -7,7 +7,7 @@ import { ownChat } from '../chats/access';
 import { onlineIn } from '../chats/members';
 import type { Right } from '../chats/rightnames';
 import { ChatRights, heldBack, need } from '../chats/rights';
-import type { ChatRow, MemberRow } from '../chats/tables';
+import type { Category, ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { topicsFor } from '../topics/records';
 import { comingEvents, isLive } from './coming';
@@ -64,10 +64,13 @@ export function serverRecord(service: Service, chat: ChatRow, member: MemberRow)
   const { enabled, welcome = '', text = '', image = null } = chat.rules ?? {};
   const categories = chat.categories ?? [];
   const can = (right: Right) => own.has(right);
+  const channels = channelsFor(service, chat, member);
+  // Where somebody sees none of the channels, the name alone would tell what they are about.
+  const isShown = ({ name }: Category) => can('manage_channels') || channels.some(({ category }) => category === name);
   return {
     chat: record,
-    categories: pending ? [] : categories.map(({ name }) => name),
-    channels: channelsFor(service, chat, member),
+    categories: categories.filter(isShown).map(({ name }) => name),
+    channels,
     roles: record.roles ?? [],
     category_overwrites: can('manage_channels')
       ? Object.fromEntries(categories.flatMap(({ name, overwrites }) => (overwrites ? [[name, overwrites]] : [])))
