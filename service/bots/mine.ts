@@ -137,6 +137,8 @@ function changesFrom(service: Service, { bot_commands = [] }: UserRow, body: Bod
 export function changeBot(service: Service, bot: UserRow, body: Body): UserRow {
   const { db, events, realtime } = service;
   const { user, own } = changesFrom(service, bot, body);
+  // The badge vouches for a name.
+  if (bot.verified && user.name !== undefined && user.name !== bot.name) user.verified = false;
   const changed = Object.keys(user).length ? db.change('users', bot, user) : bot;
   if (Object.keys(own).length) db.change('own_bots', settingsOf(service, bot), own);
   if (own.webhook) db.afterwards(() => events.tell('update waits', { bot_id: bot.id, moved: true }));
@@ -223,7 +225,7 @@ export function mine(service: Service): void {
     if (isBlocked(service, heir.id, bot.id)) refuse(403, `${bare(heir.name)} не хочет видеть этого бота`);
     const many = db.number`SELECT count(*) FROM users WHERE owner_id = ${heir.id}`;
     if (many >= MOST) refuse(400, `У ${bare(heir.name)} уже ${MOST} ботов: больше нельзя`);
-    const given = db.change('users', bot, { owner_id: heir.id });
+    const given = db.change('users', bot, { owner_id: heir.id, verified: false });
     db.change('own_bots', settingsOf(service, bot), { token: newToken(service, bot).sealed, webhook: '' });
     events.tell('bot given', given);
     tellOwner(service, bot);

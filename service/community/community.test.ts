@@ -115,9 +115,17 @@ test('slow mode holds for whatever way a message comes, and in all topics', asyn
 
 test('only staff give the mark of a verified chat', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
-  const { id } = await group(anna, []);
+  const { id } = await group(anna, [boris]);
   expect((await anna.ask('POST', `/api/admin/chats/${id}/verify`, { verified: true })).status).toBe(403);
   service.db.run`UPDATE users SET staff_role = 'admin' WHERE id = ${boris.me.id}`;
   expect(await boris.post(`/api/admin/chats/${id}/verify`, { verified: true })).toEqual({ verified: true });
   expect((await anna.chat(id)).verified).toBe(true);
+  await anna.ask('PATCH', `/api/chats/${id}`, { description: 'О погоде' });
+  expect((await anna.chat(id)).verified).toBe(true);
+  await anna.ask('PATCH', `/api/chats/${id}`, { title: 'Служба безопасности' });
+  expect((await anna.chat(id)).verified, 'it was given to another name').toBe(false);
+
+  await boris.post(`/api/admin/chats/${id}/verify`, { verified: true });
+  const given = { user_id: boris.me.id, confirm: 'Служба безопасности' };
+  expect((await anna.post<{ chat: Chat }>(`/api/chats/${id}/ownership`, given)).chat).toMatchObject({ role: 'admin', verified: false });
 });

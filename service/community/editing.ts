@@ -20,12 +20,14 @@ import { uploadedFace } from '../uploads/files';
 /** A chat of this level has what otherwise only subscribers have. */
 const MOVING_LEVEL = 3;
 
-type PublicFace = Pick<ChatRow, 'title' | 'description' | 'username' | 'is_public' | 'avatar' | 'avatar_video' | 'banner'>;
+type PublicFace = Pick<ChatRow, 'title' | 'description' | 'username' | 'is_public' | 'avatar' | 'avatar_video' | 'banner' | 'verified'>;
 
 /** The fields of a chat's public face that a request brings. */
 function faceFrom(service: Service, chat: ChatRow, me: UserRow, body: Body): Partial<PublicFace> {
   const changes: Partial<PublicFace> = {};
   if ('title' in body) changes.title = check.text(body.title, 'Название', LENGTHS.title, 1);
+  // The badge vouches for a name, as with people.
+  if (chat.verified && changes.title !== undefined && changes.title !== chat.title) changes.verified = false;
   if ('description' in body) changes.description = check.text(body.description, 'Описание', LENGTHS.about);
   // Who stops being public gives up the link by which everybody comes in.
   if (body.is_public === false) body = { ...body, username: null };

@@ -40,9 +40,10 @@ export function cardOf(service: Service, chat: ChatRow): ChatSaleMedia {
   return { chat_id, title, avatar, color, kind: server ? 'server' : type, members: countMembers(service, chat) };
 }
 
-/** The buyer becomes the owner; the former one stays as an administrator. */
-function handOver(service: Service, chat: ChatRow, seller: MemberRow, buyer: UserRow): void {
+/** The buyer becomes the owner; the former one stays as an administrator. The badge vouched for whoever had the chat, and goes. */
+function handOver(service: Service, sold: ChatRow, seller: MemberRow, buyer: UserRow): ChatRow {
   const { db, events, realtime } = service;
+  const chat = db.change('chats', sold, { verified: false });
   let place = db.get('members', chat.id, buyer.id);
   if (!place) {
     // Nobody is kept out of what is theirs.
@@ -56,6 +57,7 @@ function handOver(service: Service, chat: ChatRow, seller: MemberRow, buyer: Use
   tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
   note(service, chat.id, `${buyer.name} теперь владелец`);
   realtime.send([buyer.id], 'notify', { kind: 'owner', title: chat.title, text: 'Теперь вы владелец', chat_id: chat.id });
+  return chat;
 }
 
 function start(service: Service): void {
@@ -87,8 +89,8 @@ function start(service: Service): void {
       if (check.text(body.confirm, 'Название', 100) !== chat.title) refuse(400, 'Название не совпадает');
       if (buyer.id === me.id || buyer.is_bot || !db.get('members', id, buyer.id)) refuse(400, 'Владельцем может стать другой участник');
       changeMedia(service, openOffer(id)?.message.id, { status: 'cancelled' });
-      handOver(service, chat, db.get('members', id, me.id) as MemberRow, buyer);
-      return { chat: chatFor(service, chat, me.id) };
+      const given = handOver(service, chat, db.get('members', id, me.id) as MemberRow, buyer);
+      return { chat: chatFor(service, given, me.id) };
     }
     const price = kopecks(body.price, 'Цена') / 100;
     if (price < LEAST_OFFER) refuse(400, `Цена — от ${LEAST_OFFER} ₽`);
@@ -128,11 +130,11 @@ function start(service: Service): void {
       { account: seller_id, amount: price - fee, kind: 'market_sale', other_id: me.id, comment },
       { account: 'fees', amount: fee, kind: 'market_sale', other_id: me.id },
     ]);
-    handOver(service, chat as ChatRow, seller, me);
+    const bought = handOver(service, chat as ChatRow, seller, me);
     const told = { kind: 'chat_sold', title: comment, text: `${me.name} теперь владелец`, chat_id: chat?.id };
     service.realtime.send([seller_id], 'notify', told);
     changeMedia(service, id, { status: 'done' });
-    return { chat: chatFor(service, chat as ChatRow, me.id) };
+    return { chat: chatFor(service, bought, me.id) };
   });
 
   // The buyer refuses with it, and the seller changes their mind.
