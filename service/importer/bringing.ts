@@ -17,12 +17,12 @@ import type { AuthorRow, ImportRow } from './tables';
 export const MOST = 200_000;
 const AT_ONCE = 50;
 
-async function* linesIn(path: string): AsyncGenerator<Line> {
+export async function* linesIn(path: string): AsyncGenerator<Line> {
   for await (const lines of linesOf(createReadStream(path))) for (const line of lines) if (line) yield JSON.parse(line) as Line;
 }
 
 /** Who has written and said what, as the user has told it. */
-function people({ db }: Service, { id, own, user_id, peer_id, peer_key }: ImportRow) {
+export function people({ db }: Service, { id, own, user_id, peer_id, peer_key }: ImportRow) {
   const authors = new Map(db.all<AuthorRow>`SELECT * FROM import_authors WHERE import_id = ${id}`.map((author) => [author.key, author]));
   const mine = new Set(own);
   const userOf = (key = ''): number | undefined => (mine.has(key) ? user_id : key && key === peer_key ? peer_id : undefined);

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { Chat, FoundMessage, Message, Notice, UploadResult } from '../../www/app/core/types';
+import type { Chat, FoundMessage, HistoryLine, Message, Notice, UploadResult } from '../../www/app/core/types';
 import { writeZip } from '../../www/app/office/zip/write';
 import { newcomer, type Person, service, useService } from '../testing';
 
@@ -114,6 +114,13 @@ test('a history comes into the private chat once the other one agrees, each mess
   expect((await lesha.ask('POST', `/api/import/requests/${request.id}/accept`)).status).toBe(403);
   expect((await (await newcomer()).ask('POST', `/api/import/requests/${request.id}/accept`)).status).toBe(404);
 
+  // Words may have been put into her mouth.
+  const { items } = await marina.get<{ items: HistoryLine[] }>(`/api/import/requests/${request.id}/messages`);
+  expect(items.map(({ name, mine, text }) => [name, mine, text]).slice(0, 2)).toEqual([
+    [lesha.me.name, false, 'Едем на Ладогу?'],
+    [marina.me.name, true, 'Да! **Палатка** моя #поход'],
+  ]);
+
   await marina.post(`/api/import/requests/${request.id}/accept`);
   expect(await lesha.hear<Notice>('notify')).toMatchObject({ kind: 'import_done', title: 'История перенесена' });
   await lesha.hear('chat_reload');
@@ -128,6 +135,11 @@ test('a history comes into the private chat once the other one agrees, each mess
     ['И я!', marina.me.id, false],
     ['', lesha.me.id, false],
   ]);
+  // Wherever it goes, it isn't proved to be hers, and whoever brought it answers for it.
+  const { id: notes } = await lesha.chatWith(lesha);
+  const [copy] = await lesha.post<Message[]>(`/api/messages/${page[1].id}/forward`, { chat_ids: [notes] });
+  expect(copy.forward_from).toEqual({ name: `${marina.me.name} · импорт` });
+  expect((await lesha.ask('POST', '/api/reports', { kind: 'message', id: page[1].id, reason: 'spam' })).status).toBe(400);
   expect(page[1]).toMatchObject({
     created_at: at(3),
     reply_to: { id: page[0].id, text: 'Едем на Ладогу?' },
@@ -326,4 +338,15 @@ test('broken and hostile files are refused with clear words', async () => {
   const stranger = await newcomer();
   const url = await upload(me, 'result.json', JSON.stringify(HISTORY));
   expect((await stranger.ask('POST', '/api/import/parse', { url, name: 'x' })).status).toBe(404);
+});
+
+test('the same history asks before it comes a second time', async () => {
+  const lesha = await newcomer();
+  const run = async (more: object = {}) => {
+    const { body } = await parse(lesha, 'export.zip', await archive());
+    return lesha.ask('POST', '/api/import/run', { token: body.token, me: ['user1'], title: 'Ладога', ...more });
+  };
+  expect((await run()).status).toBe(200);
+  expect(await run()).toMatchObject({ status: 409, body: { twice: true } });
+  expect((await run({ twice: true })).status).toBe(200);
 });

@@ -1,6 +1,6 @@
 import { quoted } from '../../www/app/core/format';
-import { LARGEST_FILE, LENGTHS } from '../../www/app/core/limits';
-import type { ImportMedia } from '../../www/app/core/types';
+import { LARGEST_FILE, LENGTHS, PER_PAGE } from '../../www/app/core/limits';
+import type { HistoryLine, ImportMedia } from '../../www/app/core/types';
 import type { ExportAnalysis, ExportChoice, ImportAnswer } from '../../www/app/views/importer/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -15,10 +15,10 @@ import { changeMedia, note, post, verb } from '../messages/posting';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import { chatForGiving } from '../wallet/transfers';
-import { bring, MOST } from './bringing';
+import { bring, linesIn, MOST, people } from './bringing';
 import { clockOf } from './clock';
 import { dropExport, keepExport, leftovers, takeBack } from './leftovers';
-import { readExport } from './reading';
+import { draftPath, readExport } from './reading';
 import { tellAnew } from './room';
 import { type ImportRow, steps } from './tables';
 
@@ -125,6 +125,14 @@ function start(service: Service): void {
       return { chat: chatFor(service, chat, me.id), pending: found.state === 'asked', ...answer };
     }
 
+    // An export made later begins like the first one, and another part of it may end like it.
+    const { source, first_date, last_date } = found.found;
+    const twice = db.number`
+      SELECT count(*) FROM imports JOIN chats ON chats.id = chat_id
+      WHERE (user_id = ${me.id} OR peer_id = ${me.id}) AND state IN ('asked', 'done') AND found ->> 'source' = ${source}
+        AND found ->> 'title' = ${found.found.title} AND (found ->> 'first_date' = ${first_date} OR found ->> 'last_date' = ${last_date})`;
+    if (twice && !body.twice) refuse(409, 'Эта переписка уже перенесена. Если перенести её ещё раз, сообщения повторятся', { twice: true });
+
     if (body.peer_id) {
       const peer = db.get('users', check.id(body.peer_id, 'Собеседник')) ?? refuse(404, 'Пользователь не найден');
       const chat = db.transaction(() => {
@@ -158,6 +166,22 @@ function start(service: Service): void {
     if (!row || (me.id !== row.peer_id && me.id !== row.user_id)) refuse(404, 'Запрос не найден');
     return row.state === 'asked' ? row : refuse(400, row.state === 'coming' ? 'История уже переносится' : 'Этот запрос уже закрыт');
   };
+
+  // Whoever is to have these words in their chat, and under their name, can read them first.
+  routes.async('GET /api/import/requests/:id/messages', async ({ me, id, query }): Promise<{ items: HistoryLine[]; next?: number }> => {
+    const row = askedFor(id, me);
+    const { authors, userOf } = people(service, row);
+    const from = Number(query.get('after')) || 0;
+    const items: HistoryLine[] = [];
+    let at = 0;
+    for await (const { by = '', text = '', type, at: created_at } of linesIn(draftPath(service, row.token))) {
+      if (at++ < from) continue;
+      if (items.length === PER_PAGE.history) return { items, next: at - 1 };
+      const user = db.get('users', userOf(by));
+      items.push({ id: at, name: user?.name ?? authors.get(by)?.name ?? '', mine: user?.id === me.id, text, type, created_at });
+    }
+    return { items };
+  });
 
   routes.async('POST /api/import/requests/:id/accept', async ({ me, id }) => {
     const row = askedFor(id, me);

@@ -64,12 +64,14 @@ function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, vie
     return { id, sender_name: reply.sender_name, deleted: true };
   const { type, text, sender_id, edited_at, price } = answered;
   const sender = senderFor(service, sender_id, view);
+  const said = sender?.name ?? reply.sender_name;
   // Who sees the one topic may not see the other.
   if ((answered.topic_id ?? 0) !== (view.message.topic_id ?? 0)) view.personal = true;
   return {
     id,
     quote: quote && edited_at && !standsIn(quote, text) ? undefined : quote,
-    sender_name: sender?.name ?? reply.sender_name,
+    // Who quotes an imported message doesn't quote its author, for all that anybody knows.
+    sender_name: answered.import_id && !view.message.import_id ? `${said} · импорт` : said,
     type,
     text,
     price,

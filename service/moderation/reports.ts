@@ -26,8 +26,13 @@ const TARGETS: Record<Reported, (service: Service, id: number, me: UserRow) => T
   },
   message(service, id, me) {
     const { message, chat } = seenMessage(service, id, me);
-    const { sender_id, text, type, media } = message;
-    return { about_id: sender_id, chat_id: chat.id, snapshot: { chat: chat.title || undefined, text, type, media } };
+    const { sender_id, text, type, media, import_id } = message;
+    // Whoever has brought a history along answers for what it says.
+    return {
+      about_id: import_id ? service.db.get('imports', import_id)?.user_id : sender_id,
+      chat_id: chat.id,
+      snapshot: { chat: chat.title || undefined, text, type, media },
+    };
   },
   post(service, id, me) {
     const { user_id, text, media } = readablePost(service, id, me.id);

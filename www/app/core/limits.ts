@@ -26,7 +26,7 @@ export const MOST_OF = {
 } as const;
 
 /** How many a list gives at once. When fewer come, there are no more. */
-export const PER_PAGE = { found: 50, people: 60, posts: 50, shared: 100, audit: 60, requests: 50 } as const;
+export const PER_PAGE = { found: 50, people: 60, posts: 50, shared: 100, audit: 60, requests: 50, history: 100 } as const;
 
 /** How many characters a text may have. */
 export const LENGTHS = {

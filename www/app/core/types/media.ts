@@ -280,6 +280,17 @@ export interface ChatSaleMedia extends Pick<Face, 'title' | 'avatar' | 'color'> 
 }
 
 /** A history from elsewhere, offered to the other person of a chat. */
+/** A message of a history that waits to be brought along, for whoever is to agree. */
+export interface HistoryLine {
+  id: number;
+  name: string;
+  /** It is to be under the reader's own name. */
+  mine: boolean;
+  type: MessageType;
+  text: string;
+  created_at: number;
+}
+
 export interface ImportMedia {
   req_id?: number;
   /** "telegram" or "whatsapp". */

@@ -1,9 +1,10 @@
-import { api } from '#core/api';
+import { ApiError, api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
 import { LARGEST_FILE } from '#core/limits';
 import { upload } from '#core/net/upload';
 import type { Chat, UploadResult } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
 import { pickFiles } from '#kit/files';
 import { $, fill, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
@@ -136,7 +137,12 @@ export function openImport(): void {
     sent.note(false);
     show(waiting(to === 'contact' ? 'Готовим историю и отправляем запрос…' : `Импортируем ${messages(found.count)}…`));
     try {
-      const answer = await api.post<ImportAnswer>('/api/import/run', wanted, { once: true, held: true });
+      const go = (twice?: boolean) => api.post<ImportAnswer>('/api/import/run', { ...wanted, twice }, { once: true, held: true });
+      const answer = await go().catch(async (error) => {
+        const isThere = error instanceof ApiError && error.data?.twice;
+        if (!isThere || !(await confirmDlg('Перенести ещё раз?', error.message, 'Перенести'))) throw error;
+        return go(true);
+      });
       chat = upsertChat(answer.chat);
       haptic(25);
       // Whoever went on doing something else meanwhile still learns of it.
