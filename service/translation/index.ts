@@ -1,12 +1,16 @@
-import { isKind } from '../../www/app/core/messages/kinds';
+import { join } from 'node:path';
+import { filesOf, isKind } from '../../www/app/core/messages/kinds';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
-import { listeners, seeing } from '../chats/members';
+import { Turns } from '../base/turns';
+import { tellReaders } from '../chats/members';
 import { seenMessage } from '../messages/access';
 import type { MessageRow } from '../messages/tables';
+import { type UploadRow, uploadFolder } from '../uploads/files';
 import { SAID, TEXTS } from './known';
+import { isSet, translated, writtenDown } from './servers';
 
 /** What a recording says, once somebody has asked. */
 interface TranscriptRow {
@@ -27,40 +31,73 @@ const steps: Step[] = [
    )`,
 ];
 
-const isRecording = (message: MessageRow): boolean => isKind(message, 'voice', 'videonote');
+/** So many of somebody's requests run at a time: each keeps a server busy. */
+const turns = new Turns(2, 10);
+
+/** A recording that may be heard again, and so read. */
+const isRecording = (message: MessageRow): boolean => isKind(message, 'voice', 'videonote') && !filesOf(message).once;
+
+const fileOf = ({ db }: Service, message: MessageRow): UploadRow | undefined =>
+  db.get('uploads', filesOf(message).url?.replace('/uploads/', ''));
 
 /** What one of the recordings says that the first start brings along. */
-function wordsOf({ db }: Service, { media }: MessageRow): string | undefined {
-  const url = media && 'url' in media ? media.url : undefined;
-  const upload = db.get('uploads', url?.replace('/uploads/', ''));
-  return upload?.user_id === 0 ? SAID.get(upload.name) : undefined;
+function knownWords(service: Service, message: MessageRow): string | undefined {
+  const file = fileOf(service, message);
+  return file?.user_id === 0 ? SAID.get(file.name) : undefined;
 }
 
-function start(service: Service): void {
-  const { db, events, realtime, routes } = service;
+const PAIRS = new Map(TEXTS.flatMap((pair) => [pair.ru, pair.en].map((text) => [text, pair])));
 
-  routes.on('POST /api/translate', ({ body }) => {
-    const text = check.text(body.text, 'Текст', 10_000, 1);
-    const to = check.oneOf(body.to, ['ru', 'en'], 'Язык');
-    const found = TEXTS.find((pair) => Object.values(pair).includes(text));
-    if (!found) refuse(400, 'Этот сервис умеет переводить только сообщения, с которыми он начинал');
-    return { text: found[to], from: found.ru === text ? 'ru' : 'en' };
+function start(service: Service): void {
+  const { db, events, routes } = service;
+
+  events.on('me record', ({ record }) => {
+    record.translates = isSet('TRANSLATE_URL');
+    record.transcribes = isSet('TRANSCRIBE_URL');
   });
 
-  routes.on('POST /api/messages/:id/transcribe', ({ me, id }) => {
-    const { message, chat } = seenMessage(service, id, me);
+  routes.async('POST /api/translate', async ({ me, body }) => {
+    const text = check.text(body.text, 'Текст', 10_000, 1);
+    const to = check.oneOf(body.to, ['ru', 'en'], 'Язык');
+    const known = PAIRS.get(text);
+    if (known) return { text: known[to], from: known.ru === text ? 'ru' : 'en' };
+    if (!isSet('TRANSLATE_URL')) refuse(400, 'Перевод сообщений здесь не подключён');
+    return turns.run(me.id, () => translated(service, text, to));
+  });
+
+  /** What is being written down now, for all who ask meanwhile. */
+  const running = new Map<number, Promise<string>>();
+  const listen = async (message: MessageRow): Promise<string> => {
+    const file = fileOf(service, message);
+    const known = knownWords(service, message);
+    if (known || !file) return known ?? refuse(404, 'Запись не найдена');
+    if (!isSet('TRANSCRIBE_URL')) refuse(400, 'Расшифровка записей здесь не подключена');
+    return writtenDown(service, join(uploadFolder(service), file.id), file.name, file.mime);
+  };
+
+  routes.async('POST /api/messages/:id/transcribe', async ({ me, id }) => {
+    const { message } = seenMessage(service, id, me);
     if (!isRecording(message)) refuse(400, 'Расшифровать можно голосовое или видеосообщение');
-    const known = db.get('transcripts', id);
+    const known = db.get('transcripts', message.id);
     if (known) return { text: known.text };
-    const text = wordsOf(service, message) ?? refuse(400, 'Этот сервис разбирает только записи, с которыми он начинал');
-    db.add('transcripts', { message_id: id, text });
-    const others = seeing(service, chat.id, message.topic_id, listeners(service, chat.id)).filter((reader) => reader !== me.id);
-    realtime.send(others, 'transcript', { chat_id: chat.id, id, text });
-    return { text };
+    const listening = running.get(message.id) ?? turns.run(me.id, () => listen(message)).finally(() => running.delete(message.id));
+    running.set(message.id, listening);
+    const text = await listening;
+    return db.transaction(() => {
+      // The message may be gone by now, or closed to whoever asked.
+      seenMessage(service, id, me);
+      if (db.get('transcripts', message.id)) return { text };
+      db.add('transcripts', { message_id: message.id, text });
+      tellReaders(service, message, 'transcript', { chat_id: message.chat_id, id: message.id, text });
+      return { text };
+    });
   });
 
   events.on('message record', ({ record, message }) => {
-    if (isRecording(message)) record.transcript = db.get('transcripts', message.id)?.text;
+    if (isRecording(message)) {
+      record.transcript = db.get('transcripts', message.id)?.text;
+      record.known_words = (!record.transcript && !!knownWords(service, message)) || undefined;
+    } else record.known_words = PAIRS.has(message.text ?? '') || undefined;
   });
 }
 
@@ -71,6 +108,6 @@ export default {
   seed({ service }) {
     const { db } = service;
     const recordings = db.all<MessageRow>`SELECT * FROM messages WHERE type = 'videonote'`;
-    for (const message of recordings) db.add('transcripts', { message_id: message.id, text: wordsOf(service, message) ?? '' });
+    for (const message of recordings) db.add('transcripts', { message_id: message.id, text: knownWords(service, message) ?? '' });
   },
 } satisfies Area;

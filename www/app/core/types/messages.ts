@@ -30,6 +30,8 @@ export interface Message<T extends MessageType = MessageType> {
   effect?: string | null;
   comments?: number;
   transcript?: string;
+  /** The service knows its translation, or what it says, also where it can't find that out of others. */
+  known_words?: boolean;
   saved_folder?: number | null;
   /** Which send it came from, as the sender's client named it. Not every service tells. */
   key?: string;

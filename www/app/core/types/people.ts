@@ -86,6 +86,9 @@ export interface Me extends User {
   email_verified?: boolean;
   twofa?: boolean;
   chatlock?: boolean;
+  /** Whether the service can translate texts, and write down what recordings say. */
+  translates?: boolean;
+  transcribes?: boolean;
   folders?: Folder[];
   premium_until?: number | null;
   is_admin?: boolean;

@@ -3,7 +3,7 @@ import type { Message } from '#core/types';
 import { html, trusted } from '#kit/html';
 import { icon } from '#kit/icons';
 import { BARS, playhead, playLabel, playSign, speedLabel } from '../players/voice';
-import { transcriptHtml } from '../words/more';
+import { canTranscribe, transcriptHtml } from '../words/more';
 import { type Body, ending } from './frame';
 
 /** As many levels as asked for, picked evenly. */
@@ -27,8 +27,7 @@ export const voice: Body<'voice'> = (frame) => {
     content: html`${sender}${head}<div class="m-card">
       <button class="m-play" data-act="voice" aria-label="${playLabel(playing)}">${playSign(playing)}</button>
       <span class="grow"><span class="wave" data-act="seek" role="slider" tabindex="0" aria-label="Место в записи" aria-valuemin="0" aria-valuemax="${BARS}" aria-valuenow="${lit}" aria-valuetext="${dur(playing || lit ? time : 0)} из ${dur(message.media?.duration)}">${trusted(bars.join(''))}</span><span class="line"><span data-time>${dur(time)}</span><button class="mini" data-act="speed" title="Скорость">${speedLabel()}</button>${
-        message.id &&
-        !message.__enc &&
+        canTranscribe(message) &&
         html`<button class="mini" data-act="transcribe" title="Расшифровать в текст">${icon('textSize', 14)}</button>`
       }</span></span>
     </div>${transcriptHtml(frame.view, message)}${ending(frame)}`,

@@ -6,6 +6,7 @@ import { voice } from '../bubbles/voice';
 import type { Feature } from '../feature';
 import { nextSpeed, seekByKeys, seekVoice, stopPlayers, toggleNote, toggleVoice } from '../players';
 import type { ChatView } from '../view';
+import { canTranscribe } from '../words/more';
 
 const transcribe = async (view: ChatView, message: Message) => (await import('../words/ask')).transcribe(view, message);
 
@@ -25,7 +26,7 @@ export const feature: Feature = {
       key: 'transcribe',
       icon: 'textSize',
       label: 'Расшифровать в текст',
-      when: (_, { id, type, __enc: secret }) => (type === 'voice' || type === 'videonote') && id && !secret,
+      when: (_, message) => canTranscribe(message),
       run: transcribe,
     },
   ],

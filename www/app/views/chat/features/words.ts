@@ -1,3 +1,4 @@
+import { state } from '#core/state';
 import type { Message } from '#core/types';
 import { copyText } from '#kit/clipboard';
 import { text } from '../bubbles/text';
@@ -14,7 +15,8 @@ export const feature: Feature = {
       key: 'translate',
       icon: 'globe',
       label: 'Перевести',
-      when: (_, { text, type, __enc: secret }) => text && !secret && type !== 'giveaway',
+      when: (_, { text, type, known_words, __enc: secret }) =>
+        text && !secret && type !== 'giveaway' && (state.me?.translates || known_words),
       run: translate,
     },
     { key: 'copy', icon: 'copy', label: 'Копировать', when: (_, { text }) => text, run: (_, { text }) => copyText(text!) },

@@ -51,7 +51,7 @@ export async function transcribe(view: ChatView, message: Message): Promise<void
   }
   show('waits');
   try {
-    const { text } = await api.post<{ text: string }>(`/api/messages/${id}/transcribe`);
+    const { text } = await api.post<{ text: string }>(`/api/messages/${id}/transcribe`, {}, { held: true });
     editMessage(chat_id, id, (now) => ({ ...now, transcript: text }));
   } finally {
     show();

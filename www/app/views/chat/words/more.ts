@@ -1,4 +1,6 @@
+import { isKind } from '#core/messages/kinds';
 import { own } from '#core/own';
+import { state } from '#core/state';
 import type { Message } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -56,6 +58,14 @@ export function translationHtml(view: ChatView, message: Message): Html | null {
   const { text, from } = translation;
   return html`<div class="m-more"><header>${icon('globe', 13)}Перевод${from && ` с ${own(LANGS, from) ?? from}`}<button data-act="untranslate">скрыть</button></header>${text}</div>`;
 }
+
+/** Whether what a recording says can be read, or is shown already and can be hidden. */
+export const canTranscribe = (message: Message): boolean =>
+  isKind(message, 'voice', 'videonote') &&
+  !!message.id &&
+  !message.__enc &&
+  !message.media?.once &&
+  !!(state.me?.transcribes || message.known_words || message.transcript);
 
 /** What was said in a recording, under its player. */
 export function transcriptHtml(view: ChatView, message: Message): Html | null {

@@ -15,7 +15,7 @@ const voice: Message = { ...text, id: 6, type: 'voice', text: '', media: { url: 
 
 beforeEach(async () => {
   document.body.innerHTML = '<div id="app"></div>';
-  state.me = { id: 1, name: 'Я' };
+  state.me = { id: 1, name: 'Я', transcribes: true };
   state.chats.set(7, { id: 7, type: 'private', title: 'Лена', member: true, last_message: voice });
   await openChat(7);
   (await service.next('GET /api/chats/7/messages')).answer([text, voice]);
