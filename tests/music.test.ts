@@ -65,6 +65,9 @@ test('music that one brings is found by another, and plays on through tabs and a
   await music.getByRole('button', { name: 'Загрузить' }).first().click();
   const song = (name: string) => ({ name, mimeType: 'audio/wav', buffer: tone() });
   await (await chosen).setFiles([song('Хор Лифтёров - Синяя.wav'), { ...song('письмо.txt'), mimeType: 'text/plain' }]);
+  const question = anya.getByRole('dialog', { name: 'Загрузить 2 трека?' });
+  await question.getByRole('switch', { name: 'Показать всем' }).click();
+  await question.getByRole('button', { name: 'Загрузить' }).click();
   await expect(anya.getByText('это не звуковой файл')).toBeVisible();
   await expect(anya.getByText('Добавлено: 1 🎵')).toBeVisible();
 

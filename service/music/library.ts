@@ -48,7 +48,9 @@ export function library(service: Service): void {
     const { url, file } = uploaded(service, body.url);
     if (!isSound(service, file)) refuse(400, `${file.name}: это не звуковой файл`);
     const duration = check.id(body.duration ?? 0, 'Длительность');
-    addTrack(service, me.id, { url, title: nameOf(body.title), artist: artistOf(body.artist), duration, listed: true });
+    // Everybody finds only what its owner has said they may.
+    const listed = check.flag(body.listed ?? false, 'Каталог');
+    addTrack(service, me.id, { url, title: nameOf(body.title), artist: artistOf(body.artist), duration, listed });
   });
 
   routes.on('POST /api/music/from-message/:id', ({ me, id }) => {
@@ -75,13 +77,14 @@ export function library(service: Service): void {
     else db.change('own_tracks', own, names);
   });
 
-  /** Those who have copied a track keep it. */
+  /** Those who have copied a track keep it; without whoever brought it, nobody else finds it any more. */
   routes.on('DELETE /api/music/:id', ({ me, id }) => {
     ownTrack(id, me);
     db.delete('own_tracks', me.id, id);
     db.run`DELETE FROM profile_tracks WHERE user_id = ${me.id} AND track_id = ${id}`;
     db.run`DELETE FROM playlist_tracks WHERE track_id = ${id} AND playlist_id IN (SELECT id FROM playlists WHERE user_id = ${me.id})`;
     if (!db.number`SELECT count(*) FROM own_tracks WHERE track_id = ${id}`) db.delete('tracks', id);
+    else db.run`UPDATE tracks SET listed = FALSE WHERE id = ${id} AND user_id = ${me.id}`;
   });
 
   routes.on('POST /api/music/like/:id', ({ me, id }) => {

@@ -12,7 +12,7 @@ async function upload(person: Person, name: string, type = 'audio/ogg', body = `
 
 /** Puts a track into somebody's music and gives it as they see it. */
 async function bring(person: Person, title: string, artist = ''): Promise<MusicTrack> {
-  await person.post('/api/music', { url: await upload(person, 'song.ogg'), title, artist, duration: 12 });
+  await person.post('/api/music', { url: await upload(person, 'song.ogg'), title, artist, duration: 12, listed: true });
   return (await person.get<MusicTrack[]>('/api/music'))[0];
 }
 
@@ -43,6 +43,7 @@ test('a track that somebody brings is found by all, and stays with those who cop
   const phone = await upload(anna, 'song.m4a', 'audio/mp4', '\0\0\0 ftypM4A \0');
   for (const [url, status] of Object.entries({ [letter]: 400, [page]: 400, [nothing]: 400, [phone]: 200 }))
     expect((await anna.ask('POST', '/api/music', { url, title: 'Письмо', artist: '', duration: 1 })).status).toBe(status);
+  expect(titles(await find(boris, 'письмо')), 'nobody has offered it to others').not.toContain('Письмо');
   await anna.ask('DELETE', `/api/music/${(await anna.get<MusicTrack[]>('/api/music'))[0].id}`);
 
   expect(await find(boris, 'елка лифт')).toMatchObject([{ id, mine: false, liked: false, duration: 12 }]);
@@ -58,6 +59,7 @@ test('a track that somebody brings is found by all, and stays with those who cop
   expect(await del(anna, `/api/music/${id}`)).toBe(200);
   expect(await del(anna, `/api/music/${id}`)).toBe(404);
   expect(await boris.get('/api/music')).toMatchObject([names]);
+  expect(await find(anna, 'лифтеров'), 'it leaves the catalogue with whoever brought it').toEqual([]);
   expect(await del(boris, `/api/music/${id}`)).toBe(200);
   expect(await find(anna, 'лифтеров')).toEqual([]);
 });

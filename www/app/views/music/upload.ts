@@ -4,7 +4,10 @@ import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { parseName } from '#core/trackname';
 import { showError } from '#kit/actions';
+import { modal } from '#kit/dialog';
 import { pickFiles, videoMeta } from '#kit/files';
+import { $ } from '#kit/html';
+import { switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 
 const MOST = 30;
@@ -13,11 +16,11 @@ const LONG = 24 * 3_600_000;
 
 const resend = resender();
 
-async function add(file: File): Promise<void> {
+async function add(file: File, listed: boolean): Promise<void> {
   const { duration } = await videoMeta(file);
   const { title, performer } = parseName(file);
   const { url } = await upload(file, file.name);
-  const track = { url, title, artist: performer, duration: Math.round(duration) };
+  const track = { url, title, artist: performer, duration: Math.round(duration), listed };
   // A file that is chosen again after a lost answer comes under another address, and is still the same.
   await resend([file.name, file.size, file.lastModified], (key) => api.post('/api/music', { ...track, key }));
 }
@@ -29,12 +32,22 @@ const askToStay = (event: Event): void => event.preventDefault();
 export async function uploadTracks(onDone?: () => void): Promise<void> {
   const files = await pickFiles('audio/*', true);
   if (!files.length) return;
+  const tracks = `${files.length} ${pluralForm(files.length, 'трек', 'трека', 'треков')}`;
+  const listed = await modal<boolean>({
+    title: `Загрузить ${tracks}?`,
+    html: switchRow('listed', 'Показать всем', false, { sub: 'Их найдут в поиске и в «Новинках»' }),
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: 'Загрузить', cls: 'primary', collect: (dialog) => $('[role="switch"]', dialog)!.ariaChecked === 'true' },
+    ],
+  });
+  if (listed === null) return;
   const waits = toast(`Загрузка ${files.length} ${pluralForm(files.length, 'трека', 'треков', 'треков')}…`, LONG);
   let added = 0;
   addEventListener('beforeunload', askToStay);
   for (const file of files.slice(0, MOST)) {
     try {
-      await add(file);
+      await add(file, listed);
       added++;
     } catch (error) {
       showError(error);
