@@ -162,6 +162,7 @@ export const LATER = [
   'palette',
   'phoneDown',
   'poll',
+  'print',
   'queue',
   'quote',
   'record',

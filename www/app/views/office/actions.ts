@@ -117,9 +117,10 @@ async function offerMore(open: OpenDocument): Promise<void> {
   const chosen = await actionSheet(
     [
       { label: 'Переслать в другой чат', icon: 'share', value: share },
+      { label: 'Скачать', icon: 'download', value: saveToDevice },
       editor.ext() !== 'pdf' && { label: 'Сохранить как PDF', sub: 'Через окно печати', icon: 'file', value: saveAsPdf },
-      editor.csv && { label: 'Скачать как CSV', icon: 'download', value: saveAsCsv },
-      { label: 'Печать', icon: 'file', value: print },
+      editor.csv && { label: 'Скачать как CSV', icon: 'apps', value: saveAsCsv },
+      { label: 'Печать', icon: 'print', value: print },
     ],
     field.value,
   );

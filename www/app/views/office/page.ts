@@ -1,4 +1,3 @@
-import { mdiPrinterOutline } from '@mdi/js?office';
 import { mediaBlobUrl, mediaUrl } from '#core/address';
 import { NO_CONNECTION } from '#core/api';
 import { onActs } from '#kit/actions';
@@ -8,7 +7,6 @@ import { icon } from '#kit/icons';
 import { push } from '#kit/pages';
 import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
-import { toolIcon } from '#kit/toolicon';
 import { watchUnsaved } from '#kit/unsaved';
 import { offerActions } from './actions';
 import { type Kind, kindOf } from './kinds';
@@ -28,7 +26,7 @@ const pageOf = (name: string, { label, badge, color }: Kind, sends: boolean): HT
           <small>${label}<b hidden> · изменён</b></small>
         </label>
         <button class="btn print" data-act="print" title="Печать (Ctrl+P)" aria-label="Печать" disabled>
-          ${toolIcon(mdiPrinterOutline)}<span>Печать</span>
+          ${icon('print', 22)}<span>Печать</span>
         </button>
         <button class="btn" data-act="download" title="Скачать" aria-label="Скачать" disabled>${icon('download', 22)}<span>Скачать</span></button>
         ${

@@ -17,6 +17,7 @@ export function attachMenu(view: ChatView): void {
   const choices = choicesOf(gather('attachMenu'), ORDER, view).filter(({ key }) => !view.isSecret || SECRET.includes(key));
   const { body, close, signal } = sheet({
     title: 'Отправить',
+    menu: true,
     body: html`<div class="qa-grid">${choices.map(
       (choice) => html`<button class="qa" data-key="${choice.key}">${icon(choice.icon)}${choice.label}</button>`,
     )}</div>`,
