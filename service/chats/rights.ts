@@ -259,6 +259,8 @@ export function need(service: Service, chat: ChatRow, member: MemberRow, right: 
   if (why) refuse(403, why);
   if (rights.of(member, topicId).has(right)) return;
   if (rights.mustAccept(member)) refuse(403, 'Сначала примите правила сервера');
+  // That others decide it, an administrator would not believe.
+  if (isAdmin(member)) refuse(403, 'У вас как администратора нет этого права');
   refuse(403, words ?? WORDS[right] ?? 'На это у вас здесь нет прав');
 }
 

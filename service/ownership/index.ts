@@ -61,7 +61,7 @@ function handOver(service: Service, sold: ChatRow, seller: MemberRow, buyer: Use
 }
 
 function start(service: Service): void {
-  const { db, routes } = service;
+  const { db, events, routes } = service;
 
   const ownedChat = (id: number, me: UserRow): ChatRow => {
     const { chat, member } = ownChat(service, id, me);
@@ -73,6 +73,8 @@ function start(service: Service): void {
       SELECT * FROM messages WHERE type = 'chat_sale' AND media ->> 'chat_id' = ${chatId} ORDER BY id DESC LIMIT 1`;
     return message && isOpen(message.media as ChatSaleMedia) ? offerOf(service, message) : undefined;
   };
+
+  events.on('chat gone', ({ id }) => changeMedia(service, openOffer(id)?.message.id, { status: 'cancelled' }));
 
   routes.on('GET /api/chats/:id/ownership', ({ me, id }) => {
     const open = openOffer(ownedChat(id, me).id);
@@ -86,7 +88,9 @@ function start(service: Service): void {
     const chat = ownedChat(id, me);
     const buyer = db.get('users', check.id(body.user_id, 'Покупатель')) ?? refuse(404, 'Пользователь не найден');
     if ('confirm' in body) {
-      if (check.text(body.confirm, 'Название', 100) !== chat.title) refuse(400, 'Название не совпадает');
+      // Screens show several spaces as one.
+      const shown = (title: string) => title.trim().replace(/\s+/g, ' ');
+      if (shown(check.text(body.confirm, 'Название', 100)) !== shown(chat.title)) refuse(400, 'Название не совпадает');
       if (buyer.id === me.id || buyer.is_bot || !db.get('members', id, buyer.id)) refuse(400, 'Владельцем может стать другой участник');
       changeMedia(service, openOffer(id)?.message.id, { status: 'cancelled' });
       const given = handOver(service, chat, db.get('members', id, me.id) as MemberRow, buyer);

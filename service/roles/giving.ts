@@ -49,9 +49,13 @@ export function giving(service: Service): void {
 
   routes.on('POST /api/chats/:id/admins/:user_id', ({ me, id, user_id, body }) => {
     const { chat, member } = roleChat(service, id, me);
-    need(service, chat, member, 'add_admins', 'Администраторов назначают владелец и те, кому он это доверил');
     const other = otherIn(service, id, user_id);
-    needAbove(service, chat, member, other);
+    // Whoever keeps order may leave it to others.
+    const resigns = user_id === me.id && member.role === 'admin' && body.admin === false;
+    if (!resigns) {
+      need(service, chat, member, 'add_admins', 'Администраторов назначают владелец и те, кому он это доверил');
+      needAbove(service, chat, member, other);
+    }
     if (!check.flag(body.admin, 'Администратор')) {
       const lowered = db.change('members', other, { role: 'member', rights: undefined, admin_title: null });
       logOnServer(service, id, 'admin_remove', me, { target_id: user_id });

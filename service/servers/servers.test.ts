@@ -669,3 +669,13 @@ test('the log says what was changed, and names no channel to those who do not se
   for (const action of ['channel_update', 'channel_delete'])
     expect([(await log(owner, action))[0][0], (await log(keeper, action))[0][0]]).toEqual(['подвал', null]);
 });
+
+test('an administrator without a right is not sent to the administrators, and may resign', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await groupOf(anna, boris);
+  await anna.post(`/api/chats/${id}/admins/${boris.me.id}`, { admin: true, rights: { pin_messages: 1 }, title: '' });
+  const refused = await boris.ask<{ error: string }>('PATCH', `/api/chats/${id}`, { title: 'Мой' });
+  expect(refused.body.error).toBe('У вас как администратора нет этого права');
+  await boris.post(`/api/chats/${id}/admins/${boris.me.id}`, { admin: false });
+  expect((await boris.chat(id)).role).toBe('member');
+});

@@ -65,6 +65,17 @@ export const cdelMessages = (chatId: number): Promise<void> =>
     records.delete(startingWith(`m_${chatId}_t`));
   }).catch(ignore);
 
+/** Forgets the messages of a chat's topics but these: the others are deleted, or hidden from the user. */
+export const ckeepTopics = (chatId: number, topics: { id: number }[]): Promise<void> =>
+  store('readwrite', (records) => {
+    const start = `m_${chatId}_t`;
+    const kept = new Set(topics.map(({ id }) => start + id));
+    const keys = records.getAllKeys(startingWith(start));
+    keys.onsuccess = () => {
+      for (const key of keys.result) if (!kept.has(String(key))) records.delete(key);
+    };
+  }).catch(ignore);
+
 export const cclear = (): Promise<void> => clear(store).catch(ignore);
 
 /** What the storage page lists. */

@@ -11,10 +11,10 @@ import { vb } from '#kit/names';
 import { richText } from '#kit/richtext';
 import { isCommunity } from './about';
 
-const kindLine = ({ type, members_count: count = 0 }: Chat): string =>
+const kindLine = ({ type, server, members_count: count = 0 }: Chat): string =>
   type === 'channel'
     ? `Канал · ${plural(count, 'подписчик', 'подписчика', 'подписчиков')}`
-    : `Группа · ${plural(count, 'участник', 'участника', 'участников')}`;
+    : `${server ? 'Сервер' : 'Группа'} · ${plural(count, 'участник', 'участника', 'участников')}`;
 
 /** The cover, the avatar and the name. */
 export const who = (chat: Chat): Html => html`

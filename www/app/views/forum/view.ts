@@ -6,6 +6,7 @@ import { bus } from '#core/bus';
 import { fetchChat, isLeaving } from '#core/chats/chats';
 import { openTopics } from '#core/chats/opentopics';
 import { typingText } from '#core/chats/typing';
+import { ckeepTopics } from '#core/device/cache';
 import type { Events } from '#core/events';
 import { plural } from '#core/format';
 import { lsPlain } from '#core/ls';
@@ -145,6 +146,7 @@ export class ForumView {
   private take({ topics, icons, can_create, is_staff }: ForumAnswer): void {
     if (!this.topics.length) requestAnimationFrame(() => this.enter());
     this.topics = topics;
+    void ckeepTopics(this.chat.id, topics);
     this.icons = icons;
     this.canCreate = can_create;
     this.isStaff = is_staff;

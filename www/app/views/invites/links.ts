@@ -19,6 +19,7 @@ import { shareOut } from '#kit/share';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { openUser } from '#screens';
 import { newLink } from './newlink';
 import type { ChatInvites, InviteLink, JoinRequest } from './types';
 import './invites.css';
@@ -40,7 +41,7 @@ const shareLink = (link: string, title: string): Promise<void> => shareOut(`${ti
 /** What has become of a link, and what it still allows. */
 function aboutLink({ expired, uses, max_uses, expires_at, approval }: InviteLink): string {
   const facts = [
-    expired && 'истекла',
+    expired && (max_uses && uses >= max_uses ? 'использована' : 'истекла'),
     `вступили ${uses}${max_uses ? ` из ${max_uses}` : ''}`,
     !!expires_at && !expired && `до ${dayMonth(expires_at)}, ${hm(expires_at)}`,
     approval && 'по заявке',
@@ -201,6 +202,8 @@ export function linksPage(chat: Chat, onChange?: () => void): void {
     },
   });
   body.addEventListener('click', ({ target }) => {
+    const asking = (target as Element).closest('.item-main')?.closest<HTMLElement>('[data-id]');
+    if (asking) void openUser(Number(asking.dataset.id));
     const kind = (target as Element).closest<HTMLElement>('[role="radio"]');
     if (kind) run(kind.dataset.value === 'public' ? makePublic() : makePrivate());
   });

@@ -5,7 +5,7 @@ import { isMe } from '#core/state';
 import type { Chat, ChatMember } from '#core/types';
 import { onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
-import { h, html } from '#kit/html';
+import { type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { userItem } from '#kit/people';
@@ -25,8 +25,12 @@ function rankOf(member: ChatMember): string {
   return `${is_bot ? 'Бот · ' : ''}${admin_title || 'Администратор'}`;
 }
 
-const removeButton = html`
-  <button type="button" class="icon-btn" data-act="remove" title="Снять права" aria-label="Снять права">${icon('close', 20)}</button>`;
+/** The owner takes the rights of any administrator; the others can only give up their own. */
+function removeButton({ role }: Chat, member: ChatMember): Html | false {
+  if (member.role === 'owner' || !(role === 'owner' || isMe(member))) return false;
+  const label = isMe(member) ? 'Сложить права' : 'Снять права';
+  return html`<button type="button" class="icon-btn" data-act="remove" title="${label}" aria-label="${label}">${icon('close', 20)}</button>`;
+}
 
 /** The owner and those who help to run the chat. */
 export function adminsPage(managed: Managed, onChange: () => unknown): void {
@@ -43,7 +47,7 @@ export function adminsPage(managed: Managed, onChange: () => unknown): void {
       userItem(member, {
         size: 42,
         sub: rankOf(member),
-        buttons: mayAppoint(managed.chat) && member.role !== 'owner' && removeButton,
+        buttons: removeButton(managed.chat, member),
       }),
     empty: emptyState('admin', 'Никого не найдено'),
     acts: { open, remove },
@@ -60,8 +64,12 @@ export function adminsPage(managed: Managed, onChange: () => unknown): void {
     if (member.is_bot && mayAppoint(chat)) return configureBot(chat, member, changed);
     return chat.role === 'owner' ? adminEditor(chat, member, changed) : openUser(member.id);
   }
-  async function remove({ id: userId, name }: ChatMember): Promise<void> {
-    if (!(await confirmDlg('Снять права администратора?', name, 'Снять', true))) return;
+  async function remove(member: ChatMember): Promise<void> {
+    const { id: userId, name } = member;
+    const sure = isMe(member)
+      ? confirmDlg('Сложить права администратора?', 'Снова назначить вас сможет владелец.', 'Сложить', true)
+      : confirmDlg('Снять права администратора?', name, 'Снять', true);
+    if (!(await sure)) return;
     await api.post(`/api/chats/${id}/admins/${userId}`, { admin: false });
     changed();
   }

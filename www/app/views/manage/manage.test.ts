@@ -181,7 +181,9 @@ test('administrators: who appoints them, what a tap opens, and the title of the 
   await manage({ role: 'admin', my_rights: { add_admins: 0 } });
   await press('Администраторы');
   await shown(() => $('.page:last-child [data-id]'));
-  expect([$('[data-act="remove"]', top()), $('[data-act="add"]', top())]).toEqual([null, null]);
+  // Who may not appoint can still resign.
+  expect($$('[data-act="remove"]', top()).map(({ title }) => title)).toEqual(['Сложить права']);
+  expect($('[data-act="add"]', top())).toBeNull();
 });
 
 test.each<[what: string, chat: Partial<Chat>, member: Partial<ChatMember>, choices: string[]]>([

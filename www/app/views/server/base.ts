@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
+import { ckeepTopics } from '#core/device/cache';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
@@ -30,6 +31,7 @@ const requestsOf = (server: ServerBase) => {
 function take(server: ServerBase, data: ServerData): void {
   server.chat = data.chat = upsertChat(data.chat);
   server.data = data;
+  void ckeepTopics(data.chat.id, data.channels);
 }
 
 /** Asks for a server's record. Whoever calls says what went wrong. An answer that a later one has overtaken changes nothing. */

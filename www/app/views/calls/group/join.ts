@@ -36,5 +36,5 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
   if (!before) hushPage();
   // A moderator who puts the user into another channel doesn't interrupt what they say to one person.
   if (!watches && !before) turnTo('group');
-  await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video)));
+  await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video && call.canVideo)));
 }

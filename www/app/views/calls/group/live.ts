@@ -1,6 +1,6 @@
 import { pay } from '#components/pay';
 import { ApiError } from '#core/api';
-import { coins, quoted, rublesOf } from '#core/format';
+import { coins, rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import { socket } from '#core/net/socket';
 import type { ServerFrames, User } from '#core/types';
@@ -84,7 +84,7 @@ async function tip(call: GroupCall): Promise<void> {
   const to = await receiver(call);
   if (!to) return;
   const given = modal<number>({
-    title: `Чаевые для ${quoted(to.name)}`,
+    title: `Чаевые: ${to.name}`,
     html: html`
       <div class="live-sums">${SUMS.map((sum) => html`<button type="button" class="btn" value="${sum}">${sum}</button>`)}</div>
       <label class="field"><input inputmode="decimal" autocomplete="off" placeholder=" " value="50"><span class="field-name">Сумма, ₽</span></label>`,

@@ -137,7 +137,7 @@ test('a gift is asked for once, however often it is tried, and none of nothing',
     void call.action('tip');
     await vi.waitFor(() => expect($$('.action').map(({ textContent }) => textContent!.trim())).toEqual(['Гость 8']));
     $('.action')!.click();
-    await vi.waitFor(() => expect($('.modal h2')!.textContent).toBe('Чаевые для «Гость 8»'));
+    await vi.waitFor(() => expect($('.modal h2')!.textContent).toBe('Чаевые: Гость 8'));
     $<HTMLInputElement>('.modal input')!.value = sum;
     $('.modal .primary')!.click();
   };

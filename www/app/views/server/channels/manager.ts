@@ -18,8 +18,8 @@ import '../order/automodnotice';
 import '../server.css';
 import '../people/gamestatus';
 
-const button = (act: string, id: string | number, sign: IconName, label: string, off = false): Html =>
-  html`<button class="icon-btn ${act === 'deleteCategory' && 'danger'}" data-act="${act}" data-id="${id}" title="${label}" aria-label="${label}" ${off && html`disabled`}>${icon(sign, 20)}</button>`;
+const button = (act: string, id: string | number, sign: IconName, label: string, name: string, off = false): Html =>
+  html`<button class="icon-btn ${act === 'deleteCategory' && 'danger'}" data-act="${act}" data-id="${id}" title="${label}" aria-label="${label}: ${name}" ${off && html`disabled`}>${icon(sign, 20)}</button>`;
 
 function channelRow(channel: ServerChannel, at: number, { length }: ServerChannel[]): Html {
   const { id, title, about } = channel;
@@ -31,7 +31,7 @@ function channelRow(channel: ServerChannel, at: number, { length }: ServerChanne
       <span class="srv-steps">
         ${buttonsOf(
           title,
-          html`${button('channelUp', id, 'arrowUp', 'Выше', at === 0)}${button('channelDown', id, 'down', 'Ниже', at === length - 1)}${button('edit', id, 'edit', 'Изменить')}`,
+          html`${button('channelUp', id, 'arrowUp', 'Выше', title, at === 0)}${button('channelDown', id, 'down', 'Ниже', title, at === length - 1)}${button('edit', id, 'edit', 'Изменить', title)}`,
         )}
       </span>
     </div>`;
@@ -47,10 +47,10 @@ function groupOf({ category, channels }: Group, { categories }: ServerData): Htm
         ${buttonsOf(
           category,
           html`
-            ${button('categoryUp', category, 'arrowUp', 'Категорию выше', category === categories[0])}
-            ${button('categoryDown', category, 'down', 'Категорию ниже', category === categories.at(-1))}
-            ${button('renameCategory', category, 'edit', 'Переименовать категорию')}
-            ${button('deleteCategory', category, 'trash', 'Удалить категорию')}`,
+            ${button('categoryUp', category, 'arrowUp', 'Категорию выше', category, category === categories[0])}
+            ${button('categoryDown', category, 'down', 'Категорию ниже', category, category === categories.at(-1))}
+            ${button('renameCategory', category, 'edit', 'Переименовать категорию', category)}
+            ${button('deleteCategory', category, 'trash', 'Удалить категорию', category)}`,
         )}
       </span>
     </h2>

@@ -45,7 +45,7 @@ function card(event: ServerEvent, mayManage: boolean): Html {
           <span>${icon('users', 16)}${plural(count, 'идёт', 'идут', 'идут')}</span>
         </div>
         <div class="acts">
-          <button class="btn ${!going && 'primary'}" data-act="answer">${icon(going ? 'check' : 'bell', 20)}${going ? 'Иду · напомню' : 'Пойду'}</button>
+          <button class="btn ${!going && 'primary'}" data-act="answer">${icon(going || live ? 'check' : 'bell', 20)}${going ? (live ? 'Иду' : 'Иду · напомню') : 'Пойду'}</button>
           ${channel && isVoice(channel) && html`<button class="btn" data-act="enter">${icon('headphones', 20)}В канал</button>`}
           ${(mine || mayManage) && html`<button class="icon-btn" data-act="more" title="Ещё" aria-label="Ещё">${icon('more')}</button>`}
         </div>
@@ -113,7 +113,8 @@ export function openEvents(server: ServerView): void {
         await api.post(`${path}/${event.id}/rsvp`, { going });
         const now = known?.events.find((one) => one.id === event.id);
         if (now && now.going !== going) Object.assign(now, { going, interested: now.interested + (going ? 1 : -1) });
-        if (going) toast('Напомним за 15 минут до начала');
+        const left = event.starts_at - Date.now();
+        if (going && left > 0) toast(left > 15 * MINUTE ? 'Напомним за 15 минут до начала' : 'Напомним в момент начала');
         void reload();
       },
       show: draw,

@@ -18,7 +18,7 @@ export function gate({ chat, data }: ServerBase): Html {
     <div class="srv-gate" data-keep="${JSON.stringify([chat.title, welcome, text, image])}">
       ${image ? html`<img src="${mediaUrl(image)}" alt="">` : html`<span class="tile orange">${icon('shield', 36)}</span>`}
       <h2>Добро пожаловать на ${quoted(chat.title)}!</h2>
-      ${welcome && html`<p>${welcome}</p>`}
+      ${welcome && html`<p class="srv-rules">${welcome}</p>`}
       <div class="card"><b>${icon('flag', 20)}Правила сервера</b><div class="srv-rules">${text}</div></div>
       <label><input type="checkbox" class="check">Я прочитал(а) правила и согласен(на) их соблюдать</label>
       <button class="btn primary wide" data-act="accept" disabled>Принять и войти</button>
@@ -48,6 +48,6 @@ export function showRules({ data }: ServerBase): void {
   const { welcome, text } = data.rules;
   sheet({
     title: 'Правила сервера',
-    body: html`${welcome && html`<p>${welcome}</p>`}<p class="srv-rules">${text || 'Правила не заполнены'}</p>`,
+    body: html`${welcome && html`<p class="srv-rules">${welcome}</p>`}<p class="srv-rules">${text || 'Правила не заполнены'}</p>`,
   });
 }

@@ -79,6 +79,7 @@ export class ServerView implements ServerBase {
     if (!this.data || this.signal.aborted) return;
     drawHero(this);
     drawChannels(this);
+    drawVoiceBar(this);
   }
 
   async reload(): Promise<void> {
