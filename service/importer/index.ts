@@ -1,4 +1,3 @@
-import { quoted } from '../../www/app/core/format';
 import { LARGEST_FILE, LENGTHS, PER_PAGE } from '../../www/app/core/limits';
 import type { HistoryLine, ImportMedia } from '../../www/app/core/types';
 import type { ExportAnalysis, ExportChoice, ImportAnswer } from '../../www/app/views/importer/types';
@@ -11,15 +10,15 @@ import { join } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import { seenMessage } from '../messages/access';
 import { moving } from '../messages/moving';
-import { changeMedia, note, post, verb } from '../messages/posting';
+import { changeMedia, post } from '../messages/posting';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import { chatForGiving } from '../wallet/transfers';
-import { bring, linesIn, MOST, people } from './bringing';
+import { linesIn, MOST, people } from './bringing';
+import { carrier } from './carrying';
 import { clockOf } from './clock';
-import { dropExport, keepExport, leftovers, takeBack } from './leftovers';
+import { dropExport, keepExport, leftovers } from './leftovers';
 import { draftPath, readExport } from './reading';
-import { tellAnew } from './room';
 import { type ImportRow, steps } from './tables';
 
 /** Histories come along from other messengers: into the chat with the person they were shared with, or into a new group. */
@@ -27,20 +26,11 @@ import { type ImportRow, steps } from './tables';
 /** Of a group of thousands, those who wrote most are shown. */
 const SHOWN_AUTHORS = 500;
 
-const nameOf = ({ source }: ImportRow['found']): string => (source === 'telegram' ? 'Telegram' : 'WhatsApp');
-
 function start(service: Service): void {
-  const { db, events, realtime, routes } = service;
+  const { db, events, routes } = service;
   moving(service);
   leftovers(service);
-
-  // One large file at a time: the others wait, and the talks go on.
-  let last: Promise<unknown> = Promise.resolve();
-  const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
-    const done = last.then(work);
-    last = done.catch(() => {});
-    return done;
-  };
+  const { inTurn, carry, tellDone } = carrier(service);
 
   events.on('message record', ({ record, message: { import_id, author_id } }) => {
     if (!import_id) return;
@@ -69,36 +59,6 @@ function start(service: Service): void {
     });
     return { token, ...found, too_many: found.count > MOST, authors: authors.slice(0, SHOWN_AUTHORS) };
   });
-
-  /** Brings a history in; when it can't come whole, nothing of it stays. */
-  const carry = async (row: ImportRow, undo: Partial<ImportRow>): Promise<void> => {
-    try {
-      await inTurn(() => bring(service, row));
-    } catch (error) {
-      await takeBack(service, row);
-      db.change('imports', row, undo);
-      throw error;
-    }
-    const chat_id = row.chat_id as number;
-    db.transaction(() => {
-      // The request may have moved with the other messages.
-      const now = db.change('imports', db.get('imports', row.id) as ImportRow, { state: 'done' });
-      const newest = db.number`SELECT max(id) FROM messages WHERE import_id = ${row.id}`;
-      db.run`UPDATE members SET read = max(read, ${newest}), away = NULL WHERE chat_id = ${chat_id}`;
-      if (now.peer_id) changeMedia(service, now.message_id, { status: 'done' });
-      else note(service, chat_id, `История перенесена из ${nameOf(row.found)}`);
-      tellAnew(service, chat_id);
-      dropExport(service, row.upload);
-    });
-  };
-
-  const tellDone = ({ user_id, peer_id, found }: ImportRow): void => {
-    const peer = db.get('users', peer_id);
-    const text = peer
-      ? `${peer.name} ${verb(peer, 'подтвердил')}: переписка из ${nameOf(found)} теперь в вашем чате`
-      : `${quoted(found.title)} из ${nameOf(found)} теперь в Vantiro`;
-    realtime.send([user_id], 'notify', { kind: 'import_done', title: 'История перенесена', text });
-  };
 
   const ask = (row: ImportRow, me: UserRow, peer: UserRow, peer_key: string | undefined): ChatRow => {
     const { source, count, media, first_date: first, last_date: last } = row.found;

@@ -3,11 +3,12 @@ import { $, h, html } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { isDesk } from '#kit/pages';
 import type { EditorTab } from '../studio';
+import { editOf, leap } from './codekeys';
 import { scrollBySelecting } from './dragging';
 import { drawing } from './drawing';
 import { languageOf } from './kinds';
 import { sight } from './sight';
-import { comment, type Edit, indent, newLine } from './typing';
+import type { Edit } from './typing';
 import { Undo } from './undo';
 
 /** Where the caret and the window stood in a text that was left, and what can be undone there. */
@@ -120,26 +121,6 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
       return layer.left(line, column);
     });
   };
-  /** Where the keys lead that go by pages, or to an end of the text. */
-  const leap = ({ key, ctrlKey }: KeyboardEvent, from: number): number | undefined => {
-    if (ctrlKey && key === 'Home') return 0;
-    if (ctrlKey && key === 'End') return field.textLength;
-    if (ctrlKey || !/^Page(Up|Down)$/.test(key)) return undefined;
-    const [line, column] = view.spot(from);
-    const to = Math.min(view.starts.length - 1, Math.max(0, key === 'PageUp' ? line - view.page() : line + view.page()));
-    return Math.min(view.starts[to] + column, (view.starts[to + 1] ?? field.textLength + 1) - 1);
-  };
-  /** The field is as long as its text, so browsers take all of it for one page, and not each follows its caret to the ends. */
-  const leapt = (event: KeyboardEvent): boolean => {
-    const { selectionStart, selectionEnd, selectionDirection } = field;
-    const [still, moving] = selectionDirection === 'backward' ? [selectionEnd, selectionStart] : [selectionStart, selectionEnd];
-    const to = event.altKey || event.metaKey ? undefined : leap(event, moving);
-    if (to === undefined) return false;
-    const anchor = event.shiftKey ? still : to;
-    field.setSelectionRange(Math.min(anchor, to), Math.max(anchor, to), to < anchor ? 'backward' : 'forward');
-    reveal(to);
-    return true;
-  };
   let editing = false;
   const edit = (wanted: Edit) => {
     const { from, to, text, select: now } = wanted;
@@ -152,16 +133,6 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     onChange();
     reveal(now[1]);
   };
-  const editOf = (event: KeyboardEvent): Edit | undefined => {
-    const { value, selectionStart, selectionEnd } = field;
-    const control = event.ctrlKey || event.metaKey;
-    if (event.isComposing || event.altKey) return undefined;
-    if (event.key === 'Tab' && !control) return indent(value, selectionStart, selectionEnd, event.shiftKey);
-    if (event.key === 'Enter' && !control) return newLine(value, selectionStart, selectionEnd);
-    // On a Russian layout the slash lies elsewhere.
-    if (control && (event.key === '/' || event.code === 'Slash')) return comment(value, selectionStart, selectionEnd);
-    return undefined;
-  };
   const turn = (again: boolean) => {
     const done = again ? undo.again() : undo.back();
     if (done) edit(done);
@@ -172,12 +143,16 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
       event.preventDefault();
       return field.blur();
     }
-    if (leapt(event)) return event.preventDefault();
+    const to = leap(event, field, view);
+    if (to !== undefined) {
+      reveal(to);
+      return event.preventDefault();
+    }
     if (field.readOnly) return;
     mark();
     const letter = (event.ctrlKey || event.metaKey) && !event.altKey && letterOf(event);
     const undoes = letter === 'z' || letter === 'y';
-    const done = !undoes && editOf(event);
+    const done = !undoes && editOf(event, field);
     if (undoes || done) event.preventDefault();
     if (undoes) turn(letter === 'y' || event.shiftKey);
     if (done) edit(done);

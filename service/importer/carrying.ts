@@ -1,0 +1,54 @@
+import { quoted } from '../../www/app/core/format';
+import type { Service } from '../base/service';
+import { changeMedia, note, verb } from '../messages/posting';
+import { bring } from './bringing';
+import { dropExport, takeBack } from './leftovers';
+import { tellAnew } from './room';
+import type { ImportRow } from './tables';
+
+const nameOf = ({ source }: ImportRow['found']): string => (source === 'telegram' ? 'Telegram' : 'WhatsApp');
+
+/** What takes long: `inTurn` does one thing at a time, `carry` brings a history in, and `tellDone` tells whoever wanted it. */
+export function carrier(service: Service) {
+  const { db, realtime } = service;
+
+  // One large file at a time: the others wait, and the talks go on.
+  let last: Promise<unknown> = Promise.resolve();
+  const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
+    const done = last.then(work);
+    last = done.catch(() => {});
+    return done;
+  };
+
+  /** Brings a history in; when it can't come whole, nothing of it stays. */
+  const carry = async (row: ImportRow, undo: Partial<ImportRow>): Promise<void> => {
+    try {
+      await inTurn(() => bring(service, row));
+    } catch (error) {
+      await takeBack(service, row);
+      db.change('imports', row, undo);
+      throw error;
+    }
+    const chat_id = row.chat_id as number;
+    db.transaction(() => {
+      // The request may have moved with the other messages.
+      const now = db.change('imports', db.get('imports', row.id) as ImportRow, { state: 'done' });
+      const newest = db.number`SELECT max(id) FROM messages WHERE import_id = ${row.id}`;
+      db.run`UPDATE members SET read = max(read, ${newest}), away = NULL WHERE chat_id = ${chat_id}`;
+      if (now.peer_id) changeMedia(service, now.message_id, { status: 'done' });
+      else note(service, chat_id, `История перенесена из ${nameOf(row.found)}`);
+      tellAnew(service, chat_id);
+      dropExport(service, row.upload);
+    });
+  };
+
+  const tellDone = ({ user_id, peer_id, found }: ImportRow): void => {
+    const peer = db.get('users', peer_id);
+    const text = peer
+      ? `${peer.name} ${verb(peer, 'подтвердил')}: переписка из ${nameOf(found)} теперь в вашем чате`
+      : `${quoted(found.title)} из ${nameOf(found)} теперь в Vantiro`;
+    realtime.send([user_id], 'notify', { kind: 'import_done', title: 'История перенесена', text });
+  };
+
+  return { inTurn, carry, tellDone };
+}
