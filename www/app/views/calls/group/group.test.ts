@@ -84,6 +84,14 @@ test('what the service takes away is off, told once, and told to the others afte
   answer({ participants: [{ user: ilya, video: false, muted: true }] });
   await until(() => expect(sent('gcall:media')).toMatchObject([{ video: true, muted: false }]));
   expect(call().peers.get(8)).toMatchObject({ muted: true, screen: false });
+  // They are heard as soon as they may speak again.
+  const plays = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
+  call().players.play(8, 'mic', call().devices.mic!);
+  const player = plays.mock.contexts.at(-1) as HTMLMediaElement;
+  expect(player.muted).toBe(true);
+  Line.last.say('gcall:media', { chat_id: 3, user_id: 8, video: false, screen: false, muted: false, deaf: false });
+  expect(player.muted).toBe(false);
+  plays.mockRestore();
   const camera = call().devices.picture;
   // Back after a lost line, the user may do less, and the other one has gone.
   bus.emit('ws:open');

@@ -43,6 +43,7 @@ export class Hub implements Transport {
       muted(id, muted) {
         const peer = peers.get(id);
         if (peer) peer.muted = muted;
+        players.apply();
         call.redraw();
       },
       speaking(ids) {

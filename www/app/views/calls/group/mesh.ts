@@ -58,6 +58,7 @@ export class Mesh implements Transport {
       const peer = call.peers.get(user_id);
       if (!peer) return;
       Object.assign(peer, { video, screen: !!screen, muted, deaf });
+      call.players.apply();
       call.redraw();
     });
   }
@@ -74,7 +75,10 @@ export class Mesh implements Transport {
   private add(user: User, media: MediaState, viewer = false): void {
     const { call } = this;
     const known = call.peers.get(user.id);
-    if (known) return void Object.assign(known, { user, viewer, ...media });
+    if (known) {
+      Object.assign(known, { user, viewer, ...media });
+      return call.players.apply();
+    }
     const tracks = new Map<Slot, MediaStreamTrack>();
     const show = (video: HTMLVideoElement) => {
       const picture = tracks.get('picture');
