@@ -39,8 +39,17 @@ test('a key of the device takes the place of the password, until it is deleted',
 
   await open();
   await expect(keys.getByText('вход только что')).toBeVisible();
-  await keys.getByRole('button', { name: /^Удалить ключ/ }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
+  await keys.getByRole('button', { name: 'Назад' }).click();
+  // Whoever knew the old password may have made a key as well.
+  await page.getByRole('button', { name: 'Сменить пароль' }).last().click();
+  await page.getByLabel('Текущий пароль').fill(password);
+  await page.getByLabel('Новый пароль').fill('Осенний ветер 8');
+  await page.keyboard.press('Enter');
+  const review = page.getByRole('dialog', { name: 'Удалить ключи доступа?' });
+  await expect(review.getByText(/«<i>Ноутбук<\/i>» \(создан/)).toBeVisible();
+  await review.getByRole('button', { name: 'Удалить' }).click();
+  await expect(page.getByText('Ключи доступа удалены')).toBeVisible();
+  await page.getByRole('button', { name: 'Ключи доступа' }).last().click();
   await expect(keys.getByText('Ваши ключи')).toBeHidden();
   await leave();
   await byKey.click();
