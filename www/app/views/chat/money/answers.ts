@@ -32,7 +32,7 @@ const line = record<HistoryLine>({ id: number, name: text, mine: flag, type: wor
 const lines = record<{ items: HistoryLine[]; next?: number }>({ items: all(line), next: number }, ['items']);
 
 const lineHtml = ({ name, mine, type, text, created_at }: HistoryLine): Html => html`
-  <div class="action"><span class="grow"><b>${mine ? 'Вы' : name}</b> <small>${dayMonth(created_at)}, ${hm(created_at)}</small><br>${labelOf({ type }, text)}</span></div>`;
+  <div class="item"><span class="grow"><small><b>${mine ? 'Вы' : name}</b> · ${dayMonth(created_at)}, ${hm(created_at)}</small>${labelOf({ type }, text)}</span></div>`;
 
 /** Shows what is to come, word for word: some of it will be under the reader's own name. */
 const isRead = (path: string, words: string): Promise<boolean> =>
