@@ -60,13 +60,12 @@ test('pauses count for nothing, and what is refused can be sent again', async ()
   view.$('.send')!.click();
 
   await expect.poll(() => $('.modal h2')?.textContent).toBe('Голосовое сообщение не отправлено');
-  // A question that comes by itself takes no press at once.
-  await expect
-    .poll(() => {
-      $('.modal:not([inert]) .primary')?.click();
-      return sent.length;
-    })
-    .toBe(2);
+  // A question that comes by itself takes no press at once, nor the next of several quick ones.
+  const again = () => {
+    $('.modal:not([inert]) .primary')?.click();
+    return sent.length;
+  };
+  await expect.poll(again, { interval: 1000 }).toBe(2);
   for (const { type, media } of sent) expect([type, (media as { duration: number }).duration]).toEqual(['voice', 1]);
 });
 
