@@ -121,7 +121,7 @@ test('a profile goes on behind its newest posts; comments reach whoever reads th
   const [{ id }] = newest;
   await oleg.get(`/api/posts/${id}/comments`);
   await vera.post(`/api/posts/${id}/comments`, { text: 'И ещё' });
-  expect(await oleg.hear('post:comments')).toEqual({ id });
+  expect(await oleg.hear('post:comments')).toEqual({ id, count: 1 });
 
   const channel = await channelOf(vera, 'shut_news');
   service.db.run`UPDATE chats SET audience = 1000000 WHERE id = ${channel.id}`;

@@ -133,7 +133,10 @@ export function posts(service: Service): void {
     followers.set(post, known.add(me.id));
     if (followers.size > MOST_FOLLOWED) followers.delete(followers.keys().next().value as number);
   };
-  const tellFollowers = (id: number) => realtime.send([...(followers.get(id) ?? [])], 'post:comments', { id });
+  const tellFollowers = ({ id, user_id }: PostRow, me: UserRow) => {
+    const count = db.number`SELECT count(*) FROM post_comments WHERE post_id = ${id}`;
+    realtime.send([...new Set([user_id, me.id, ...(followers.get(id) ?? [])])], 'post:comments', { id, count });
+  };
 
   routes.on('GET /api/posts/:id/comments', ({ me, id }) => {
     const post = postOf(id, me);
@@ -147,17 +150,19 @@ export function posts(service: Service): void {
     const post = postOf(id, me);
     const text = check.text(body.text, 'Комментарий', LENGTHS.comment, 1);
     tellAuthor(post, me, 'comment', text);
-    tellFollowers(id);
-    return db.add('post_comments', { post_id: id, user_id: me.id, text, created_at: Date.now() }).id;
+    const written = db.add('post_comments', { post_id: id, user_id: me.id, text, created_at: Date.now() });
+    tellFollowers(post, me);
+    return written.id;
   };
   const commentOf = (id: number): PostCommentRow => db.get('post_comments', id) ?? refuse(404, 'Комментарий не найден');
   routes.keyed('POST /api/posts/:id/comments', comment, (id, { me }) => commentFor(commentOf(id), me));
 
   routes.on('DELETE /api/comments/:id', ({ me, id }) => {
     const comment = commentOf(id);
-    if (![comment.user_id, postOf(comment.post_id, me).user_id].includes(me.id)) refuse(403, 'Удалить можно только свой комментарий');
+    const post = postOf(comment.post_id, me);
+    if (![comment.user_id, post.user_id].includes(me.id)) refuse(403, 'Удалить можно только свой комментарий');
     db.delete('post_comments', id);
-    tellFollowers(comment.post_id);
+    tellFollowers(post, me);
   });
 
   events.on('post author', (asked) => {

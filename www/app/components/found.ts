@@ -84,13 +84,26 @@ export function mayBeFound(chatId: number): boolean {
   return !hidden && (!locked || !!isUnlocked());
 }
 
-interface FoundList {
-  readonly items: readonly FoundMessage[];
-  show(items: readonly FoundMessage[]): void;
+interface FoundList<T> {
+  readonly items: readonly T[];
+  show(items: readonly T[]): void;
+}
+
+/** What was found shows what becomes of it: the new words of a message, and nothing of one that is deleted. */
+export function keepTrue<T extends Message>(list: FoundList<T>, signal: AbortSignal, onChange?: (left: number) => void): void {
+  const change = (id: number | null, to: (hit: T) => T[]) => {
+    if (!list.items.some((hit) => hit.id === id)) return;
+    const now = list.items.flatMap((hit) => (hit.id === id ? to(hit) : hit));
+    list.show(now);
+    onChange?.(now.length);
+  };
+  bus.on('msg:delete', ({ id }) => change(id, () => []), { signal });
+  // What is encrypted was found by the words that this device knows.
+  bus.on('msg:edit', (message) => message.type !== 'enc' && change(message.id, (hit) => [{ ...hit, ...message }]), { signal });
 }
 
 /** What was found while the protected chats were open goes from sight as soon as they aren't. */
-export function keepCovered(list: FoundList, signal: AbortSignal, onChange?: (left: number) => void): void {
+export function keepCovered(list: FoundList<FoundMessage>, signal: AbortSignal, onChange?: (left: number) => void): void {
   const look = (id?: number) => {
     if (id !== undefined) return;
     const left = list.items.filter(({ chat_id }) => mayBeFound(chat_id));
@@ -99,4 +112,5 @@ export function keepCovered(list: FoundList, signal: AbortSignal, onChange?: (le
     onChange?.(left.length);
   };
   bus.on('chats', look, { signal });
+  keepTrue(list, signal, onChange);
 }

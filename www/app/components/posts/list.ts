@@ -100,6 +100,14 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
     deleted.add(gone);
     looked.observe(row);
   };
+  const recount = (of: string, comments: number) => {
+    const post = list.items.find((item) => key(item) === of);
+    if (!post || 'between' in post || post.comments === comments) return;
+    post.comments = comments;
+    list.refresh(of);
+  };
+  bus.on('ws:post:comments', ({ id, count }) => recount(`post ${id}`, count), { signal });
+  bus.on('ws:comments', ({ id, count }) => recount(`channel ${id}`, count), { signal });
   bus.on('posts:sound', redraw, { signal });
   bus.on('me:changed', redraw, { signal });
   bus.on('minute', redraw, { signal });

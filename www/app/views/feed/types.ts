@@ -6,7 +6,7 @@ declare module '#core/types' {
     post: { author_id: number; friend?: boolean };
     /** Somebody has deleted a post of theirs. */
     'post:deleted': { id: number };
-    /** Under a post whose comments the reader has opened, there are others now. */
-    'post:comments': { id: number };
+    /** How many comments a post has now, for those who have opened them, written one or the post. */
+    'post:comments': { id: number; count: number };
   }
 }

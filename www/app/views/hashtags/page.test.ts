@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat, FoundMessage } from '#core/types';
@@ -36,6 +37,11 @@ test('results of an earlier place never show, and nothing of chats that are hidd
   late.answer({ items: [2, 3, 4].map((id) => found(id, 'Едем на #море')), next: 40 });
   await vi.waitFor(() => expect(rows()).toEqual(['Чат 4']));
   expect($('.tags-count')!.textContent).toBe('Больше 1 результат');
+
+  bus.emit('msg:edit', { ...found(4, 'Едем на #море завтра') });
+  expect($('.found-message')!.textContent).toContain('завтра');
+  bus.emit('msg:delete', { chat_id: 4, id: 40 });
+  expect(rows()).toEqual([]);
 });
 
 test('the first place that has something opens by itself; where the user looks, they stay', async () => {

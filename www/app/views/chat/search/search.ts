@@ -1,4 +1,4 @@
-import { foundRow, foundWords } from '#components/found';
+import { foundRow, foundWords, keepTrue } from '#components/found';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { dayLabel } from '#core/format';
@@ -55,6 +55,7 @@ export function searchMode(view: ChatView, onLeave: () => void): () => void {
     },
     signal,
   });
+  keepTrue(list, signal);
   list.input?.focus();
   return leave;
 }
