@@ -2,7 +2,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { lastMessage, readersOf } from '../chats/members';
+import { lastMessage, readersOf, seeing } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
@@ -81,6 +81,15 @@ export function reading(service: Service): void {
     if (chat.type !== 'group' || message.sender_id !== me.id) refuse(403, 'Читателей видит автор сообщения в группе');
     const readers = db.all<UserRow>`
       SELECT * FROM users WHERE id IN (${readersOf(chat, message)}) AND id <> ${me.id} LIMIT 200`;
-    return readers.map((reader) => faceOf(service, reader, me.id));
+    // Whoever no longer sees the channel isn't named.
+    const seen = new Set(
+      seeing(
+        service,
+        chat.id,
+        message.topic_id,
+        readers.map(({ id }) => id),
+      ),
+    );
+    return readers.filter(({ id }) => seen.has(id)).map((reader) => faceOf(service, reader, me.id));
   });
 }

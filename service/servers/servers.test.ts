@@ -648,7 +648,7 @@ test('who goes to an event is reminded of it in a chat of theirs', async () => {
   service.db.run`UPDATE server_events SET starts_at = ${Date.now() + 15 * 60_000} WHERE id = ${event_id}`;
   service.db.run`UPDATE timers SET at = 0 WHERE name = 'server event' AND key = ${`${event_id} soon`}`;
   service.timers.begin();
-  expect(await reminders(boris)).toEqual(['📅 **Турнир** — через 15 минут\nСервер «Друзья»']);
+  await expect.poll(() => reminders(boris)).toEqual(['📅 **Турнир** — через 15 минут\nСервер «Друзья»']);
   expect(await reminders(vera)).toEqual([]);
 });
 

@@ -1,6 +1,7 @@
 import { LENGTHS } from '../../www/app/core/limits';
 import type { Topic } from '../../www/app/core/types';
 import * as check from '../base/check';
+import type { Database } from '../base/database';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
@@ -30,6 +31,15 @@ const LOOKS = {
 
 const looksFrom = (body: Body): TopicFields =>
   Object.fromEntries(Object.entries(LOOKS).flatMap(([key, read]) => (key in body ? [[key, read(body[key])]] : [])));
+
+/** Where somebody has a mark in a whole chat alone, each of its topics gets the same: in one chat, or in all. */
+const markTopics = (db: Database, chatId: number | null = null): void =>
+  void db.run`
+    INSERT INTO topic_places (chat_id, user_id, topic_id, read)
+    SELECT chat_id, user_id, parts.id, read FROM members
+    JOIN (SELECT id AS chat_id, 0 AS id FROM chats WHERE forum UNION ALL SELECT chat_id, id FROM topics) AS parts USING (chat_id)
+    WHERE ${chatId} IS NULL OR chat_id = ${chatId}
+    ON CONFLICT DO UPDATE SET read = max(coalesce(read, 0), excluded.read)`;
 
 /** Puts a new topic at the end of a chat. */
 export function addTopic({ db }: Service, { id: chat_id }: ChatRow, me: { id: number }, fields: TopicFields & { title: string }): TopicRow {
@@ -176,11 +186,7 @@ function start(service: Service): void {
 
   const become = (chat: ChatRow, me: UserRow, changes: Pick<ChatRow, 'forum' | 'server'>) => {
     const changed = db.change('chats', chat, changes);
-    // What was said until now is the general topic, where each has read as far as before.
-    if (changes.forum && !chat.forum)
-      db.run`
-        INSERT INTO topic_places (chat_id, user_id, topic_id, read) SELECT chat_id, user_id, 0, read FROM members WHERE chat_id = ${chat.id}
-        ON CONFLICT DO UPDATE SET read = max(coalesce(read, 0), excluded.read)`;
+    if (changes.forum && !chat.forum) markTopics(db, chat.id);
     tellChat(service, chat.id, 'chat', (reader) => chatFor(service, changed, reader));
     tellTopics(service, chat.id);
     return chatFor(service, changed, me.id);
@@ -196,6 +202,7 @@ declare module '../base/service' {
 
 export default {
   needs: ['messages', 'community'],
+  steps: [(db) => markTopics(db)],
   start,
   talks: [
     {
@@ -208,6 +215,7 @@ export default {
   ],
   seed({ service }) {
     const { db } = service;
+    markTopics(db);
     for (const [title, icon] of [
       ['Рассада', '🌱'],
       ['Баня', '🔥'],
