@@ -66,8 +66,8 @@ export function oneStop(list: HTMLElement, { rows, grid, go = focusOn, enter, re
     ({ target, relatedTarget }) => {
       const comes = relatedTarget && !list.contains(relatedTarget as Node) && (target as Element).matches(':focus-visible');
       const way = comes && (enter?.() ?? (last?.isConnected ? last : rows()[0]));
-      if (way && !way.contains(target as Node)) go(way);
-      else last = rows().find((row) => row.contains(target as Node)) ?? last;
+      last = way || (rows().find((row) => row.contains(target as Node)) ?? last);
+      if (way && way !== target) go(way);
     },
     { signal },
   );
