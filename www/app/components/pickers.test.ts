@@ -52,6 +52,14 @@ test('people come back in the order in which they were picked, whatever the list
   expect(await picked).toEqual([boris, vera, anna]);
 });
 
+test('whoever has no friends yet finds the people they write with', async () => {
+  const chat = { id: 70, type: 'private', title: 'Вера', unread: 0 } as Chat;
+  for (const peer of [anna, vera]) state.chats.set(chat.id + peer.id, { ...chat, id: chat.id + peer.id, peer });
+  serve({ '/api/friends': () => ({ friends: [anna] }) });
+  void pickUsers({ multiple: false });
+  await vi.waitFor(() => expect(names()).toEqual(['Анна', 'Вера']));
+});
+
 test('what no bot can take is offered to people alone', async () => {
   const bot = { ...person(5, 'Верный бот'), is_bot: true };
   serve({ '/api/friends': () => ({ friends: [anna, bot] }), '/api/users/search': () => [bot, vera] });

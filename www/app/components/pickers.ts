@@ -24,7 +24,7 @@ interface PickOptions {
   onlyPeople?: boolean;
 }
 
-/** Lets the user choose people, friends first; null when the sheet is closed without a choice. */
+/** Lets the user choose people, first friends, then whom they write with; null when the sheet is closed without a choice. */
 export function pickUsers({
   title = 'Выберите',
   multiple = true,
@@ -45,7 +45,12 @@ export function pickUsers({
     let friends: Promise<User[]> | undefined;
     const askFriends = async () => {
       try {
-        return (await api.get('/api/friends', { as: answers.friendLists, signal })).friends;
+        const { friends } = await api.get('/api/friends', { as: answers.friendLists, signal });
+        const known = new Set(friends.map(({ id }) => id));
+        const others = [...state.chats.values()].flatMap(({ type, peer, hidden }) =>
+          type === 'private' && peer && !peer.is_bot && !hidden && !known.has(peer.id) ? peer : [],
+        );
+        return [...friends, ...others];
       } catch (error) {
         friends = undefined;
         throw error;

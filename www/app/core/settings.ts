@@ -58,6 +58,12 @@ const device = navigator as Device;
 const weakPhone =
   /quorvexapp|android/i.test(device.userAgent) && ((device.hardwareConcurrency || 8) <= 6 || (device.deviceMemory || 8) <= 4);
 
+/** Whoever has larger letters in the browser begins with them here, too. In per cent of the usual 16 px. */
+const browserScale = (): number => {
+  const size = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) || 16;
+  return Math.min(160, Math.max(80, Math.round((size / 16) * 20) * 5));
+};
+
 const DEFAULTS: Settings = {
   liteMode: weakPhone,
   theme: 'dark',
@@ -71,7 +77,7 @@ const DEFAULTS: Settings = {
   enterSend: false,
   autoplayGif: true,
   keepAlive: true,
-  uiScale: 100,
+  uiScale: browserScale(),
   contrast: false,
   reduceMotion: false,
   zoomable: false,

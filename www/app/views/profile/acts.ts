@@ -1,3 +1,4 @@
+import { offerPremium } from '#components/offerpremium';
 import { bus } from '#core/bus';
 import { befriend, dropRequest, unfriend } from '#core/people/friends';
 import { state } from '#core/state';
@@ -13,7 +14,6 @@ import {
   editProfile,
   openComposer,
   openFriendList,
-  openPremium,
   openPrivate,
   openProfileStyle,
   openUser,
@@ -66,11 +66,13 @@ const report = ({ id, user }: Profile) => reportSheet('user', id, user.name);
 export const publish = (profile: Profile) => openComposer(() => void profile.reload());
 export const give = (profile: Profile) => sendGift(profile.user, () => void profile.reload());
 
+const STYLE = 'Видео вместо фото, цвет профиля, стиль ника и эмодзи-статус доступны с Vantiro Premium.';
+
 type Run = (profile: Profile, element: HTMLElement) => unknown;
 
 const RUNS: Record<string, Run> = {
   edit: editProfile,
-  style: () => (state.me?.premium ? openProfileStyle() : openPremium()),
+  style: () => (state.me?.premium ? openProfileStyle() : offerPremium('Оформление профиля', STYLE)),
   post: publish,
   share: copyLogin,
   copy: copyLogin,

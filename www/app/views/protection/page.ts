@@ -56,7 +56,7 @@ function secretRows({ secretChats }: Protection): Html {
     secretChats === undefined
       ? 'Станет известно, когда появится соединение'
       : secretChats
-        ? 'Да — новые секретные чаты шифруются для этого телефона'
+        ? 'Да — новые секретные чаты шифруются для этого устройства'
         : 'Нет — нажмите, чтобы перенести секретные чаты сюда';
   return html`
     <h2 class="section">Секретные чаты</h2>
@@ -70,7 +70,7 @@ function secretRows({ secretChats }: Protection): Html {
           })
         : row('none', 'Секретные чаты', { icon: 'lock', tint: 'grey', sub: 'Доступны в приложении Vantiro для Android' })
     }</div>
-    <p class="note">Сообщения секретных чатов шифруются на устройствах собеседников и не хранятся на сервере в открытом виде. Ключи хранятся только на этом телефоне.</p>`;
+    <p class="note">Сообщения секретных чатов шифруются на устройствах собеседников и не хранятся на сервере в открытом виде. Ключи хранятся только на этом устройстве.</p>`;
 }
 
 const content = (known: Protection): Html => html`${score(known)}${appRows()}${accountRows(known)}${secretRows(known)}`;

@@ -6,7 +6,7 @@ import { toast } from '#kit/toast';
 /** Has secret messages encrypted for this device from now on. */
 export async function moveSecretChats(): Promise<void> {
   const text =
-    'Новые секретные сообщения будут шифроваться для этого телефона. Сообщения, отправленные на другое устройство раньше, здесь не откроются.';
+    'Новые секретные сообщения будут шифроваться для этого устройства. Сообщения, отправленные на другое устройство раньше, здесь не откроются.';
   const { me } = state;
   if (!me || !(await confirmDlg('Секретные чаты на этом устройстве', text, 'Использовать здесь'))) return;
   await initE2E(me, true);

@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
 import { quoted } from '#core/format';
+import { hasNative } from '#core/platform';
 import { e2eSupported, initE2E } from '#core/secret/devicekey';
 import { state } from '#core/state';
 import type { Chat, User } from '#core/types';
@@ -12,7 +13,8 @@ import { openChat } from '#screens';
 
 export async function startSecretChat({ id, name }: User): Promise<void> {
   if (!e2eSupported()) return void toast('Секретные чаты доступны в приложении Vantiro для Android');
-  const text = `Сообщения с ${quoted(name)} будут зашифрованы на ваших устройствах. Их нельзя переслать, а скриншоты в приложении запрещены. Чат доступен только на этом телефоне.`;
+  const kept = `Их нельзя переслать${hasNative('setSecure') ? ', а скриншоты в приложении запрещены' : ''}.`;
+  const text = `Сообщения с ${quoted(name)} будут зашифрованы на ваших устройствах. ${kept} Чат доступен только на этом устройстве.`;
   if (!(await confirmDlg('Секретный чат', text, 'Начать'))) return;
   const wanted = stillWanted();
   await initE2E(state.me);
