@@ -110,15 +110,32 @@ test('a film loses its notes, and everything else stays in its place', async () 
   expect([...new Uint8Array(await clean.arrayBuffer())]).toEqual(empty);
 });
 
+test('a GIF loses its notes, and goes on repeating', async () => {
+  const part = (kind: number, ...blocks: number[][]) => [0x21, kind, ...blocks.flatMap((block) => [block.length, ...block]), 0];
+  const head = [...ascii('GIF89a'), 1, 0, 1, 0, 0x80, 0, 0, 0, 0, 0, 255, 255, 255];
+  const repeats = part(0xff, ascii('NETSCAPE2.0'), [1, 0, 0]);
+  const picture = [...part(0xf9, [1, 0, 0, 0]), 0x2c, 0, 0, 0, 0, 1, 0, 1, 0, 0, 2, 2, 0x44, 1, 0];
+  const notes = [...part(0xfe, ascii(PLACE)), ...part(0xff, ascii('XMP DataXMP'), XMP)];
+  const file = new Blob([new Uint8Array([...head, ...repeats, ...notes, ...picture, ...notes, 0x3b, ...ascii(PLACE)])], {
+    type: 'image/gif',
+  });
+  const clean = await withoutNotes(file);
+  expect([...new Uint8Array(await clean.arrayBuffer())]).toEqual([...head, ...repeats, ...picture, 0x3b]);
+  expect(await look(clean)).toContain('1×1');
+});
+
 test('a WebP that moves is told from one that stands', async () => {
   const still = await webp();
   const moving = still.with(20, 2).toSpliced(30, 0, ...ascii('ANIM'), 6, 0, 0, 0, 0, 0, 0, 0, 0, 0);
   expect([await isMoving(new Blob([new Uint8Array(still)])), await isMoving(new Blob([new Uint8Array(moving)]))]).toEqual([false, true]);
 });
 
-test.each(['image/jpeg', 'image/png', 'image/webp', 'video/mp4', 'text/plain'])('a damaged file called %s passes', async (type) => {
-  for (const bytes of [[], [0xff, 0xd8, 0xff], ascii('\x89PNG\r\n\x1a\n'), ascii('RIFF....WEBP'), [0, 0, 0, 1, 1]]) {
-    const file = new Blob([new Uint8Array(bytes)], { type });
-    expect((await withoutNotes(file)).size).toBe(file.size);
-  }
-});
+test.each(['image/jpeg', 'image/png', 'image/webp', 'image/gif', 'video/mp4', 'text/plain'])(
+  'a damaged file called %s passes',
+  async (type) => {
+    for (const bytes of [[], [0xff, 0xd8, 0xff], ascii('\x89PNG\r\n\x1a\n'), ascii('RIFF....WEBP'), ascii('GIF89a'), [0, 0, 0, 1, 1]]) {
+      const file = new Blob([new Uint8Array(bytes)], { type });
+      expect((await withoutNotes(file)).size).toBe(file.size);
+    }
+  },
+);

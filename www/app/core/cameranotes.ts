@@ -28,8 +28,10 @@ export async function withoutNotes(file: Blob): Promise<Blob> {
     if (/^video\/(mp4|quicktime|x-m4v|3gpp)/.test(type)) return new Blob(await filmWithoutNotes(file), { type });
     if (!type.startsWith('image/')) return file;
     const bytes = await bytesOf(file);
-    const clean = isJpeg(bytes) ? jpeg(bytes) : isPng(bytes) ? png(bytes) : isWebp(bytes) ? webp(bytes) : null;
-    return clean ? new Blob(clean, { type }) : file;
+    const clean = [[isJpeg, jpeg] as const, [isPng, png] as const, [isWebp, webp] as const, [isGif, gif] as const].find(([is]) =>
+      is(bytes),
+    )?.[1];
+    return clean ? new Blob(clean(bytes), { type }) : file;
   } catch (error) {
     // Sending it will tell that it can't be read.
     if (error instanceof DOMException) return file;
@@ -172,4 +174,27 @@ function webp(bytes: Bytes): BlobPart[] {
     true,
   );
   return [head, ...kept];
+}
+
+/** Of what programs add to a GIF, it needs three parts: how often it repeats, under two names, and the profile of its colours. */
+const GIF_NEEDS = /^(NETS|ANIM|ICCR)$/;
+
+function gif(bytes: Bytes): BlobPart[] {
+  const coloursOf = (flags: number) => (flags & 0x80 ? 6 << (flags & 7) : 0);
+  const parts: BlobPart[] = [];
+  let from = 0;
+  let at = 13 + coloursOf(bytes[10]);
+  while (bytes[at] === 0x21 || bytes[at] === 0x2c) {
+    const start = at;
+    const kind = bytes[at] === 0x21 && bytes[at + 1];
+    const isNote = kind === 0xfe || (kind === 0xff && !GIF_NEEDS.test(nameAt(bytes, at + 3)));
+    at += kind === false ? 11 + coloursOf(bytes[at + 9]) : 2;
+    while (bytes[at]) at += bytes[at] + 1;
+    at++;
+    if (!isNote) continue;
+    parts.push(bytes.subarray(from, start));
+    from = at;
+  }
+  // Behind the end, nobody looks.
+  return [...parts, bytes.subarray(from, at + 1)];
 }

@@ -9,6 +9,7 @@ const run = (text: string, format = '') => `<w:r>${format && `<w:rPr>${format}</
 const line = (content: string, format = '') => `<w:p>${format && `<w:pPr>${format}</w:pPr>`}${content}</w:p>`;
 const char = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;
 const field = (text: string) => `${char('begin')}<w:r><w:instrText>PAGE</w:instrText></w:r>${char('separate')}${run(text)}${char('end')}`;
+const simple = (text: string) => `<w:fldSimple w:instr="DATE">${run(text)}</w:fldSimple>`;
 const entry = (text: string, level = 0) => line(run(text), `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="5"/></w:numPr>`);
 const cell = (content: string) => `<w:tc><w:tcPr><w:tcW w:w="2000" w:type="dxa"/></w:tcPr>${content}</w:tc>`;
 const row = (...cells: string[]) => `<w:tr><w:trPr><w:cantSplit/></w:trPr>${cells.map((text) => cell(line(run(text)))).join('')}</w:tr>`;
@@ -66,6 +67,16 @@ test.each<[string, string, (sheet: HTMLElement) => unknown, string]>([
     line(run('лист ') + field('1')),
     typed('1', '1 из 3'),
     line(run('лист ') + field('1') + run(' из 3')),
+  ],
+  [
+    'a result of fields, which would come back over what was written',
+    line(run('лист ') + field('15') + run(', ') + simple('май') + run('!') + simple('7')),
+    (sheet) => {
+      write(sheet, '15', '105');
+      write(sheet, 'май', 'март');
+      write(sheet, '!', '! №');
+    },
+    line(run('лист ') + run('105') + run(', ') + run('март') + run('! №') + simple('7')),
   ],
   [
     'tracked and hidden words around a change',

@@ -1,6 +1,6 @@
 import { textOfPart } from '../read/runs';
 import type { Source } from '../read/source';
-import { attribute, child } from '../read/xml';
+import { child } from '../read/xml';
 import { PARAGRAPH, type Sign } from './signs';
 
 /** A piece of a paragraph in the file: one sign, or something that the sheet doesn't show. */
@@ -62,19 +62,4 @@ export function partsOf(paragraph: Element, signs: readonly Sign[], source: Sour
   const end: Part = { text: PARAGRAPH, sign: { text: PARAGRAPH, format: {}, link: '' }, around: [] };
   const first = parts.findIndex(({ text }) => text && text !== '\f');
   return [...made, ...parts.slice(0, Math.max(first, 0)), ...label, ...parts.slice(Math.max(first, 0)), end];
-}
-
-/** The parts that belong to one field, as far as it begins and ends among these. What it shows doesn't belong to it. */
-export function fieldsIn(parts: readonly Part[]): Map<Part, Part[]> {
-  const fields = new Map<Part, Part[]>();
-  const open: Part[][] = [];
-  for (const part of parts) {
-    const type = part.node?.localName === 'fldChar' && attribute(part.node, 'fldCharType');
-    if (type === 'begin') open.push([]);
-    if (!part.text) open.at(-1)?.push(part);
-    if (type !== 'end') continue;
-    const field = open.pop();
-    for (const own of field ?? []) fields.set(own, field!);
-  }
-  return fields;
 }

@@ -4,8 +4,9 @@ import type { Source } from '../read/source';
 import { attribute, child, descendants } from '../read/xml';
 import type { Block } from '../write/blocks';
 import { compare } from './compare';
+import { fieldsIn, overwritten } from './fields';
 import type { OpenedPackage } from './package';
-import { fieldsIn, type Part, PROPERTIES, partsOf } from './parts';
+import { type Part, PROPERTIES, partsOf } from './parts';
 import { PARAGRAPH, type Sign } from './signs';
 import { unseenIn } from './unseen';
 import { type Piece, Writer } from './writer';
@@ -47,16 +48,18 @@ export function changeText(shown: readonly Shown[], signs: readonly Sign[], surr
   if (properties && !isNumbered) setProperty(properties, elementsOf('<w:numPr><w:numId w:val="0"/></w:numPr>', properties)[0]);
   if (properties && parts.some((part) => part.made === 'break' && !kept.has(part))) removeProperties(properties, 'pageBreakBefore');
 
+  const isText = overwritten(parts, (part) => !!part.text && !kept.has(part), added);
   const pieces: Piece[] = [];
   for (const part of parts) {
     pieces.push(...(added.get(part) ?? []));
     const sign = kept.get(part);
     if (!part.text && !left.has(part)) for (const words of unseenIn(part.node!, surroundings.source)) surroundings.lost.add(words);
     // The number of an entry and the page that begins with it are properties.
-    if (part.made === 'break' || (part.made && isNumbered) || !(sign || left.has(part))) continue;
+    if (part.made === 'break' || (part.made && isNumbered) || isText.has(part) || !(sign || left.has(part))) continue;
     pieces.push({ part, sign, around: sign ? old.around(part, sign) : part.around });
   }
   pieces.push(...(added.get(undefined) ?? []));
+  for (const piece of pieces) piece.around = piece.around.filter((element) => !isText.has(element));
   return write(shown, pieces, surroundings);
 }
 

@@ -1,3 +1,4 @@
+import { withoutNotes } from '#core/cameranotes';
 import { promptDlg } from '#kit/dialog';
 import { dataAddress, pickFiles } from '#kit/files';
 import { boxAt, dropBlock, elementOf, emptyLine, isBlock, isEmpty, putCaret, settleLines } from './lines';
@@ -93,7 +94,10 @@ export async function insertLink(surface: Surface): Promise<void> {
 }
 
 export async function insertPicture(surface: Surface, file: Blob): Promise<void> {
-  const address = await dataAddress(file).catch(() => null);
+  // A document goes to others as it is: they needn't learn where its photos were taken.
+  const address = await withoutNotes(file)
+    .then(dataAddress)
+    .catch(() => null);
   if (!address) return;
   surface.edit((place) => {
     const picture = document.createElement('img');

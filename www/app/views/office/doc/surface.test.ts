@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { insertPageBreak } from './insert';
+import { insertPageBreak, insertPicture } from './insert';
 import { toggleList } from './lists';
 import { align, indent, outdent, setStyle } from './styles';
 import { Surface } from './surface';
@@ -53,6 +53,14 @@ test('words that are dragged out of a heading look like those around them', asyn
   getSelection()!.setBaseAndExtent(heading.firstChild!, 0, heading.firstChild!, 3);
   await userEvent.dragAndDrop(heading, line, { sourcePosition: { x: 10, y: 10 }, targetPosition: { x: 1, y: 8 } });
   expect(line.outerHTML).toBe('<p>onethree</p>');
+});
+
+test('a picture that is put in tells nothing of where it was taken', async () => {
+  const surface = open('<p>a|</p>');
+  const photo = atob('R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAkQBADs=').replace(',', '!\xfe\x05Place\0,');
+  await insertPicture(surface, new Blob([Uint8Array.from(photo, (sign) => sign.charCodeAt(0))], { type: 'image/gif' }));
+  const { src } = surface.el.querySelector('img')!;
+  expect(atob(src.split(',')[1])).toBe(photo.replace('!\xfe\x05Place\0', ''));
 });
 
 test.each<[string, string, (surface: Surface) => unknown, string]>([

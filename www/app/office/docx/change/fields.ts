@@ -1,0 +1,45 @@
+import { attribute } from '../read/xml';
+import type { Part } from './parts';
+import type { Piece } from './writer';
+
+/** The parts that belong to one field, as far as it begins and ends among these. What it shows doesn't belong to it. */
+export function fieldsIn(parts: readonly Part[]): Map<Part, Part[]> {
+  const fields = new Map<Part, Part[]>();
+  const open: Part[][] = [];
+  for (const part of parts) {
+    const type = part.node?.localName === 'fldChar' && attribute(part.node, 'fldCharType');
+    if (type === 'begin') open.push([]);
+    if (!part.text) open.at(-1)?.push(part);
+    if (type !== 'end') continue;
+    const field = open.pop();
+    for (const own of field ?? []) fields.set(own, field!);
+  }
+  return fields;
+}
+
+/** Their results are the user's, or kept by the program that put them there. */
+const KEEPS_CHANGES = /^\s*(?:HYPERLINK|FORM|TOC|ADDIN)/;
+
+/**
+ * Other programs find the results of fields anew, over what somebody has written into one. So such a result becomes a text like
+ * any other: these are the marks of its field, or the element around it.
+ */
+export function overwritten(
+  parts: readonly Part[],
+  isGone: (part: Part) => boolean,
+  added: Map<Part | undefined, Piece[]>,
+): Set<Part | Element> {
+  const marks = new Set<Part | Element>();
+  for (const field of new Set(fieldsIn(parts).values())) {
+    const own = field.filter(({ node }) => /^(?:fldChar|instrText)$/.test(node!.localName));
+    const begin = own.find(({ node }) => attribute(node, 'fldCharType') === 'separate');
+    const instruction = own.map(({ node }) => node!.textContent).join('');
+    if (!begin || KEEPS_CHANGES.test(instruction)) continue;
+    const result = parts.slice(parts.indexOf(begin) + 1, parts.indexOf(own.at(-1)!) + 1);
+    if (result.some((part) => isGone(part) || added.has(part))) for (const part of own) marks.add(part);
+  }
+  for (const { around } of [...parts.filter(isGone), ...[...added.values()].flat()])
+    for (const element of around)
+      if (element.localName === 'fldSimple' && !KEEPS_CHANGES.test(attribute(element, 'instr') ?? '')) marks.add(element);
+  return marks;
+}
