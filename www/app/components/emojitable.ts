@@ -4,6 +4,7 @@ import { ls } from '#core/ls';
 import { ceToken } from '#core/messages/emojitoken';
 import type { CustomEmoji, EmojiPack } from '#core/types';
 import { onActs } from '#kit/actions';
+import { oneStop } from '#kit/arrows';
 import { $, $$, each, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { smoothly } from '#kit/motion';
@@ -94,6 +95,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   });
   sizes.observe(body);
   signal.addEventListener('abort', () => sizes.disconnect());
+  oneStop(body, { rows: () => $$('button', body), grid: true, signal });
   body.addEventListener('scroll', mark, { passive: true, signal });
 
   /** The emoji of the user's packs, by their ids. */
