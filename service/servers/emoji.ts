@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join as pathOf } from 'node:path';
 import type { ServerEmojiSet } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -7,11 +9,16 @@ import { tellChat } from '../chats/members';
 import { may } from '../chats/rights';
 import { stickerKind } from '../stickers/kind';
 import { type PackRow, stickersOf } from '../stickers/tables';
-import { uploaded } from '../uploads/files';
+import { uploaded, uploadFolder } from '../uploads/files';
+import { pictureSize } from '../uploads/measure';
 import { serverFor, serverOf } from './records';
 
 const MOST = 50;
 const LARGEST = 512 * 1024;
+
+/** Whether a file is what its name says: a text that is called a picture would be an emoji that nobody sees. */
+const holds = (kind: string, bytes: Buffer): boolean =>
+  kind === 'tgs' || kind === 'webm' ? bytes.toString('hex').startsWith(kind === 'tgs' ? '1f8b' : '1a45dfa3') : !!pictureSize(bytes).w;
 
 /** The emoji that a server brings to its members. They are a pack like others, of which the server is the owner. */
 export function emoji(service: Service): void {
@@ -34,6 +41,7 @@ export function emoji(service: Service): void {
     const { url, file } = uploaded(service, body.url);
     const kind = stickerKind(service, url);
     if (file.size > LARGEST) refuse(413, 'Эмодзи: файл больше 512 КБ');
+    if (!holds(kind, readFileSync(pathOf(uploadFolder(service), file.id)))) refuse(400, 'Этот файл не похож на картинку');
     const pack = packOf(id) ?? db.add('packs', { type: 'emoji', title: chat.title, chat_id: id, price: 0, sales: 0, earned: 0 });
     if (stickersOf(service, pack.id).length >= MOST) refuse(400, `На сервере может быть до ${MOST} эмодзи`);
     db.add('stickers', { pack_id: pack.id, url, kind, emoji: '🙂', name });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, ChatMember, Message, ServerFrames, Topic, User } from '../../www/app/core/types';
+import type { Chat, ChatMember, Message, ServerFrames, Topic, UploadResult, User } from '../../www/app/core/types';
 import type { Bot } from '../../www/app/views/bots/types';
 import type { ChatInvites, InvitePreview } from '../../www/app/views/invites/types';
 import type {
@@ -678,4 +678,18 @@ test('an administrator without a right is not sent to the administrators, and ma
   expect(refused.body.error).toBe('У вас как администратора нет этого права');
   await boris.post(`/api/chats/${id}/admins/${boris.me.id}`, { admin: false });
   expect((await boris.chat(id)).role).toBe('member');
+});
+
+test('what is called a picture and holds none becomes no emoji', async () => {
+  const anna = await newcomer();
+  const { id } = await groupOf(anna);
+  await anna.post(`/api/chats/${id}/server`, { enabled: true });
+  const pixel = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
+  const add = async (body: string | Buffer<ArrayBuffer>, type: string) => {
+    const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': type };
+    const sent = await fetch(`${service.url}/api/upload?name=a`, { method: 'PUT', headers, body });
+    const { url } = (await sent.json()) as UploadResult;
+    return (await anna.ask('POST', `/api/servers/${id}/emoji`, { url, name: 'кот' })).status;
+  };
+  expect([await add('просто текст', 'image/png'), await add(pixel, 'image/gif')]).toEqual([400, 200]);
 });

@@ -4,7 +4,7 @@ import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { type PackRow, packsOf, type StickerRow, stickersOf } from './tables';
 
-const emojiFor = ({ id, emoji, url, kind, preview }: StickerRow): CustomEmoji => ({ id, emoji, url, kind, preview });
+const emojiFor = ({ id, name, emoji, url, kind, preview }: StickerRow): CustomEmoji => ({ id, name, emoji, url, kind, preview });
 
 /** Emoji that people bring themselves: alone by their numbers, and in the packs that somebody can choose from. */
 export function customEmoji(service: Service): void {

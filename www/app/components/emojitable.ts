@@ -45,7 +45,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   const categories = [{ ...recent, list: recentEmoji() }, ...others];
   const body = h(html`<div class="emoji-body">${categories.map(section)}</div>`);
   const bar = h(html`
-    <div class="emoji-cats">${categories.map(
+    <div class="emoji-cats"><button class="icon-btn" data-act="top" aria-label="Эмодзи серверов и свои" hidden>${icon('smile', 22)}</button>${categories.map(
       ({ i, n }, at) => html`<button class="icon-btn" data-act="go" data-at="${at}" aria-label="${n}">${i}</button>`,
     )}</div>`);
   box.replaceChildren(body, bar);
@@ -64,7 +64,10 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
     // The last one may be too short to reach the top.
     const end = body.scrollTop > 0 && body.scrollTop + body.clientHeight >= body.scrollHeight - 8;
     const at = end ? sections.length - 1 : sections.findLastIndex((section) => section.offsetTop <= body.scrollTop + 8);
-    for (const [i, button] of $$('button', bar).entries()) button.classList.toggle('active', i === Math.max(0, at));
+    // Above the first category stand the user's own, where there are any.
+    const [own, ...others] = $$('button', bar);
+    own.classList.toggle('active', !own.hidden && at < 0);
+    for (const [i, button] of others.entries()) button.classList.toggle('active', i === (own.hidden ? Math.max(0, at) : at));
   };
   const layOut = () => {
     if (!body.clientWidth) return;
@@ -104,6 +107,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
     box,
     {
       go: ({ dataset }) => body.scrollTo({ top: sections[Number(dataset.at)].offsetTop, behavior: smoothly() }),
+      top: () => body.scrollTo({ top: 0, behavior: smoothly() }),
       pick(button) {
         const emoji = button.textContent;
         remember(emoji);
@@ -136,6 +140,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
     offered = new Map(packs.flatMap(({ items }) => items.map((emoji) => [String(emoji.id), emoji])));
     const content = html`${each(packs, packSection)}${market(packs.length > 0)}`;
     if (content.toString() === drawn) return;
+    $('[data-act="top"]', bar)!.hidden = !packs.length;
     const held = drawn && firstInSight();
     const before = held ? held.getBoundingClientRect().top : 0;
     drawn = content.toString();
@@ -159,7 +164,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
 }
 
 const item = (emoji: CustomEmoji): Html =>
-  html`<button data-act="custom" data-id="${emoji.id}" aria-label="${emoji.emoji || 'Эмодзи'}">${stickerEl(emoji, { size: 30, play: false })}</button>`;
+  html`<button data-act="custom" data-id="${emoji.id}" aria-label="${emoji.name || emoji.emoji || 'Эмодзи'}">${stickerEl(emoji, { size: 30, play: false })}</button>`;
 
 const packSection = ({ title, items }: EmojiPack): Html =>
   html`${heading(title)}<div class="emoji-grid" data-count="${items.length}">${each(items, item)}</div>`;

@@ -155,6 +155,6 @@ export const userProfile = record<UserProfile>(
 export const sticker = record<Sticker>({ url: text, preview: text, emoji: text, kind: text }, ['url']);
 export const stickerPack = record<StickerPack>({ id: number, title: text, stickers: list(sticker) }, ['id', 'stickers'], { title: '' });
 export const stickerPacks = all(stickerPack);
-const emoji = record<CustomEmoji>({ id: number, url: text, emoji: text }, ['id', 'url']);
+const emoji = record<CustomEmoji>({ id: number, url: text, emoji: text, name: text }, ['id', 'url']);
 export const customEmoji = all(emoji);
 export const emojiPacks = all(record<EmojiPack>({ title: text, items: list(emoji) }, ['items'], { title: '' }));

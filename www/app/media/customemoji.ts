@@ -25,7 +25,7 @@ function draw(place: HTMLElement): void {
   if (emoji === undefined) return want(id);
   place.dataset.ok = '1';
   if (!emoji) return;
-  place.title = place.ariaLabel = emoji.emoji ?? '';
+  place.title = place.ariaLabel = emoji.name || emoji.emoji || '';
   place.role = 'img';
   fill(place, stickerEl(emoji, { size: '1.35em', cls: 'ce-stk' }));
 }

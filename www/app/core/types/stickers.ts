@@ -26,6 +26,8 @@ export interface StickerPack {
 /** A picture for the middle of a text; `emoji` stands there for those who can't see it. */
 export interface CustomEmoji extends Sticker {
   id: number;
+  /** What a server calls it. */
+  name?: string;
 }
 
 export interface EmojiPack {
