@@ -50,6 +50,7 @@ test('a closed account takes along what is its own, and leaves others what is th
   const members = [boris.me.id, vera.me.id];
   const group = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Лодка', is_public: false, members });
   await anna.say(group.id, 'Я на вёслах');
+  service.db.run`UPDATE chats SET verified = TRUE WHERE id = ${group.id}`;
   const channel = await anna.post<Chat>('/api/chats', { type: 'channel', title: 'Течения', is_public: true, username: 'currents' });
   await boris.post(`/api/chats/${channel.id}/join`);
   await boris.ask('POST', `/api/friends/${anna.me.id}`);
@@ -62,6 +63,7 @@ test('a closed account takes along what is its own, and leaves others what is th
   const texts = async (id: number) => (await boris.get<Message[]>(`/api/chats/${id}/messages`)).map(({ text }) => text);
   expect(await texts(talk.id)).toEqual(['Слова Бориса']);
   expect(await texts(group.id)).not.toContain('Я на вёслах');
+  expect((await boris.chat(group.id)).verified, 'the badge vouched for her').toBeFalsy();
   expect(await boris.chat(talk.id)).toMatchObject({ peer: { name: 'Удалённый аккаунт', username: null }, write_restricted: true });
   for (const [method, path] of [
     ['GET', 'users'],

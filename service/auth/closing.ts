@@ -2,7 +2,7 @@ import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { endChat } from '../chatlist/ending';
 import { chatFor, tellCount } from '../chatlist/records';
-import { peerOf } from '../chats/members';
+import { peerOf, tellChat } from '../chats/members';
 import { type ChatRow, type MemberRow, RANK } from '../chats/tables';
 import { erase } from '../messages/deleting';
 import type { MessageRow } from '../messages/tables';
@@ -40,6 +40,11 @@ function leave(service: Service, chat: ChatRow, user: UserRow): void {
     if (!heir) return endChat(service, chat);
     db.change('members', heir, { role: 'owner' });
     realtime.send([heir.user_id], 'chat', { id: chat.id, role: 'owner' });
+    // The badge vouched for whoever had the chat.
+    if (chat.verified) {
+      db.change('chats', chat, { verified: false });
+      tellChat(service, chat.id, 'chat', { id: chat.id, verified: false });
+    }
   }
   db.delete('members', chat.id, user.id);
   tellCount(service, chat);
@@ -57,7 +62,11 @@ export function closeAccount(service: Service, user: UserRow): void {
     SELECT * FROM chats
     WHERE id IN (SELECT chat_id FROM members WHERE user_id = ${id} UNION SELECT chat_id FROM messages WHERE sender_id = ${id})`;
   for (const chat of chats) {
-    if (!user.is_bot) erase(service, chat, db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id}`);
+    if (!user.is_bot) {
+      const messages = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id}`;
+      events.tell('taken back', { chat, messages, by: id });
+      erase(service, chat, messages);
+    }
     if (chat.saved) db.delete('chats', chat.id);
     else leave(service, chat, user);
   }

@@ -98,10 +98,13 @@ function start(service: Service): void {
   };
   routes.on('POST /api/messages/:id/location/stop', ({ me, id }) => stop(running(id, me), me));
 
-  events.on('blocked', ({ by, chats }) => {
+  // Also in groups that both are in: a place moves for all who see it, or for nobody.
+  events.on('blocked', ({ by, other, chats }) => {
     const shown = db.all<MessageRow>`
       SELECT messages.* FROM live_places JOIN messages ON messages.id = message_id
-      WHERE until > ${Date.now()} AND chat_id IN (SELECT value FROM json_each(${chats}))`;
+      WHERE until > ${Date.now()}
+        AND (chat_id IN (SELECT value FROM json_each(${chats}))
+          OR sender_id = ${by.id} AND chat_id IN (SELECT chat_id FROM members WHERE user_id = ${other.id}))`;
     for (const message of shown) stop(message, by);
   });
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LocationMedia, Message } from '../../www/app/core/types';
-import { newcomer, service, useService } from '../testing';
+import { groupOf, newcomer, service, useService } from '../testing';
 
 useService();
 
@@ -44,7 +44,10 @@ test('a block ends at once what goes on between the two', async () => {
   await boris.hear('call:incoming');
   boris.send('call:accept', { call_id: 'a' });
   await anna.hear('call:accepted');
+  const common = await groupOf(anna, boris);
+  const inGroup = await anna.post<Message>(`/api/chats/${common.id}/messages`, place);
   await anna.post(`/api/blocks/${boris.me.id}`);
+  expect((await anna.ask('POST', `/api/messages/${inGroup.id}/location`, { lat: 60, lng: 30 })).status, 'in a group of both').toBe(410);
   expect(await boris.hear<Message>('message_edit')).toMatchObject({ id, media: { stopped: true } });
   expect(await boris.hear('call:end')).toMatchObject({ call_id: 'a' });
   expect((await anna.ask('POST', `/api/messages/${id}/location`, { lat: 60, lng: 30 })).status).toBe(410);

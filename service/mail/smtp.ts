@@ -1,5 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
+import { own } from '../../www/app/core/own';
 
 /** Where letters are handed over, and as whom. */
 export interface Mailbox {
@@ -104,6 +105,32 @@ class Talk {
   }
 }
 
+/** What the network's own faults mean for whoever has typed an address. */
+const FAULTS: Record<string, string> = {
+  ENOTFOUND: 'Такого сервера нет: проверьте адрес',
+  EAI_AGAIN: 'Не удалось найти сервер по имени',
+  ECONNREFUSED: 'Сервер не принимает соединения на этом порту',
+  ECONNRESET: 'Сервер оборвал соединение',
+  ETIMEDOUT: 'Сервер не отвечает',
+  EHOSTUNREACH: 'До сервера не добраться',
+  ENETUNREACH: 'До сервера не добраться',
+};
+
+/** What it means when the server refuses a step. */
+const REFUSED: Partial<Record<Stage, string>> = {
+  greeting: 'Сервер не принимает соединение',
+  encryption: 'Не удалось договориться о шифровании',
+  login: 'Сервер не принял логин и пароль',
+  letter: 'Сервер не принял письмо',
+};
+
+/** Says in Russian what went wrong; the server's own words, by which its keeper finds the cause, follow. */
+function inWords({ message, code }: NodeJS.ErrnoException, stage: Stage): string {
+  if (/^[А-Я]/.test(message)) return message;
+  const words = own(FAULTS, code) ?? REFUSED[stage] ?? 'Не удалось соединиться';
+  return `${words} (${message || code})`;
+}
+
 /** Signs in at the mail server and does there what is to be done. */
 async function visit(box: Mailbox, timeout: number, work?: (talk: Talk) => Promise<unknown>): Promise<void> {
   const talk = new Talk(box, timeout);
@@ -125,7 +152,7 @@ async function visit(box: Mailbox, timeout: number, work?: (talk: Talk) => Promi
     await work?.(talk);
     await talk.say('QUIT').catch(() => {});
   } catch (error) {
-    throw new MailFault((error as Error).message, talk.stage);
+    throw new MailFault(inWords(error as Error, talk.stage), talk.stage);
   } finally {
     talk.end();
   }

@@ -16,6 +16,8 @@ declare module '../base/service' {
   interface Happenings {
     /** Somebody has deleted a message: for everybody, or for themselves alone. */
     deleted: { message: MessageRow; reader?: number };
+    /** Messages are about to go for everybody, because somebody of the chat wants it (`by`) or their writer leaves the service. */
+    'taken back': { chat: ChatRow; messages: MessageRow[]; by?: number };
   }
 }
 
@@ -69,6 +71,7 @@ export function deleting(service: Service): void {
     for (const [id, chat] of chats) {
       const messages = allowed.filter((one) => one.chat.id === id).map(({ message }) => message);
       if (forAll) {
+        events.tell('taken back', { chat, messages, by: me.id });
         erase(service, chat, messages);
         const others = messages.filter(({ sender_id }) => sender_id !== me.id);
         if (others.length)

@@ -12,7 +12,7 @@ import { addSticker, makePack, ownPack } from '../stickers/making';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, type StickerRow, stickersOf } from '../stickers/tables';
 import { uploaded } from '../uploads/files';
-import { kopecks } from '../wallet/books';
+import { feeOf, kopecks } from '../wallet/books';
 import { TYPES } from './market';
 
 const KB = 1024;
@@ -47,7 +47,12 @@ export function creator(service: Service): void {
   };
   const openFor = (pack: PackRow): OpenCreatorPack => {
     const stickers = stickersOf(service, pack.id);
-    return { ...packFor(pack, stickers), description: pack.description, fee: fee(), items: stickers.map(itemFor) };
+    return {
+      ...packFor(pack, stickers),
+      description: pack.description,
+      fee: pack.listed ? feeOf(service, 'pack_fee', pack.fee) : fee(),
+      items: stickers.map(itemFor),
+    };
   };
 
   routes.on('GET /api/creator/packs', ({ me }): CreatorPacks => {
@@ -79,7 +84,7 @@ export function creator(service: Service): void {
     if (!stickers.length) refuse(400, 'Сначала добавьте в набор хотя бы одну картинку');
     if (stickers.some(({ url }) => uploaded(service, url).file.user_id !== pack.owner_id))
       refuse(403, 'В наборе есть чужие картинки. Уберите их, чтобы его продавать');
-    return { listed: true, listed_at: Date.now() };
+    return { listed: true, listed_at: Date.now(), fee: fee() };
   };
   const CHANGES: Record<string, (value: unknown, pack: PackRow) => Partial<PackRow>> = {
     title: (value) => ({ title: check.text(value, 'Название', LENGTHS.pack, 1) }),

@@ -4,12 +4,12 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { sql } from '../base/sql';
 import { anyWith } from '../base/words';
-import { setting } from '../duty/settings';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, stickersOf } from '../stickers/tables';
 import { has, priceFor, take } from '../stickers/taking';
+import { feeOf } from '../wallet/books';
 
 export const TYPES = ['stickers', 'emoji'] as const;
 
@@ -40,7 +40,7 @@ export function market(service: Service): void {
       price: owner_id === me.id ? pack.price : priceFor(service, pack, me),
       owned: has(service, pack, me),
       mine: owner_id === me.id,
-      fee: setting(service, 'pack_fee'),
+      fee: feeOf(service, 'pack_fee', pack.fee),
     };
   };
   const found = (id: number, me: UserRow): PackRow => {

@@ -3,8 +3,11 @@ import type { LockedMedia, MediaOf, MessageType, PictureMedia } from '../../www/
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
-import { peerOf } from '../chats/members';
+import { peerOf, privateChat } from '../chats/members';
+import type { ChatRow } from '../chats/tables';
+import { setting } from '../duty/settings';
 import { seenMessage } from '../messages/access';
+import { post } from '../messages/posting';
 import { messageFor } from '../messages/records';
 import { picture } from '../messages/seed';
 import type { MessageRow } from '../messages/tables';
@@ -24,6 +27,8 @@ declare module '../base/database' {
   interface Tables {
     /** Who has bought which post. */
     purchases: { message_id: number; user_id: number };
+    /** The percent that the service was to keep of a post's sales when it was published. */
+    paid_terms: { message_id: number; fee: number };
   }
 }
 
@@ -34,6 +39,7 @@ const steps: Step[] = [
      user_id INTEGER NOT NULL,
      PRIMARY KEY (message_id, user_id)
    ) WITHOUT ROWID;`,
+  'CREATE TABLE paid_terms (message_id INTEGER PRIMARY KEY REFERENCES messages ON DELETE CASCADE, fee REAL NOT NULL)',
 ];
 
 const FOR_SALE: MessageType[] = ['image', 'video', 'album', 'file', 'audio'];
@@ -58,6 +64,27 @@ function start(service: Service): void {
     draft.price = kopecks(body.price, 'Цена', DEAREST) / 100;
   });
 
+  events.on('posted', ({ message }) => {
+    if (message.price) db.put('paid_terms', { message_id: message.id, fee: setting(service, 'content_fee') });
+  });
+  routes.on('GET /api/paid/terms', () => ({ fee: setting(service, 'content_fee') }));
+
+  /** What somebody has bought is theirs: it goes on in their saved messages when it is taken out of its chat. */
+  const keepBought = (chat: ChatRow, messages: MessageRow[], by?: number): void => {
+    for (const { id, sender_id, type, text, media, price } of messages.filter((message) => message.price)) {
+      const forward_from = { name: chat.title || db.get('users', sender_id)?.name || '' };
+      const buyers = db.values<number>`
+        SELECT users.id FROM purchases JOIN users ON users.id = user_id
+        WHERE message_id = ${id} AND users.id IS NOT ${by} AND gone IS NOT TRUE`;
+      for (const buyer of buyers)
+        post(service, { chat_id: privateChat(service, buyer, buyer).id, sender_id: buyer, type, text, media, price, forward_from });
+    }
+  };
+  events.on('taken back', ({ chat, messages, by }) => keepBought(chat, messages, by));
+  events.on('chat ends', ({ chat }) => {
+    keepBought(chat, db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`);
+  });
+
   events.on('media view', (view) => {
     if (!view.message.price) return;
     view.personal = true;
@@ -70,7 +97,8 @@ function start(service: Service): void {
     if (!price) refuse(400, 'Это сообщение не продаётся');
     // It may have been bought on another device.
     if (mayOpen(message, me.id)) return;
-    const amount = sell(service, { buyer: me.id, seller: sender_id, price, kind: 'paid_content', comment: chat.title || undefined });
+    const told = db.get('paid_terms', id)?.fee;
+    const amount = sell(service, { buyer: me.id, seller: sender_id, price, told, kind: 'paid_content', comment: chat.title || undefined });
     if (!chat.pair) events.tell('earned', { chat_id: chat.id, source: 'paid_posts', amount });
     db.add('purchases', { message_id: id, user_id: me.id });
     // The buyer's other devices have it too.

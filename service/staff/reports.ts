@@ -24,7 +24,7 @@ const WARNED = 'предупреждение';
 
 /** Tells somebody that they have broken the rules: at once, and in a message for whoever isn't there now. */
 function warn(service: Service, user: UserRow, reason: string): void {
-  const text = `Модераторы вынесли вам предупреждение. Причина: ${reason}. Если это повторится, аккаунт могут заблокировать.`;
+  const text = `Модераторы вынесли вам предупреждение. ${reason && `Причина: ${reason}. `}Если это повторится, аккаунт могут заблокировать.`;
   say(service, user.id, text);
   service.realtime.send([user.id], 'notify', { kind: 'warning', text });
 }
@@ -85,7 +85,9 @@ export function reports(service: Service): void {
   /** Does what a moderator has ticked, and gives what came of it. */
   const act = (report: ReportRow, me: UserRow, body: Body): string[] => {
     const minutes = check.number(String(body.mute_minutes ?? 0), 0, LONGEST_MUTE);
-    const [reason, group] = [REASONS[report.reason], groupOf(report)];
+    // "Другое" tells nobody why.
+    const reason = report.reason === 'other' ? '' : REASONS[report.reason];
+    const group = groupOf(report);
     const user = db.get('users', report.about_id);
     const there = user && !user.gone ? user : undefined;
     const person = there?.is_bot ? undefined : there;
@@ -96,7 +98,7 @@ export function reports(service: Service): void {
       done.push(WARNED);
     }
     if (minutes && there && group) {
-      silence(service, group, there.id, minutes, reason);
+      silence(service, group, there.id, minutes, reason || undefined);
       done.push('запрет писать');
     }
     if (body.ban === true && there && !db.get('account_bans', there.id)) {

@@ -15,6 +15,8 @@ export interface PackRow extends Pick<StickerPack, 'id' | 'title' | 'official' |
   /** Its maker offers it in the market, since then. */
   listed?: boolean;
   listed_at?: number;
+  /** The fee on its sales that its maker was told then, in percent. */
+  fee?: number;
   /** A moderator has taken it off the market. */
   banned?: boolean;
   description?: string;
@@ -101,6 +103,7 @@ export const steps: Step[] = [
   keepsFiles('stickers'),
   `ALTER TABLE stickers ADD COLUMN out_at INTEGER;
    ALTER TABLE packs_taken ADD COLUMN taken_at INTEGER NOT NULL DEFAULT 0;`,
+  'ALTER TABLE packs ADD COLUMN fee REAL',
 ];
 
 /** What is in a pack; for somebody who has taken it, also what was in it then. */

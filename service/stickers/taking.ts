@@ -17,12 +17,12 @@ export function priceFor(service: Service, { id, owner_id, price, premium }: Pac
 /** Puts a pack among somebody's own, and has them pay what it costs. */
 export function take(service: Service, pack: PackRow, me: UserRow): void {
   const { db } = service;
-  const { id, title, price, premium, listed, owner_id } = pack;
+  const { id, title, price, premium, listed, owner_id, fee: told } = pack;
   if (owner_id === me.id) return;
   if (premium && !price && !premiumUntil(service, me.id)) refuse(403, 'Доступно с Vantiro Premium');
   const due = priceFor(service, pack, me);
   let earned = 0;
-  if (due && owner_id) earned = sell(service, { buyer: me.id, seller: owner_id, price: due, kind: 'market_buy', comment: title });
+  if (due && owner_id) earned = sell(service, { buyer: me.id, seller: owner_id, price: due, told, kind: 'market_buy', comment: title });
   else if (due) charge(service, me.id, due, 'shop', title);
   if ((due || listed) && !db.get('packs_taken', me.id, id)) {
     db.add('packs_taken', { user_id: me.id, pack_id: id, taken_at: Date.now() });

@@ -68,7 +68,7 @@ const TRADES = {
   paid_content: { fee: 'content_fee', income: 'paid_content_income' },
   channel_sub: { fee: 'content_fee', income: 'channel_sub_income' },
   market_buy: { fee: 'pack_fee', income: 'market_sale' },
-} as const satisfies Partial<Record<OperationKind, { fee: Parameters<typeof setting>[1]; income: OperationKind }>>;
+} as const satisfies Partial<Record<OperationKind, { fee: Parameters<typeof feeOf>[1]; income: OperationKind }>>;
 
 /** Somebody buys something of the service itself, for rubles. */
 export function charge(service: Service, buyer: number, price: number, kind: OperationKind, comment?: string): void {
@@ -91,20 +91,26 @@ export function adjust(service: Service, user_id: number, amount: number, commen
   logForStaff(service.db, amount > 0 ? 'balance_add' : 'balance_sub', { by, target_id: user_id, details });
 }
 
+/** The percent that the service keeps of a sale: never more than the seller was told when offering it. */
+export const feeOf = (service: Service, name: 'pack_fee' | 'content_fee', told?: number | null): number =>
+  Math.min(setting(service, name), told ?? 100);
+
 interface Sale {
   buyer: number;
   seller: number;
   /** Rubles. */
   price: number;
+  /** The fee that the seller was told, in percent. */
+  told?: number | null;
   kind: keyof typeof TRADES;
   comment?: string;
 }
 
 /** Somebody buys something of somebody else. Gives the kopecks that the seller gets. */
-export function sell(service: Service, { buyer, seller, price, kind, comment }: Sale): number {
+export function sell(service: Service, { buyer, seller, price, told, kind, comment }: Sale): number {
   const { fee: percents, income } = TRADES[kind];
   const full = Math.round(price * 100);
-  const fee = Math.round((full * setting(service, percents)) / 100);
+  const fee = Math.round((full * feeOf(service, percents, told)) / 100);
   book(service, [
     { account: buyer, amount: -full, kind, other_id: seller, comment },
     { account: seller, amount: full - fee, kind: income, other_id: buyer, comment },

@@ -20,7 +20,7 @@ export type TabKey =
 /** In the order in which they are offered. */
 export const TABS: Record<TabKey, TabLook> = {
   home: { title: 'Обзор', icon: 'home', file: 'overview', sub: 'Ключевые показатели и динамика за 30 дней' },
-  sup: { title: 'Поддержка', icon: 'headphones', file: 'support', sub: 'Обращения пользователей в @support' },
+  sup: { title: 'Поддержка', icon: 'headphones', file: 'support', sub: 'Обращения пользователей' },
   team: { title: 'Команда', icon: 'shieldAccount', file: 'team', sub: 'Роли администраторов, модераторов и поддержки' },
   rep: { title: 'Жалобы', icon: 'flag', file: 'reports', sub: 'Жалобы на сообщения, посты и пользователей' },
   p2p: { title: 'Финансы', icon: 'wallet', file: 'overview' },

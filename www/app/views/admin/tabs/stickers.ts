@@ -2,7 +2,7 @@ import { sticker } from '#core/answers';
 import { api } from '#core/api';
 import { ignore, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { coins, plural, quoted, rublesOf } from '#core/format';
+import { coins, fmt, plural, quoted, rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
@@ -91,7 +91,7 @@ const askPack = (pack: OfficialPack, save: (changes: object) => Promise<unknown>
     title: pack.title,
     html: html`
       ${field('title', 'Название', { value: pack.title, max: LENGTHS.pack })}
-      ${field('price', PRICE, { value: pack.price, inputmode: 'decimal' })}
+      ${field('price', PRICE, { value: fmt(pack.price), inputmode: 'decimal' })}
       ${field('sort', 'Порядок', { value: pack.sort ?? 0, inputmode: 'numeric' })}
       ${switchRow('premium', 'Бесплатно для Premium', pack.premium)}
       ${switchRow('active', 'Показывать в магазине', pack.active)}`,

@@ -51,7 +51,7 @@ export default function supportDesk(box: HTMLElement, { signal, onNews }: Tab): 
       emptyState(
         'headphones',
         chips.value === 'closed' ? 'Пусто' : 'Новых обращений нет',
-        'Пользователи пишут в чат @support (Настройки → Поддержка)',
+        'Пользователи пишут в чат поддержки (Настройки → Поддержка)',
       ),
     signal,
   });

@@ -51,7 +51,7 @@ const mediaServer = ({ livekit, livekit_installed, limits }: Everything['live'])
     ? html`<div class="list">${switchRow('livekit', 'LiveKit для групповых звонков и эфиров', !!livekit, {
         sub: limits && `Сейчас: до ${fmt(limits.call)} в звонке, до ${fmt(limits.stream)} в эфире`,
       })}</div>`
-    : html`<p class="note">Медиасервер не установлен. Без него групповой звонок — до 8 человек, голосовая комната — до 20, эфир — до 15 зрителей. Чтобы включить звонки до 100 человек, запустите на сервере: <code class="adm-code">sudo INSTALL_LIVEKIT=yes bash install.sh</code></p>`;
+    : html`<p class="note">Медиасервер не установлен. Без него групповой звонок — до 8 человек, голосовая комната — до 20, эфир — до 15 зрителей. Для звонков до 100 человек укажите сервер LiveKit при запуске: <code class="adm-code">MEDIA_URL</code>, <code class="adm-code">MEDIA_KEY</code> и <code class="adm-code">MEDIA_SECRET</code></p>`;
 
 const backupRow = ({ name, size, created_at }: BackupFile): Html => html`
   <div class="item">${icon('data', 22)}<span class="grow adm-link">${name}<small>${sizeText(size)} · ${ago(created_at)}</small></span>

@@ -34,7 +34,7 @@ const memberRow = ({ role, role_name, ...user }: StaffMember): Html => {
 };
 
 const content = ({ roles, staff }: StaffTeam): Html => html`
-  <p class="note">Администратор — всё, кроме назначения других администраторов. Модератор — жалобы и блокировки. Поддержка — отвечает пользователям в чате @support.</p>
+  <p class="note">Администратор — всё, кроме назначения других администраторов. Модератор — жалобы и блокировки. Поддержка — отвечает пользователям в чате поддержки.</p>
   <div class="card adm-form">
     ${field('username', 'Логин пользователя', { max: 64, plain: true })}
     ${selectField('role', 'Роль', Object.entries(roles) as [string, string][], Object.keys(roles)[0])}

@@ -1,13 +1,15 @@
-import { rublesOf } from '#core/format';
+import { api } from '#core/api';
+import { fmt, rublesOf } from '#core/format';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
 
 /** Asks the author for the price of photos and videos in rubles; null when there will be none. */
 export async function askPrice(inChannel: boolean): Promise<number | null> {
+  const { fee } = await api.get<{ fee: number }>('/api/paid/terms');
   const price = await modal<number>({
     title: 'Платная публикация',
-    text: `${inChannel ? 'Подписчики увидят размытую обложку и смогут' : 'Собеседник увидит размытую обложку и сможет'} открыть медиа за рубли. Деньги поступят вам (комиссия платформы 10%).`,
+    text: `${inChannel ? 'Подписчики увидят размытую обложку и смогут' : 'Собеседник увидит размытую обложку и сможет'} открыть медиа за рубли. Деньги поступят вам (комиссия платформы ${fmt(fee)}%).`,
     html: html`<label class="field"><input inputmode="decimal" placeholder=" " autocomplete="off" value="10"><span class="field-name">Цена, ₽</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },

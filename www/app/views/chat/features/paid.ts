@@ -1,7 +1,7 @@
 import { pay, showRefusal } from '#components/pay';
 import { editMessage, findMessage } from '#core/messages/loaded';
 import type { Message } from '#core/types';
-import { busy } from '#kit/actions';
+import { busy, showError } from '#kit/actions';
 import { pickFiles } from '#kit/files';
 import { haptic } from '#kit/touch';
 import { isLocked, locked } from '../bubbles/locked';
@@ -42,7 +42,7 @@ export const feature: Feature = {
       icon: 'star',
       label: 'Платная публикация',
       when: (view) => (view.isChannel ? view.isAdmin : view.withPerson),
-      run: offerForSale,
+      run: (view) => offerForSale(view).catch(showError),
     },
   ],
 };

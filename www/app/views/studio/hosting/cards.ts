@@ -8,7 +8,8 @@ import type { BotHostInfo } from '../types';
 const card = (name: IconName, title: string, body: Html, beside = ''): Html => html`
   <section class="card"><h3>${icon(name, 20)}${title}${beside && html`<small>${beside}</small>`}</h3>${body}</section>`;
 
-const fact = (label: string, value: string | Html): Html => html`<div><dt>${label}</dt><dd>${value}</dd></div>`;
+const fact = (label: string, value: string | Html, drawn?: Html | null): Html =>
+  html`<div><dt>${label}</dt><dd>${value}</dd>${drawn && html`<dd>${drawn}</dd>`}</div>`;
 
 const outOf = (value: string, limit: number): Html => html`${value} <small>из ${fsize(limit)}</small>`;
 
@@ -29,8 +30,7 @@ export function processCard(info: BotHostInfo): Html {
       <dl>
         ${fact('Статус', html`<span style="color:${colour}">${label}</span>`)}
         ${fact('Работает', stats ? uptime(stats.uptime) : '—')}
-        ${fact('Память', outOf(stats ? (mem ? fsize(mem) : '…') : '—', mem_limit))}
-        ${stats && html`<i class="ds-meter" style="--v:${mem_limit ? Math.min(100, (mem / mem_limit) * 100) : 0}%"></i>`}
+        ${fact('Память', outOf(stats ? (mem ? fsize(mem) : '…') : '—', mem_limit), stats && html`<i class="ds-meter" style="--v:${mem_limit ? Math.min(100, (mem / mem_limit) * 100) : 0}%"></i>`)}
         ${fact('Обновлений / HTTP', stats ? `${stats.updates} / ${stats.http}` : '—')}
         ${fact('Место', outOf(fsize(usage), quota))}
         ${fact('Изоляция сети', isolated_net ? 'полная' : 'через сервер')}
