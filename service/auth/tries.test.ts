@@ -42,6 +42,8 @@ test('many addresses guess no more than a few, and keep nobody out whose device 
   const login = (ip: string, body: object, told?: string) => from(ip, '/api/auth/login', { username: me.username, ...body }, told);
   for (let at = 0; at < 5; at++) await login('10.3.0.1', { password: 'Не тот 1' });
   expect(await login('10.3.0.1', { password: PASSWORD }, '10.9.9.9, '), 'what somebody claims of their address').toBe(429);
+  expect(await login('10.3.0.1', { password: PASSWORD, marks: [device_mark] }), 'the owner, in the same café').toBe(200);
+  for (let at = 0; at < 5; at++) await login('10.3.0.1', { password: 'Не тот 1' });
   expect(await login('10.3.0.2', { password: PASSWORD })).toBe(200);
 });
 

@@ -31,8 +31,9 @@ export class Tries {
   /** Refuses while a wait lasts, else counts, and gives the time of the next try when there is a wait. `what` keeps kinds of tries apart. */
   begin(what: string, account: number | string, call: Call): number | undefined {
     const all = `${what} ${account}`;
-    const one = `${all} ${call.ip}`;
     const isKnown = this.isKnown(account, call);
+    // Strangers may share the owner's address: in a café, behind a provider's.
+    const one = `${all} ${call.ip}${isKnown ? ' known' : ''}`;
     this.near.check(one);
     if (!isKnown) this.strange.check(all);
     return Math.max(this.near.count(one) ?? 0, (!isKnown && this.strange.count(all)) || 0) || undefined;
@@ -40,7 +41,7 @@ export class Tries {
 
   /** The right secret was given: the tries for this account are forgotten. */
   end(what: string, account: number | string, { ip }: Call): void {
-    this.near.forget(`${what} ${account} ${ip}`);
+    for (const device of ['', ' known']) this.near.forget(`${what} ${account} ${ip}${device}`);
     this.strange.forget(`${what} ${account}`);
   }
 }

@@ -96,6 +96,7 @@ test('files: what a browser would run is only saved, and the record tells the tr
     ['a.html', 'text/html'],
     ['a.svg', 'image/svg+xml'],
     ['a.js', 'text/javascript'],
+    ['a.png', 'image/any+xml'],
     ['a.txt', 'text/plain'],
   ]) {
     const { headers } = await fetch(service.url + (await put(anna, name, mime, '<script>')).url);

@@ -19,7 +19,7 @@ test('a bought post stays with its buyer when it is deleted, its author leaves o
     const url = await pictureOf(author);
     const { id } = await author.post<Message>(`/api/chats/${chat.id}/messages`, { type: 'image', media: { url }, price: 10 });
     await boris.post(`/api/messages/${id}/unlock`);
-    return { chat: chat.id, id, url };
+    return { chat: chat.id, id: id as number, url };
   };
   const posts = [await sold(anna), await sold(anna), await sold(gleb)];
   await anna.post('/api/messages/delete', { ids: [posts[0].id], for_all: true });

@@ -46,7 +46,8 @@ export function requests(service: Service): void {
 
   routes.async('GET /api/admin/verifications/:id/photo', async ({ me, id, request, response }) => {
     onDuty(me, 'service');
-    const { url, file } = uploaded(service, db.get('verifications', id)?.photo);
+    const found = db.one<VerificationRow>`SELECT * FROM verifications WHERE id = ${id} AND user_id NOT IN ${beyond(me)}`;
+    const { url, file } = uploaded(service, found?.photo);
     await sendFile({ request, response }, join(service.folder, url), { 'Content-Type': file.mime, 'Cache-Control': 'no-store' });
   });
 

@@ -23,9 +23,9 @@ test('what somebody deletes on purpose is gone with its address, and what others
   const { id } = await anna.chatWith(boris);
   const other = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Мы', is_public: false, members: [boris.me.id] });
   const secret = await anna.post<Chat>('/api/secret', { user_id: boris.me.id });
-  const names = ['deleted', 'album', 'vanished', 'secret', 'forwarded', 'gif', 'face', 'unsent'] as const;
+  const names = ['deleted', 'album', 'vanished', 'secret', 'forwarded', 'gif', 'face', 'unsent', 'formerFace'] as const;
   const urls = await Promise.all(names.map(() => upload(anna)));
-  const [deleted, album, vanished, sealed, forwarded, gif, face] = urls;
+  const [deleted, album, vanished, sealed, forwarded, gif, face, , formerFace] = urls;
   const there = async () => {
     const all = await Promise.all(urls.map(isThere));
     return names.filter((_, at) => all[at]);
@@ -42,7 +42,7 @@ test('what somebody deletes on purpose is gone with its address, and what others
   ];
   await boris.post(`/api/messages/${sent[3].id}/forward`, { chat_ids: [other.id] });
   await boris.post('/api/gifs/save', { url: gif });
-  await anna.ask('PATCH', '/api/me', { avatar: face });
+  for (const avatar of [formerFace, face]) await anna.ask('PATCH', '/api/me', { avatar });
   await anna.post('/api/messages/delete', { ids: sent.map((message) => message.id), for_all: true });
   await vi.waitFor(async () => expect(await there()).toEqual(['vanished', 'forwarded', 'gif', 'face', 'unsent']), 10_000);
 
@@ -56,12 +56,12 @@ test('what somebody deletes on purpose is gone with its address, and what others
 
 test('what nothing names any more, or never has, goes within two days', async () => {
   const anna = await newcomer();
-  const names = ['fresh', 'face', 'newFace', 'post', 'again'];
+  const names = ['fresh', 'face', 'post', 'again'];
   const files = await Promise.all(names.map(() => upload(anna)));
-  const [, face, newFace, post, again] = files;
+  const [fresh, face, post, again] = files;
   const there = () => names.filter((_, at) => existsSync(join(service.folder, files[at])));
   const seeded = service.db.values<string>`SELECT id FROM uploads WHERE user_id = 0`;
-  for (const avatar of [face, newFace]) expect((await anna.ask('PATCH', '/api/me', { avatar })).status).toBe(200);
+  expect((await anna.ask('PATCH', '/api/me', { avatar: face })).status).toBe(200);
   await anna.post<Post>('/api/posts', { text: '', media: [{ type: 'image', url: post, w: 1, h: 1 }] });
   const now = Date.now();
   await clearLeftovers(service, now);
@@ -69,7 +69,7 @@ test('what nothing names any more, or never has, goes within two days', async ()
   const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Мы', is_public: false });
   await anna.post(`/api/chats/${id}/messages`, picture(again));
   await clearLeftovers(service, now + DAY);
-  expect(there()).toEqual(['newFace', 'post', 'again']);
+  expect(there()).toEqual(['face', 'post', 'again']);
   expect(service.db.values<string>`SELECT id FROM uploads WHERE user_id = 0`).toEqual(seeded);
-  expect((await anna.ask('POST', `/api/chats/${id}/messages`, picture(face))).status).toBe(400);
+  expect((await anna.ask('POST', `/api/chats/${id}/messages`, picture(fresh))).status).toBe(400);
 });

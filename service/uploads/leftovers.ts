@@ -24,6 +24,9 @@ const keyOf = ({ id }: UploadRow): string | undefined => /^[\w-]{24}(?=\.|$)/.ex
 
 const ADDRESS = /\/uploads\/([\w-]{24}(?:\.\w+)?)/g;
 
+/** Whoever takes a picture of themselves or of a chat away, or puts another there, doesn't want it seen any more. */
+const FACES = ['users', 'chats'];
+
 /**
  * Notes what every row has named when it is deleted, whichever table it was in. The notes are part of the transaction, and gone
  * with the service: what it didn't come to is found by the daily search.
@@ -37,9 +40,18 @@ function noteLost(db: Database): void {
     GROUP BY tables.name`;
   const notes = tables.map(({ place, names }) => {
     const words = (JSON.parse(names) as string[]).map((name) => `coalesce(OLD."${name}", '')`).join(" || ' ' || ");
+    const gone = (JSON.parse(names) as string[]).map(
+      (name) => `(instr(OLD."${name}", '/uploads/') AND OLD."${name}" IS NOT NEW."${name}")`,
+    );
     return `
       CREATE TEMP TRIGGER "${place}_lost" AFTER DELETE ON main."${place}" WHEN instr(${words}, '/uploads/')
-      BEGIN INSERT INTO lost VALUES (${words}); END;`;
+      BEGIN INSERT INTO lost VALUES (${words}); END;
+      ${
+        FACES.includes(place)
+          ? `CREATE TEMP TRIGGER "${place}_changed" AFTER UPDATE ON main."${place}" WHEN ${gone.join(' OR ')}
+      BEGIN INSERT INTO lost VALUES (${words}); END;`
+          : ''
+      }`;
   });
   db.define(`CREATE TEMP TABLE lost (words TEXT); ${notes.join('')}`);
 }

@@ -10,8 +10,11 @@ import { uploadFolder } from './files';
 /** The largest animation that clients draw (`media/animationtext.ts`). */
 const LARGEST_ANIMATION = 8 * 1024 * 1024;
 
-/** What a browser shows or plays. Everything else, above all what it would run, is only for saving, whatever its sender called it. */
-const SHOWN = /^(?:image\/(?!svg)|audio\/|video\/)/;
+/**
+ * What a browser shows or plays. Everything else, above all what it would run, is only for saving, whatever its sender called it.
+ * "image/any+xml" is a page to some browsers.
+ */
+const SHOWN = /^(?:image|audio|video)\/(?!svg)[\w.-]+$/;
 
 const encoded = (name: string): string => encodeURIComponent(name).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
 
