@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ServerFrames, UploadResult } from '../www/app/core/types';
-import { ask, newcomer, service, useService } from './testing';
+import { ask, groupOf, newcomer, service, useService } from './testing';
 
 useService();
 
@@ -17,6 +17,13 @@ test('who writes on and on to somebody who has never answered waits, until they 
   expect(answers.filter(({ status }) => status === 200).length).toBeGreaterThanOrEqual(100);
   await boris.say(id, 'Что?');
   expect((await write(0)).status).toBe(200);
+});
+
+test('nobody is put into one new group after the other', async () => {
+  const people = [await newcomer(), await newcomer()];
+  for (let at = 0; at < 50; at++) await groupOf(...people);
+  await expect(groupOf(...people)).rejects.toThrow('429');
+  expect((await groupOf(people[0])).id, 'one’s own are no burden').toBeGreaterThan(0);
 });
 
 test('nobody rings without end', async () => {

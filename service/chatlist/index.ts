@@ -1,6 +1,7 @@
 import { kindName } from '../../www/app/core/chats/kindname';
 import { quoted } from '../../www/app/core/format';
 import { LENGTHS } from '../../www/app/core/limits';
+import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';
@@ -29,6 +30,9 @@ declare module '../base/service' {
     left: { chat: ChatRow; member: MemberRow };
   }
 }
+
+/** New groups, which the others find among their chats unasked: so many at once, and then one a minute. */
+const gathered = new Allowance<number>(50, 1 / 60);
 
 /** The chats as each person has them: made, opened, joined and left, and where they stand in the list. */
 function start(service: Service): void {
@@ -96,6 +100,9 @@ function start(service: Service): void {
     const avatar = body.avatar ? uploaded(service, body.avatar).url : null;
     const others = check.ids(body.members ?? [], 'Участники', 1000).filter((id) => id !== me.id);
     if (type === 'channel' && others.length) refuse(400, 'На канал подписываются сами');
+    const wait = others.length ? gathered.wait(me.id) : 0;
+    if (wait) refuse(429, 'Слишком много новых групп подряд. Попробуйте позже', { retry_at: Date.now() + Math.ceil(wait * 1000) });
+    if (others.length) gathered.take(me.id);
     const members = others.map((id) => db.get('users', id) ?? refuse(404, 'Пользователь не найден'));
 
     const fresh = db.add('chats', { type, title, description, username, avatar, is_public });

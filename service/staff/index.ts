@@ -40,9 +40,10 @@ export default {
       onDuty(me, 'service');
       const chat = db.get('chats', id) ?? refuse(404, 'Чат не найден');
       const verified = check.flag(body.verified, 'Галочка');
+      const target_id = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
       db.change('chats', chat, { verified });
       tellChat(service, id, 'chat', { id, verified });
-      logForStaff(db, verified ? 'verify_give' : 'verify_remove', { by: me, details: [quoted(chat.title)] });
+      logForStaff(db, verified ? 'verify_give' : 'verify_remove', { by: me, target_id, details: [quoted(chat.title)] });
       return { verified };
     });
   },

@@ -139,10 +139,12 @@ test('nobody decides what concerns themselves, their equals or those above them'
   const { id: payout } = await admin.post<{ id: number }>('/api/wallet/withdraw', { amount: 300, method: 'phone', card: '79215551804' });
   const { key } = (await anna.get<GiftCatalogItem[]>('/api/gifts/catalog'))[0];
   const { id, username } = admin.me;
+  const channel = await admin.post<Chat>('/api/chats', { type: 'channel', title: 'Моё', is_public: true, username: 'my_very_own' });
   const deeds: [path: string, body?: object][] = [
     [`users/${id}/balance`, { amount: 500 }],
     [`users/${id}/premium`, { days: 30 }],
     [`users/${id}/verify`, { verified: true }],
+    [`chats/${channel.id}/verify`, { verified: true }],
     [`users/${id}/purge`, {}],
     [`users/${id}/ban`, { banned: true }],
     [`users/${id}/ip`],
