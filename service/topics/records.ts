@@ -59,6 +59,7 @@ export function topicsFor(service: Service, rights: ChatRights, member: MemberRo
       general: !topic.id,
       muted: !!places.get(topic.id)?.muted,
       unread: unread.get(topic.id) ?? 0,
+      last_read_id: Math.max(member?.read ?? 0, places.get(topic.id)?.read ?? 0),
       last_message: last ? messageFor(service, last, reader) : null,
       can_send: own.has('send_messages'),
     };

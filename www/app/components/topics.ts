@@ -11,7 +11,10 @@ export async function muteTopic(chat: Chat, topicId?: number): Promise<void> {
   toast((await toggleTopicSound(chat, topicId)) ? 'Звук темы отключён 🔕' : 'Звук темы включён');
 }
 
-const topic = record<Topic>({ id: number, title: text, icon: text, color: number, last_message: checkMessage }, ['id']);
+const topic = record<Topic>(
+  { id: number, title: text, icon: text, color: number, unread: number, last_read_id: number, last_message: checkMessage },
+  ['id'],
+);
 /** The topics of a chat, in an answer. */
 export const checkTopics = all(topic);
 

@@ -176,11 +176,11 @@ export function buildShell(root: HTMLElement): void {
       html`<main class="tabs">${TABS.map(({ id, label }) => html`<div class="tab" id="tab-${id}" role="region" aria-label="${label}"></div>`)}</main>`,
     ),
     h(html`
-      <div class="desk-empty">
+      <section class="desk-empty" aria-label="Ничего не открыто">
         ${logoSvg(96)}<h2>Vantiro</h2><p>Выберите чат слева, чтобы начать общение</p>
         <p><kbd>Ctrl</kbd> + <kbd>K</kbd> поиск&emsp;<kbd>Esc</kbd> закрыть чат</p>
         <p>Выберите раздел слева</p>
-      </div>`),
+      </section>`),
     connectionPill(),
   );
   liveRegion();

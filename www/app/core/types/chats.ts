@@ -166,5 +166,6 @@ export interface Topic {
   can_send?: boolean;
   created_by?: number;
   unread?: number;
+  last_read_id?: number;
   last_message?: Message | null;
 }

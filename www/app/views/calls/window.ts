@@ -18,6 +18,8 @@ export interface Control {
   on?: boolean;
   /** The same for a label that names what a tap would do. */
   lit?: boolean;
+  /** How it stands now, for whoever doesn't see the icon. */
+  state?: string;
   /** Hangs up. */
   end?: boolean;
   /** The others watch the user's screen, or a sum is asked for. */
@@ -27,8 +29,8 @@ export interface Control {
 /** The row of round buttons below a call. */
 export const controls = (all: Control[]): Html => html`
   <nav class="call-keys" aria-label="Управление звонком">${all.map(
-    ({ act, icon: mark, label, on, lit, end, live }) =>
-      html`<button class="${[(on || lit) && 'on', end && 'end', live && 'live'].filter(Boolean).join(' ')}" data-act="${act}" ${on !== undefined && html`aria-pressed="${String(on)}"`}>${icon(mark, 24)}${label}</button>`,
+    ({ act, icon: mark, label, on, lit, state, end, live }) =>
+      html`<button class="${[(on || lit) && 'on', end && 'end', live && 'live'].filter(Boolean).join(' ')}" data-act="${act}" ${on !== undefined && html`aria-pressed="${String(on)}"`}>${icon(mark, 24)}${label}${state && html`<span class="unseen">, ${state}</span>`}</button>`,
   )}</nav>`;
 
 /** Loudspeaker or earpiece, where there are both. */

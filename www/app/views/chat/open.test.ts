@@ -168,6 +168,12 @@ test('a forum is a plain conversation to who has not joined, and otherwise one p
   expect(posted).toEqual(['5/topics/0/read {"message_id":50}', '5/topics/3/read {"message_id":53}']);
 });
 
+test('in a topic too, a line marks where the unread messages begin', async () => {
+  state.chats.set(410, record(410, { forum: true, unread: 0 }));
+  await openChat(410, null, { topic: { id: 3, title: 'Палатки', unread: 1, last_read_id: 52 } });
+  await until(() => document.querySelector('[data-id="53"] .unread-line'));
+});
+
 test('a group gets topics while its settings are open: those stay, and the topics are there when they close', async () => {
   state.chats.set(409, record(409));
   await openChat(409);

@@ -19,6 +19,7 @@ import { gather } from './feature';
 import { applyTheme } from './head/theme';
 import { fetchTopic, topicOf } from './head/topic';
 import { beginList, jumpOrLoad, loadList, resumeList } from './list/load';
+import { UnreadMark } from './list/unread';
 import { awaitTalk, buildPage, deskInput } from './page';
 import { isPanelOpen } from './panel/toggle';
 import { ChatView, openPages } from './view';
@@ -58,6 +59,7 @@ export async function openChat(id: number, preview?: Chat | null, { topic: asked
     openPages.get(id)?.entry.close(true);
     view.topic = topic;
     view.topicId = topic.id;
+    view.unread = new UnreadMark(topic);
   }
   // A topic has its own messages, and only once it is the open one.
   else await awaitTalk(beginList(view));

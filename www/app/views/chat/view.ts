@@ -44,7 +44,7 @@ export class ChatView {
   readonly drawn = new DrawnRows();
   readonly place = new ReadingPlace(this);
   readonly reading = new Reading(this);
-  readonly unread: UnreadMark;
+  unread: UnreadMark;
   /** While a part of the conversation stands in its place: leads back to the whole one, and gives it. */
   whole: (() => ChatView) | null = null;
 

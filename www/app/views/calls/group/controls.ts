@@ -27,7 +27,13 @@ export function controlsOf(call: GroupCall): Control[] {
     ptt
       ? { act: 'talk', icon: 'mic', label: 'Держите', on: talking }
       : { act: 'mute', icon: muted ? 'micOff' : 'mic', label: muted ? 'Вкл. микр.' : 'Микрофон', on: !muted },
-    { act: 'deaf', icon: deaf ? 'headphonesOff' : 'headphones', label: deaf ? 'Слышать' : 'Не слышать', lit: !deaf },
+    {
+      act: 'deaf',
+      icon: deaf ? 'headphonesOff' : 'headphones',
+      label: deaf ? 'Слышать' : 'Не слышать',
+      lit: !deaf,
+      state: deaf ? 'звук выключен' : 'звук включён',
+    },
     mode !== 'stream' && !!call.actions.watch && { act: 'watch', icon: 'play', label: 'Вместе', on: !!call.watch },
     { act: 'settings', icon: 'settings', label: 'Звук' },
     { act: 'leave', icon: 'phoneDown', label: isHost ? 'Завершить' : 'Выйти', end: true },

@@ -1,6 +1,6 @@
 import { isNews } from '#core/messages/kinds';
 import { isMe, state } from '#core/state';
-import type { Chat } from '#core/types';
+import type { Chat, Topic } from '#core/types';
 import { type Html, html } from '#kit/html';
 import type { ChatView } from '../view';
 
@@ -12,13 +12,13 @@ export class UnreadMark {
   taken = false;
   private readonly readTo: number | null;
 
-  constructor({ unread, last_read_id = 0 }: Chat) {
+  constructor({ unread, last_read_id = 0 }: Chat | Topic) {
     this.readTo = unread ? last_read_id : null;
   }
 
   /** Looks for it among the loaded messages. Answers its id when it has just been found. */
-  find({ id: chat, topicId }: ChatView): number | null {
-    if (this.id || this.readTo === null || topicId !== undefined) return null;
+  find({ id: chat }: ChatView): number | null {
+    if (this.id || this.readTo === null) return null;
     const messages = state.msgs.get(chat) ?? [];
     const at = messages.findIndex((message) => (message.id ?? 0) > this.readTo! && !isMe(message.sender) && isNews(message));
     if (at > 0 || (!at && !state.hasMore.get(chat))) this.id = messages[at].id;

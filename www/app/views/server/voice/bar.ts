@@ -7,8 +7,9 @@ import { say } from '#kit/say';
 import { openVoiceSettings } from '#screens';
 import type { ServerView } from '../page/view';
 
-const button = (act: string, sign: IconName, label: string, off = false): Html =>
-  html`<button class="icon-btn ${off && 'off'}" data-act="${act}" title="${label}" aria-label="${label}">${icon(sign)}</button>`;
+/** `pressed` is for labels that name what is on or off, not what a tap would do. */
+const button = (act: string, sign: IconName, label: string, off = false, pressed?: boolean): Html =>
+  html`<button class="icon-btn ${off && 'off'}" data-act="${act}" title="${label}" aria-label="${label}" ${pressed !== undefined && html`aria-pressed="${String(pressed)}"`}>${icon(sign)}</button>`;
 
 const canShare = (): boolean => 'getDisplayMedia' in (navigator.mediaDevices ?? {});
 
@@ -19,7 +20,7 @@ function content({ chat, data }: ServerView, call: RunningGroupCall): Html {
     <span class="grow"><b>Голос подключён</b><small class="name">${channel ? `${channel.title} / ${chat.title}` : title}</small></span>
     ${button('voiceOpen', 'expand', 'Открыть звонок')}${button('voiceEnd', 'phoneDown', 'Отключиться', true)}
     ${canShare() && !noSpeak && channel?.can_stream !== false && html`<button class="btn small" data-act="voiceShare">${icon('monitor', 20)}${sharing ? 'В эфире · остановить' : 'Показать экран'}</button>`}
-    ${button('voiceMic', muted ? 'micOff' : 'mic', ptt ? 'Режим рации' : 'Микрофон', muted && !ptt)}
+    ${button('voiceMic', muted ? 'micOff' : 'mic', ptt ? 'Режим рации' : 'Микрофон', muted && !ptt, ptt ? undefined : !muted)}
     ${button('voiceDeaf', deaf ? 'headphonesOff' : 'headphones', deaf ? 'Включить звук' : 'Не слышать никого', deaf)}
     ${button('voiceSettings', 'settings', 'Микрофон и динамики')}`;
 }
