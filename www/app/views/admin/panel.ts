@@ -57,7 +57,7 @@ function menu(tabs: readonly TabKey[]): readonly Html[] {
   return each(
     groups,
     ({ title, keys }) => html`
-      <h3>${title}</h3>
+      <h3 aria-level="2">${title}</h3>
       ${keys.map((key) => html`<button type="button" data-act="tab" data-id="${key}">${icon(TABS[key].icon, 19)}<span>${TABS[key].title}</span><span class="badge danger" hidden></span></button>`)}`,
   );
 }

@@ -3,7 +3,7 @@ import { icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
 
 const steps = (title: string, list: Html[]): Html =>
-  html`<div class="card import-steps"><h3>${title}</h3><ol>${list.map((step) => html`<li><span>${step}</span></li>`)}</ol></div>`;
+  html`<div class="card import-steps"><h3 aria-level="2">${title}</h3><ol>${list.map((step) => html`<li><span>${step}</span></li>`)}</ol></div>`;
 
 const arrow = html`<svg class="ic" width="28" height="24" viewBox="0 0 28 24" aria-hidden="true"><path d="M2 11v2h19l-5 5 1.4 1.4L25 12l-7.6-7.4L16 6l5 5z"/></svg>`;
 

@@ -27,7 +27,7 @@ const KINDS = '.zip,.json,.txt,application/zip,application/json,text/plain';
 
 const waiting = (text: string, part?: number): Html => html`
   <div class="empty import-wait" role="status">
-    <span class="spin"></span><h3>${text}</h3>
+    <span class="spin"></span><h3 aria-level="2">${text}</h3>
     ${part !== undefined && html`<div class="progress" style="--p:${part}"></div><span data-percent>${Math.round(part * 100)}%</span>`}
   </div>`;
 
@@ -35,9 +35,9 @@ const CHAT_ICONS: Record<string, IconName> = { personal_chat: 'user', saved_mess
 
 const result = ({ pending, imported, media }: ImportAnswer, { peer }: Plan): Html =>
   pending
-    ? html`<div class="empty">${icon('send', 48)}<h3>Запрос отправлен</h3>
+    ? html`<div class="empty">${icon('send', 48)}<h3 aria-level="2">Запрос отправлен</h3>
         <p>${peer?.name} получит запрос в вашем личном чате. Как только он подтвердит — ${messages(imported)} появятся у вас обоих.</p></div>`
-    : html`<div class="empty">${icon('check', 48)}<h3>Готово!</h3><p>Импортировано ${messages(imported)}${media > 0 && `, ${files(media)}`}.</p>
+    : html`<div class="empty">${icon('check', 48)}<h3 aria-level="2">Готово!</h3><p>Импортировано ${messages(imported)}${media > 0 && `, ${files(media)}`}.</p>
         <p class="note">Пригласите собеседников в группу, чтобы они тоже видели историю.</p></div>`;
 
 const resultFoot = html`

@@ -28,7 +28,7 @@ const answer = record<OwnershipState>({ fee: number, pending }, ['fee'], { pendi
 
 const offer = ({ buyer, price, expires_at }: NonNullable<OwnershipState['pending']>): Html => html`
   <section class="own-offer">
-    <h3>${icon('clock', 20)}Ожидает покупателя</h3>
+    <h3 aria-level="2">${icon('clock', 20)}Ожидает покупателя</h3>
     <div class="own-buyer">
       ${avatar(buyer, 40)}
       <span class="grow"><b>${buyer.name}</b><small>за ${coins(price)} · до ${dayMonth(expires_at)}, ${hm(expires_at)}</small></span>

@@ -28,7 +28,7 @@ export const closedNotice = ({ name }: UserProfile): Html =>
 export const mutualFriends = ({ mutual = [] }: UserProfile): Html | false =>
   mutual.length > 0 &&
   html`
-    <h3 class="section"><span>Общие друзья</span><span>${mutual.length}</span></h3>
+    <h3 aria-level="2" class="section"><span>Общие друзья</span><span>${mutual.length}</span></h3>
     <div class="p-friends">${each(
       mutual,
       (friend) =>

@@ -59,7 +59,7 @@ export function inviteFriends(): void {
     body: html`
       <div class="set-invite">
         <div class="set-qr">${qrCode(invitation, true)}<span>${logoSvg(40)}</span></div>
-        <h3>Зовите друзей в Vantiro</h3>
+        <h3 aria-level="2">Зовите друзей в Vantiro</h3>
         <p>Пусть друг наведёт камеру на код или откроет ссылку — там можно скачать приложение</p>
         <div class="set-figures">${figures([])}</div>
       </div>

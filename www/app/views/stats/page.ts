@@ -72,10 +72,10 @@ function tiles({ type, summary, revenue_by_source: { subscriptions, paid_posts, 
 }
 
 const card = (title: string, sub: string, content: Html): Html =>
-  html`<article class="stat-card"><h3>${title}</h3>${sub && html`<small>${sub}</small>`}${content}</article>`;
+  html`<article class="stat-card"><h3 aria-level="2">${title}</h3>${sub && html`<small>${sub}</small>`}${content}</article>`;
 
 const lineCard = (key: keyof Charts, title: string, sub: string, chart: Html): Html =>
-  html`<article class="stat-card" data-chart="${key}"><h3>${title}</h3>${sub && html`<small>${sub}</small>`}<div class="stat-told" aria-live="polite"></div>${chart}</article>`;
+  html`<article class="stat-card" data-chart="${key}"><h3 aria-level="2">${title}</h3>${sub && html`<small>${sub}</small>`}<div class="stat-told" aria-live="polite"></div>${chart}</article>`;
 
 function busiest(hours: number[]): string {
   const most = Math.max(...hours);

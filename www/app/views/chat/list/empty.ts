@@ -5,7 +5,7 @@ import { type IconName, icon } from '#kit/icons';
 import type { ChatView } from '../view';
 
 const block = (sign: IconName, title: string, text: string, button?: Html): Html =>
-  html`<div class="empty">${icon(sign, 32)}<h3>${title}</h3><p>${text}</p>${button}</div>`;
+  html`<div class="empty">${icon(sign, 32)}<h3 aria-level="2">${title}</h3><p>${text}</p>${button}</div>`;
 
 /** What stands in a conversation without messages. */
 export function emptyState(view: ChatView): Html {
@@ -19,14 +19,14 @@ export function emptyState(view: ChatView): Html {
   if (chat.type !== 'private') return block(isChannel ? 'megaphone' : 'group', chat.title, chat.description || 'Здесь пока ничего нет');
   const { peer } = view;
   if (peer?.is_bot) return block('bot', peer.name, peer.bot_description || peer.bio || 'Нажмите «Запустить», чтобы начать общение с ботом');
-  const wave = html`${animEmoji('👋', 140)}<h3>Сообщений пока нет</h3>`;
+  const wave = html`${animEmoji('👋', 140)}<h3 aria-level="2">Сообщений пока нет</h3>`;
   if (!view.canPost || chat.i_blocked || chat.write_restricted) return html`<div class="empty">${wave}</div>`;
   return html`<button class="empty" data-act="wave">${wave}<p>Нажмите, чтобы поздороваться</p></button>`;
 }
 
 const paywall = ({ chat }: ChatView): Html => html`
   <div class="empty">
-    ${animEmoji('💎', 90)}<h3>Платный канал</h3><p>${chat.description || 'Эксклюзивные публикации доступны подписчикам'}</p>
+    ${animEmoji('💎', 90)}<h3 aria-level="2">Платный канал</h3><p>${chat.description || 'Эксклюзивные публикации доступны подписчикам'}</p>
     <button class="btn primary" data-act="paywall">Оформить подписку</button>
   </div>`;
 

@@ -55,7 +55,7 @@ function memberRow(who: ServerMember, ends: string): Html {
 
 const titleRow = ({ title, color, icon: sign, members }: MemberGroup): Html => {
   const tint = colour(color);
-  return html`<h3 class="section ${tint && 'role-name'}" ${tint && html`style="--c:${tint}"`}>${sign && `${sign} `}${title} — ${members.length}</h3>`;
+  return html`<h3 aria-level="2" class="section ${tint && 'role-name'}" ${tint && html`style="--c:${tint}"`}>${sign && `${sign} `}${title} — ${members.length}</h3>`;
 };
 
 /** Everybody on a server, by the roles that stand apart. */

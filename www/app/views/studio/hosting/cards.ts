@@ -6,7 +6,7 @@ import { switchRow } from '#kit/rows';
 import type { BotHostInfo } from '../types';
 
 const card = (name: IconName, title: string, body: Html, beside = ''): Html => html`
-  <section class="card"><h3>${icon(name, 20)}${title}${beside && html`<small>${beside}</small>`}</h3>${body}</section>`;
+  <section class="card"><h3 aria-level="2">${icon(name, 20)}${title}${beside && html`<small>${beside}</small>`}</h3>${body}</section>`;
 
 const fact = (label: string, value: string | Html, drawn?: Html | null): Html =>
   html`<div><dt>${label}</dt><dd>${value}</dd>${drawn && html`<dd>${drawn}</dd>`}</div>`;

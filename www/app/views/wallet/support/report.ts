@@ -30,7 +30,7 @@ const figure = (sum: number, label: string): Html => html`<span><b>${coins(sum)}
 
 const giveHtml = (balance: number | null): Html => html`
   <div class="card support-give">
-    <h3>Сумма поддержки</h3>
+    <h3 aria-level="2">Сумма поддержки</h3>
     <div class="shop-goods">${PRESETS.map(
       ([amount, label]) =>
         html`<button type="button" class="shop-good" data-act="preset" data-value="${amount}">${coins(amount)}<small>${label}</small></button>`,
