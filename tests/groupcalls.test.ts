@@ -56,7 +56,7 @@ test('who answers one person is neither seen nor heard by the group, and is back
   expect(await openDevices(hers)).toBe(2);
 });
 
-test('a time-out ends what somebody is saying, and they can’t go on by themselves', async ({ signIn, service }) => {
+test('a time-out ends what somebody is saying until it is over; then they switch their microphone on themselves', async ({ signIn, service }) => {
   const [hers, his] = [await signIn('anya'), await signIn('ilya')];
   const ask = asking(service.host, await service.tokenOf('anya'));
   const { id, ilya } = await talkInGroup(hers, his, ask);
@@ -69,6 +69,12 @@ test('a time-out ends what somebody is saying, and they can’t go on by themsel
   await key(his, 'Вкл. микр.').click();
   await expect(his.getByText('В этом канале у вас нет права говорить')).toBeVisible();
   expect(await speaks()).toBe(false);
+  await ask('POST', `chats/${id}/mute/${ilya}`, { minutes: 0 });
+  await expect(his.getByText('Вам снова можно говорить — включите микрофон')).toBeVisible();
+  expect(await speaks()).toBe(false);
+  await key(his, 'Вкл. микр.').click();
+  await expect(tile(hers, 'Илья Кравцов')).toBeVisible();
+  expect(await speaks()).toBe(true);
 });
 
 test('a group talks, through a lost line, until one is put out and the other signs out', async ({ signIn, line, service }) => {

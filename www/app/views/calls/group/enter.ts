@@ -5,6 +5,7 @@ import { toast } from '#kit/toast';
 import { mediaClient } from '../media/mediaroom';
 import { hasMediaServer, relays } from '../media/relays';
 import { phone } from '../phone';
+import type { CallRights } from '../types';
 import type { GroupCall } from './call';
 import { Hub } from './hub';
 import { Mesh } from './mesh';
@@ -56,6 +57,14 @@ export async function enter(call: GroupCall, withCamera: boolean): Promise<void>
   call.changed();
 }
 
+/** Whoever was silenced may go on. Nothing is heard or seen of them before they switch it on themselves. */
+function speakAgain(call: GroupCall, { can_video, can_stream }: CallRights): string {
+  // A media server keeps to what somebody might do when they came in.
+  if (call.transport?.served) return 'Вам снова можно говорить — войдите в звонок ещё раз';
+  Object.assign(call, { noSpeak: false, silent: true, talking: false, canVideo: can_video !== false, canStream: can_stream !== false });
+  return call.ptt ? 'Вам снова можно говорить' : 'Вам снова можно говорить — включите микрофон';
+}
+
 /** Keeps to what the service says about the call. */
 function follow(call: GroupCall): void {
   const told = new Set<string>();
@@ -77,10 +86,13 @@ function follow(call: GroupCall): void {
     }
     call.mode = answer.mode;
     call.hostId = answer.host;
-    // What was taken away once isn't given back during the call.
     if (answer.can_speak === false && !call.viewer) {
       call.noSpeak = true;
       tell('В этом канале вы можете только слушать');
+    } else if (call.noSpeak) {
+      // What is taken away anew is told anew.
+      if (!call.transport?.served) told.clear();
+      tell(speakAgain(call, answer));
     }
     if (answer.can_vad === false && !call.viewer) {
       call.canVad = false;
