@@ -22,11 +22,15 @@ test('two people read, like and talk about what one of them publishes', async ({
   const choosing = anya.waitForEvent('filechooser');
   await composer.getByRole('button', { name: 'Фото и видео' }).click();
   await (await choosing).setFiles(join(import.meta.dirname, '../service/messages/seed/lake.jpg'));
-  // What was begun is still there after a slip.
+  // What was begun is still there after a slip, and in a page that was loaded anew.
+  await expect(composer.getByRole('button', { name: 'Убрать' })).toBeVisible();
   await composer.getByRole('button', { name: 'Закрыть' }).click();
   await expect(composer).toHaveCount(0);
+  await anya.reload();
+  await anya.getByRole('button', { name: 'Главная' }).click();
   await anya.getByRole('button', { name: 'Новый пост' }).click();
   await expect(composer.getByLabel('Текст поста')).toHaveValue(post);
+  await expect(composer.getByRole('button', { name: 'Убрать' })).toBeVisible();
   await composer.getByRole('button', { name: 'Опубликовать' }).click();
   await expect(hers.getByText('только что')).toBeVisible();
 

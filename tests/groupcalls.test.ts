@@ -56,7 +56,10 @@ test('who answers one person is neither seen nor heard by the group, and is back
   expect(await openDevices(hers)).toBe(2);
 });
 
-test('a time-out ends what somebody is saying until it is over; then they switch their microphone on themselves', async ({ signIn, service }) => {
+test('a time-out ends what somebody is saying until it is over; then they switch their microphone on themselves', async ({
+  signIn,
+  service,
+}) => {
   const [hers, his] = [await signIn('anya'), await signIn('ilya')];
   const ask = asking(service.host, await service.tokenOf('anya'));
   const { id, ilya } = await talkInGroup(hers, his, ask);

@@ -52,7 +52,7 @@ export async function signOut(): Promise<void> {
     return rest;
   });
   const [next] = (await Promise.race([others, sleep(3000)]).catch(() => null)) ?? [];
-  for (const key of ls.keys(next && state.me ? `outbox_${state.me.id}_` : 'outbox_')) ls.del(key);
+  for (const kind of ['outbox_', 'begun_']) for (const key of ls.keys(next && state.me ? `${kind}${state.me.id}_` : kind)) ls.del(key);
   const swept = import('#core/messages/heldfiles').then(({ sweepFiles }) => sweepFiles()).catch(ignore);
   // Another account takes the notices over, if they were wanted.
   if (!next) ls.set('webpush', false);

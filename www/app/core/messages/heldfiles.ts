@@ -1,5 +1,7 @@
 import { del, get, keys, set } from 'idb-keyval';
 import { openStore } from '../device/database';
+import { ls } from '../ls';
+import { state } from '../state';
 import { keysWithFiles } from './waitingtexts';
 
 /** The store may take a minute: copying a film is slow on a phone. */
@@ -27,10 +29,31 @@ export async function holdFiles(key: string, held: object, size = 0): Promise<bo
 export const heldFiles = <T>(key: string): Promise<T | undefined> =>
   here.has(key) ? Promise.resolve(here.get(key) as T) : get<T>(key, store).catch(() => undefined);
 
+/** Whose files lie here before they are to go out, by the account and a name. */
+const BEGUN = 'begun_';
+const begunAs = (name: string): string => `${BEGUN}${state.me?.id}_${name}`;
+
+/** Keeps what is attached to something half-written, in place of what was attached before. */
+export function holdBegun(name: string, attached: readonly object[], size: number): void {
+  const key = begunAs(name);
+  if (attached.length) {
+    ls.set(key, true);
+    void holdFiles(key, attached, size);
+  } else if (ls.get(key)) {
+    ls.del(key);
+    void sweepFiles();
+  }
+}
+
+export async function heldBegun<T>(name: string): Promise<T[]> {
+  const key = begunAs(name);
+  return (ls.get(key) ? await heldFiles<T[]>(key) : undefined) ?? [];
+}
+
 /** Forgets the files of the messages that have gone out, or won't. A message is written down before its files are. */
 export async function sweepFiles(): Promise<void> {
   const sweep = (held: Iterable<string>) => {
-    const wanted = keysWithFiles();
+    const wanted = new Set([...keysWithFiles(), ...ls.keys(BEGUN)]);
     return [...held].filter((key) => !wanted.has(key));
   };
   for (const key of sweep(here.keys())) here.delete(key);

@@ -1,5 +1,6 @@
 import { LENGTHS } from '#core/limits';
 import { ls } from '#core/ls';
+import { heldBegun, holdBegun } from '#core/messages/heldfiles';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -9,17 +10,35 @@ import { type IconName, icon } from '#kit/icons';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { drawAttachments, WAYS } from './attachments';
+import { type Attachment, drawAttachments, WAYS } from './attachments';
 import { type NewPost, publish } from './publish';
 import './composer.css';
 
-/** The words outlive the page, too. */
+/** The words and what is attached outlive the page, too. */
 const KEY = 'draft_post';
 
 const empty = (): NewPost => ({ text: '', media: [] });
 
 /** What was begun and not published is there again when the sheet opens the next time. */
 let begun: NewPost = { ...empty(), text: ls.text(KEY) };
+
+const atFirst = begun;
+/** What was attached before the page was loaded anew comes a moment later. */
+const attachedBefore = heldBegun<Attachment>('post').then((media) => {
+  // Whoever has published meanwhile did so without it.
+  if (begun !== atFirst) return;
+  for (const one of media) if ('preview' in one && one.preview) one.preview = URL.createObjectURL(one.file);
+  atFirst.media.unshift(...media);
+});
+
+function keepAttached({ media }: NewPost): void {
+  const sizes = media.map((one) => ('file' in one ? one.file.size : 0));
+  holdBegun(
+    'post',
+    media,
+    sizes.reduce((sum, size) => sum + size, 0),
+  );
+}
 
 const way = (act: string, sign: IconName, label: string): Html =>
   html`<button class="icon-btn" data-act="${act}" title="${label}" aria-label="${label}">${icon(sign)}</button>`;
@@ -46,7 +65,11 @@ export function openComposer(onDone?: () => void): void {
   });
   const field = $<HTMLTextAreaElement>('textarea', body)!;
   const draw = () => fill($('.write-media', body)!, post.media.length ? drawAttachments(post.media) : none);
-  draw();
+  const changed = () => {
+    draw();
+    keepAttached(post);
+  };
+  void attachedBefore.then(draw);
   // On phones too: whoever opens this wants to write.
   field.focus({ preventScroll: true });
   field.addEventListener('input', () => {
@@ -71,6 +94,7 @@ export function openComposer(onDone?: () => void): void {
     }
     for (const one of post.media) if ('preview' in one && one.preview) URL.revokeObjectURL(one.preview);
     ls.set(KEY, begun.text);
+    keepAttached(begun);
     close();
     toast('Пост опубликован ✨');
     haptic(20);
@@ -78,11 +102,11 @@ export function openComposer(onDone?: () => void): void {
   };
 
   onActs(el, {
-    ...Object.fromEntries(Object.entries(WAYS).map(([name, add]) => [name, () => void add(post.media, draw).then(draw)])),
+    ...Object.fromEntries(Object.entries(WAYS).map(([name, add]) => [name, () => void add(post.media, changed).then(changed)])),
     remove({ dataset }) {
       const [gone] = post.media.splice(Number(dataset.at), 1);
       if ('preview' in gone && gone.preview) URL.revokeObjectURL(gone.preview);
-      draw();
+      changed();
     },
     publish(button) {
       if (!post.text.trim() && !post.media.length) return void toast('Напишите что-нибудь');
