@@ -10,7 +10,10 @@ export class Allowance<Key = string> {
 
   private left(key: Key, now: number): number {
     const before = this.taken.get(key);
-    return before ? Math.min(this.atOnce, before.left + ((now - before.at) / 1000) * this.aSecond) : this.atOnce;
+    if (!before) return this.atOnce;
+    // A clock that is set back takes nothing from anybody.
+    const passed = Math.max(0, now - before.at) / 1000;
+    return Math.min(this.atOnce, before.left + passed * this.aSecond);
   }
 
   /** Takes that much, even where it isn't there any more: then others have to wait longer. */
