@@ -273,6 +273,23 @@ test('what was bought stays, though a later copy comes locked', async () => {
   expect(state.msgs.get(chat)?.[19]).toMatchObject({ text: 'Крыши', media: { url }, unlocked: true });
 });
 
+test('an own message that a bot deletes at once stays away, though the answer to its sending comes last', async () => {
+  await load();
+  const send = (): number => addPending(chat, { type: 'text', text: 'казино' }).temp as number;
+  const [first, second] = [send(), send()];
+  const sent = (id: number) => message(id, { text: 'казино', sender: ME });
+  const remove = (id: number) => bus.emit('ws:message_delete', { chat_id: chat, id });
+  arrive(201, sent(201));
+  remove(201);
+  resolvePending(first, sent(201));
+  expect(brief()).toBe('101–200 pending');
+  // The realtime copy was lost.
+  remove(202);
+  resolvePending(second, sent(202));
+  expect(brief()).toBe('101–200');
+  expect(state.chats.get(chat)?.last_message?.id).toBe(200);
+});
+
 test('one row for an own message, whichever of the answer and the realtime copy comes first, or if only one comes', async () => {
   await load();
   const events: string[] = [];

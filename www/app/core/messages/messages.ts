@@ -14,7 +14,7 @@ import type { Message } from '../types';
 import { forgetCached, saveMessages } from './cache';
 import { filesOf, isNews } from './kinds';
 import { dropMessages, editMessage, findMessage, indexOf, insertMessage, isLoaded, putMessage, reaches, tellFlights } from './loaded';
-import { adopt, answerPending } from './pending';
+import { adopt, answerPending, isDeleted, noteDeleted } from './pending';
 import { followQuotes } from './quotes';
 
 /** The service's answer to a send: its record takes the place of the pending copy. */
@@ -26,7 +26,7 @@ export function resolvePending(temp: number, message: Message): void {
 
 /** A message arrives, over the realtime channel or as the answer to the user's own send. */
 export function onMessage(message: Message, ownSend = false): void {
-  if (!isSent(message)) return;
+  if (!isSent(message) || (ownSend && isDeleted(message))) return;
   const { id, chat_id: chatId } = message;
   const chat = state.chats.get(chatId);
   const mine = isMe(message.sender);
@@ -112,6 +112,7 @@ bus.on('ws:message_edit', (message) => {
 });
 
 export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): void {
+  noteDeleted({ chat_id: chatId, id });
   tellFlights(chatId, (flight) => {
     flight.gone.add(id);
     flight.came.delete(id);

@@ -16,6 +16,12 @@ const waiting = new Map<number, Unsent & { above: number }>();
 /** Messages that already took the place of a pending copy: they can't answer a second one. */
 const answers = new Set<number>();
 
+/** What was deleted, by chat and number. The answer to its sending may come later than that. */
+const deleted = new Set<string>();
+const nameOf = ({ chat_id, id }: Pick<Message, 'chat_id' | 'id'>): string => `${chat_id} ${id}`;
+export const noteDeleted = (message: Pick<Message, 'chat_id' | 'id'>): void => void deleted.add(nameOf(message));
+export const isDeleted = (message: Message): boolean => deleted.has(nameOf(message));
+
 const isHere = ({ chat_id, topic_id }: Message): boolean => (openTopics.get(chat_id) ?? 0) === (topic_id ?? 0);
 
 export const waitingIn = (chatId: number): Message[] =>
@@ -77,8 +83,9 @@ function takePending(temp: number): void {
   tellRow(chatId);
 }
 
-/** The service's record takes the place of a pending copy. */
+/** The service's record takes the place of a pending copy. One that has been deleted since leaves nothing there. */
 export function answerPending(temp: number, message: Message): void {
+  if (isDeleted(message)) return failPending(message.chat_id, temp);
   takePending(temp);
   answers.add(message.id as number);
   bus.emit('msg:replace', { temp, msg: message });
