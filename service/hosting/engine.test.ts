@@ -135,7 +135,7 @@ test('dates, sums and sorting are as people in Russia read them', async () => {
       console.log('said', [
         at.toLocaleString('ru', { timeZone: 'Asia/Tokyo' }), at.toLocaleDateString(), at.toLocaleTimeString('ru', { timeStyle: 'short' }),
         new Intl.DateTimeFormat('ru', { month: 'long', day: 'numeric' }).format(at),
-        (1234567.5).toLocaleString(), new Intl.NumberFormat('ru', { style: 'currency', currency: 'RUB' }).format(90),
+        (1234567.5).toLocaleString(), Intl.NumberFormat('ru', { style: 'currency', currency: 'RUB' }).format(90),
         new Intl.PluralRules('ru').select(3), ['яблоко', 'Ёж', 'ель', 'zebra', 'арбуз', 'елка', 'ёлка', 'Ель'].sort((a, b) => a.localeCompare(b)).join(' '),
         atob(btoa('ab')), btoa('abcd'), crypto.randomUUID().length,
       ].join(' | ').replace(/\\s/g, ' '));`,
@@ -163,12 +163,30 @@ test('what breaks where nobody awaits it is told with its place, and nothing els
       await kept.catch(() => {});
       later.save();
       wait('lost');
+      const short = async () => none.short;
+      short();
+      sleep(1).then(() => { throw new Error('chained') });
+      Promise.all([wait('one of several')]);
+      fetch('refused');
       bot.on('ready', () => wait('handled'));
       setTimeout(() => console.log('over'), 50);`,
   });
   await reads(/over/);
-  expect(lines.map(({ text }) => text.split('\n', 1)[0]).sort()).toEqual(['ReferenceError: none is not defined', 'handled', 'lost']);
-  expect(lines.find(({ text }) => text.startsWith('Ref'))?.text).toContain('main.js:6');
+  expect(lines.map(({ text }) => text.split('\n', 1)[0]).sort()).toEqual([
+    'ReferenceError: none is not defined',
+    'ReferenceError: none is not defined',
+    'chained',
+    'handled',
+    'lost',
+    'one of several',
+    'Так нельзя',
+  ]);
+  expect(
+    lines
+      .map(({ text }) => /^Ref.*main\.js:(\d+)/s.exec(text)?.[1])
+      .filter(Boolean)
+      .sort(),
+  ).toEqual(['18', '6']);
 });
 
 test('async functions are watched in the same lines, and whatever only looks like one stays', () => {
@@ -179,7 +197,11 @@ test('async functions are watched in the same lines, and whatever only looks lik
     ['({ async x() { /[/}]/.test(1 / 2) } })', '({       x() {return watched(async()=>{ /[/}]/.test(1 / 2) })} })'],
     same('async function* f() { }'),
     same('({ async() { }, async: 1 }); async(1); a.async (2)'),
-    same('async (x) => x; async'),
+    ['a(async (x) => x ? f(x, 1) : y, 2)', 'a(      (x) => watched(async()=>x ? f(x, 1) : y), 2)'],
+    [`b ? async x => x?.y : async () => \`\${x}\``, `b ?       x => watched(async()=>x?.y) :       () => watched(async()=>\`\${x}\`)`],
+    ['f = async () => g() // no\n  .then(x)\nh()', 'f =       () => watched(async()=>g() // no\n  .then(x))\nh()'],
+    [`\`\${async a => async b => { c }}\``, `\`\${      a => watched(async()=>      b => {return watched(async()=>{ c })})}\``],
+    same('async; async (x)'),
     same(`'async () => {}' // async () => {`),
     same('async () => { ( }'),
   ];

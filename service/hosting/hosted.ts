@@ -45,7 +45,7 @@ export class Hosted {
   private fetches: number[] = [];
   private again?: NodeJS.Timeout;
   /** A start whose turn hasn't come yet. */
-  private coming?: object;
+  private coming?: { over: Promise<void>; end: () => void };
   private weighed = { at: 0, bytes: 0 };
 
   constructor(
@@ -108,6 +108,12 @@ export class Hosted {
     return !!(this.process || this.again || this.coming);
   }
 
+  /** The process, once the turn of a start has come; nothing when the bot doesn't run. */
+  async atWork(): Promise<BotProcess | undefined> {
+    while (this.coming) await this.coming.over;
+    return this.process;
+  }
+
   /** Runs the project from its first file, anew if it runs already. */
   start(): void {
     const { entry } = this.row;
@@ -148,6 +154,7 @@ export class Hosted {
   end(): void {
     clearTimeout(this.again);
     this.again = undefined;
+    this.coming?.end();
     this.coming = undefined;
     this.process?.close();
     this.process = undefined;
@@ -182,7 +189,11 @@ export class Hosted {
     if (this.service.signal.aborted) return;
     this.end();
     this.stand('starting');
-    const mine = {};
+    let end = () => {};
+    const over = new Promise<void>((done) => {
+      end = done;
+    });
+    const mine = { over, end };
     this.coming = mine;
     this.house.inLine(this.bot.owner_id, async () => {
       if (this.coming === mine) await this.run();
@@ -191,6 +202,7 @@ export class Hosted {
 
   private run(): Promise<void> {
     const { service } = this;
+    this.coming?.end();
     this.coming = undefined;
     this.updates = 0;
     this.requests = 0;

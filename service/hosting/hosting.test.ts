@@ -107,7 +107,10 @@ test('a bot answers people, breaks, starts again, and stops with what it has kep
   await run();
   expect((await hears(reader, '/start')).text).toBe(`Привет, ${reader.me.name} 2!`);
   expect((await term('kv ls')).out).toBe('seen = 2');
+  // Whoever asks while it starts waits for it.
+  for (const start of ['restart', 'restart']) await term(start);
   expect((await term('js bot.storage.get("seen") * 2')).out).toBe('4');
+  expect((await hears(reader, '/start')).text).toBe(`Привет, ${reader.me.name} 3!`);
   const info = await owner.get<BotHostInfo>(`${path}/script`);
   expect(info).toMatchObject({ status: 'running', env_keys: ['SIGN'], stats: { updates: 1 }, entry: 'main.js' });
   expect(JSON.stringify(info)).not.toContain('!"');

@@ -48,7 +48,7 @@ export function sites(service: Service, hosting: Hosting): void {
   /** What the script answers under `api/`. */
   const ask = async (hosted: Hosted, path: string, { request, response, query }: Call): Promise<void> => {
     hosted.wake();
-    const { process, bot } = hosted;
+    const process = await hosted.atWork();
     if (!process) refuse(503, 'Бот сейчас не запущен');
     // Refuses before the body is read, when the bot has no time for it.
     process.needTime();
@@ -57,7 +57,7 @@ export function sites(service: Service, hosting: Hosting): void {
     const data = request.headers['x-init-data'];
     const asked: Site = {
       ...{ method: request.method ?? 'GET', path, query: Object.fromEntries(query), body },
-      user: typeof data === 'string' ? visitorOf(service, bot, data) : undefined,
+      user: typeof data === 'string' ? visitorOf(service, hosted.bot, data) : undefined,
     };
     const { found, value = null } = ((await process.call('http', asked, PATIENCE)) ?? {}) as { found?: boolean; value?: unknown };
     if (!found) refuse(404, 'Бот не отвечает по этому адресу');

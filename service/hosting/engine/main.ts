@@ -47,6 +47,7 @@ const timers = new Map<number, NodeJS.Timeout>();
 class Desk {
   private machine?: Machine;
   private begun = false;
+  private failed = false;
   private keeper: Keeper;
   private share: Share;
   private weighed = { at: Number.NEGATIVE_INFINITY, bytes: 0 };
@@ -61,6 +62,8 @@ class Desk {
     const { entry, env, siteUrl, storage } = this.project;
     const wrong = this.machine.tell(JSON.stringify({ t: 'start', entry, env, siteUrl, storage } satisfies ToScript));
     if (wrong) return this.fail(wrong);
+    // The first file has thrown.
+    if (this.failed) return;
     this.keeper.handOn();
     this.begun = true;
     output.flush();
@@ -69,6 +72,7 @@ class Desk {
 
   /** The process can't go on. What breaks at once would break again. */
   fail(error: string): void {
+    this.failed = true;
     output.end();
     send({ t: 'failed', error: explained(error), final: !this.begun }, () => process.exit(1));
   }

@@ -1,7 +1,7 @@
 /**
  * A fault in an async function that nobody awaits is lost without a word: the script's machine doesn't tell of such promises.
- * So before a file is compiled, `async f() { … }` becomes `f() { return watched(async () => { … }) }`, in the same lines. What
- * can't be read for certain stays as it is.
+ * So before a file is compiled, `async f() { … }` becomes `f() { return watched(async () => { … }) }`, in the same lines, and
+ * `async () => x` becomes `() => watched(async () => x)`. What can't be read for certain stays as it is.
  */
 
 const TOKEN =
@@ -10,6 +10,8 @@ const PATTERN = /\/(?:\\.|\[(?:\\.|[^\]\\\n])*\]|[^/\\[\n])+\/\w*/y;
 const TEMPLATE = /(?:\\[\s\S]|\$(?!\{)|[^`\\$])*(`|\$\{)/y;
 /** After these words a slash begins a pattern, and after others it divides. */
 const BEFORE_PATTERN = /^(?:return|typeof|case|in|of|delete|void|throw|new|else|do|await|yield|instanceof)$/;
+/** What goes on with a value from the line before. */
+const GOES_ON = /^(?:[.([`+\-*/%&|^<>=?:]|=>|in|instanceof)$/;
 const CLOSES: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
 
 /** An async function whose body hasn't begun yet. */
@@ -25,11 +27,30 @@ interface Open {
   head?: Head;
 }
 
+/** What an arrow without braces gives, up to its end. */
+interface Value {
+  depth: number;
+  /** Questions of `a ? b : c` that wait for their colon. */
+  asks: number;
+}
+
 export function watched(source: string): string {
   const edits: [at: number, length: number, text: string][] = [];
   const open: Open[] = [];
+  const values: Value[] = [];
   let head: Head | undefined;
   let before = '';
+  let [end, newLine] = [0, false];
+  /** Ends the values that don't go on with this sign. */
+  const endValues = (token: string, at: number): void => {
+    for (let value = values.at(-1); value?.depth === open.length; value = values.at(-1)) {
+      const breaks = newLine && !GOES_ON.test(token) && /[\w$)\]}"'`\u0080-\uffff]$/.test(before) && !BEFORE_PATTERN.test(before);
+      if (token === '?' && before !== '?' && !/^\?(?:\?|\.\D)/.test(source.slice(at, at + 3))) value.asks++;
+      if (!breaks && !/^[,;)\]}]?$/.test(token) && (token !== ':' || value.asks--)) return;
+      values.pop();
+      edits.push([end, 0, ')']);
+    }
+  };
   const skip = (pattern: RegExp, at: number): RegExpExecArray | null => {
     pattern.lastIndex = at;
     return pattern.exec(source);
@@ -42,17 +63,20 @@ export function watched(source: string): string {
     const start = at;
     at += token.length;
     if (space) {
-      if (head?.stage === 'begun' && space.includes('\n')) head = undefined;
+      newLine ||= space.includes('\n');
+      if (head?.stage === 'begun' && newLine) head = undefined;
       continue;
     }
+    endValues(token, start);
+    const depth = open.length;
     const inTemplate = sign === '`' || (sign === '}' && open.at(-1)?.sign === '${');
     if (inTemplate) {
       if (sign === '}') open.pop();
-      const end = skip(TEMPLATE, at);
-      if (!end) return source;
-      at += end[0].length;
-      if (end[1] === '${') open.push({ sign: '${' });
-      token = end[1] === '${' ? '(' : '"';
+      const text = skip(TEMPLATE, at);
+      if (!text) return source;
+      at += text[0].length;
+      if (text[1] === '${') open.push({ sign: '${' });
+      token = text[1] === '${' ? '(' : '"';
     } else if (sign === '/' && (/^[^\w$)\]}"'`]?$/.test(before.slice(-1)) || BEFORE_PATTERN.test(before))) {
       const pattern = skip(PATTERN, start);
       if (!pattern) return source;
@@ -61,6 +85,10 @@ export function watched(source: string): string {
     }
 
     const next = follow(head, token, word);
+    if (next === 'value' && head) {
+      edits.push([head.at, 5, '     '], [start, 0, 'watched(async()=>']);
+      values.push({ depth, asks: 0 });
+    }
     if (token === '(' && !inTemplate) open.push({ sign: '(', head: next === 'params' ? head : undefined });
     else if (token === '[') open.push({ sign: '[' });
     else if (token === '{') {
@@ -78,8 +106,10 @@ export function watched(source: string): string {
     }
     if (word === 'async' && before !== '.') head = { at: start, named: false, stage: 'begun' };
     before = token;
+    [end, newLine] = [at, false];
   }
   if (open.length) return source;
+  endValues('', end);
   let [result, done] = ['', 0];
   for (const [at, length, text] of edits.sort(([one], [other]) => one - other)) {
     result += source.slice(done, at) + text;
@@ -89,12 +119,13 @@ export function watched(source: string): string {
 }
 
 /** Where the head of an async function stands after one more sign; nothing when it is none. */
-function follow(head: Head | undefined, token: string, word?: string): Head | 'params' | 'body' | undefined {
+function follow(head: Head | undefined, token: string, word?: string): Head | 'params' | 'body' | 'value' | undefined {
   if (!head) return undefined;
   const { stage, named } = head;
   if (stage === 'begun' && word) return { ...head, named: true, stage: word === 'function' ? 'begun' : 'named' };
   if ((stage === 'begun' || stage === 'named') && token === '(') return 'params';
   if (stage === 'given' && named && token === '{') return 'body';
   if ((stage === 'given' || stage === 'named') && token === '=>') return { ...head, stage: 'arrow' };
-  return stage === 'arrow' && token === '{' ? 'body' : undefined;
+  if (stage !== 'arrow') return undefined;
+  return token === '{' ? 'body' : 'value';
 }

@@ -7,6 +7,7 @@ import { inspect } from './inspect';
 import { runFirst } from './modules';
 import { speakRussian } from './russian';
 import { clearTimer, setRepeating, setTimer, sleep, timeIsUp } from './timers';
+import { watched } from './watched';
 import { fetch } from './web';
 
 /** Everything that a bot's script finds around it. It runs in the script's machine, before the script. */
@@ -32,7 +33,7 @@ const writer =
 Object.assign(globalThis, {
   bot,
   sleep,
-  fetch,
+  fetch: (...given: Parameters<typeof fetch>) => watched(() => fetch(...given)),
   process: { env },
   console: { log: writer('info'), info: writer('info'), debug: writer('info'), warn: writer('warn'), error: writer('error') },
   setTimeout: setTimer,

@@ -16,13 +16,12 @@ const plain = (value: unknown): unknown => value;
 const number = (value: unknown): unknown => (typeof value === 'number' && Number.isFinite(value) ? value : String(value));
 const moment = (value: unknown): number => Number(value ?? Date.now());
 
-/** One of the formats of `Intl`. */
-const format = (of: string, sent: (value: unknown) => unknown, acts = ['format', 'formatToParts']) =>
-  class {
-    constructor(locales?: Locales, options?: Options) {
-      for (const act of [...acts, 'resolvedOptions'])
-        Object.defineProperty(this, act, { value: (...given: unknown[]) => ask(of, act, locales, options, ...given.map(sent)) });
-    }
+/** One of the formats of `Intl`, which scripts make with `new` or without. */
+const format =
+  (of: string, sent: (value: unknown) => unknown, acts = ['format', 'formatToParts']) =>
+  (locales?: Locales, options?: Options) => {
+    const way = (act: string) => [act, (...given: unknown[]) => ask(of, act, locales, options, ...given.map(sent))];
+    return Object.fromEntries([...acts, 'resolvedOptions'].map(way));
   };
 
 const formats = {

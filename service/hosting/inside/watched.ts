@@ -20,9 +20,8 @@ void Object.defineProperty(prototype, 'constructor', {
   },
 });
 
-/** Runs the body of an async function. What it breaks with is told, unless somebody looks at what it gave. */
-export function watched(run: () => Promise<unknown>): Promise<unknown> {
-  const given = run();
+/** Whatever the promise breaks with is told, unless somebody looks at it. */
+function watch<T>(given: Promise<T>): Promise<T> {
   const tell = (error: unknown): void => {
     if (!looked.has(given)) say({ t: 'log', level: 'error', text: wordsOf(error) });
   };
@@ -31,3 +30,19 @@ export function watched(run: () => Promise<unknown>): Promise<unknown> {
   looking = true;
   return given;
 }
+
+/** Runs the body of an async function. */
+export const watched = <T>(run: () => Promise<T>): Promise<T> => watch(run());
+
+/** What comes after a promise, or of several, breaks as well. */
+for (const [owner, names] of [
+  [prototype, ['then']],
+  [Promise, ['all', 'any', 'race', 'reject']],
+] as [Record<string, (...given: unknown[]) => Promise<unknown>>, string[]][])
+  for (const name of names) {
+    const run = owner[name];
+    const value = function (this: unknown, ...given: unknown[]) {
+      return watch(run.apply(this, given));
+    };
+    Object.defineProperty(owner, name, { value, writable: true, configurable: true });
+  }

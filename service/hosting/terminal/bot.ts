@@ -102,7 +102,7 @@ export const botCommands: Record<string, Command> = {
     about: 'выполнить код в работающем боте',
     raw: true,
     run: async ({ hosted, rest }) => {
-      const { process } = hosted;
+      const process = await hosted.atWork();
       return process ? String(await process.call('js', rest, PATIENCE)) : refuse(400, 'Бот не запущен. Запустить: start');
     },
   },
