@@ -156,6 +156,8 @@ test('what breaks where nobody awaits it is told with its place, and nothing els
         },
       };
       await wait('seen').catch(() => {});
+      await bot.api('refused').then((answer) => answer).catch(() => {});
+      try { await bot.api('refused').then((answer) => answer); } catch {}
       try { await wait('caught'); } catch {}
       await Promise.allSettled([wait('settled')]);
       const kept = wait('kept');
@@ -186,7 +188,7 @@ test('what breaks where nobody awaits it is told with its place, and nothing els
       .map(({ text }) => /^Ref.*main\.js:(\d+)/s.exec(text)?.[1])
       .filter(Boolean)
       .sort(),
-  ).toEqual(['18', '6']);
+  ).toEqual(['20', '6']);
 });
 
 test('async functions are watched in the same lines, and whatever only looks like one stays', () => {

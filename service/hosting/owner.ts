@@ -15,7 +15,7 @@ export function infoOf(service: Service, hosted: Hosted, site: string): BotHostI
   const { mem_mb, quota_mb } = limitsOf(service);
   const { entry, site: shown, autorestart, deployed_at = null, error = '' } = hosted.row;
   const { process, project, status } = hosted;
-  const code = project.has(entry) && !project.isFolder(entry) ? (project.read(entry).text ?? '') : '';
+  const { text: code = '', version = '' } = project.has(entry) && !project.isFolder(entry) ? project.read(entry) : {};
   return {
     ...{
       status,
@@ -27,6 +27,7 @@ export function infoOf(service: Service, hosted: Hosted, site: string): BotHostI
       autorestart,
       deployed_at,
       code,
+      version,
       template: SAMPLE,
     },
     stats: process ? { uptime: Date.now() - process.began, mem: process.memory, updates: hosted.updates, http: hosted.requests } : null,

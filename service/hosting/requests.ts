@@ -74,8 +74,8 @@ export function requests(service: Service, hosting: Hosting): void {
   routes.on('GET /api/mybots/:id/script', ({ me, id, site }) => infoOf(service, own(me, id), site));
   routes.stream('PUT /api/mybots/:id/script', async ({ me, id, site, request }) => {
     const hosted = own(me, id);
-    const { code } = await bringing.run(me.id, () => readBody(request, LONGEST_BODY));
-    hosted.project.write(hosted.row.entry, typeof code === 'string' ? code : refuse(400, 'Нужен текст скрипта'));
+    const { code, version } = await bringing.run(me.id, () => readBody(request, LONGEST_BODY));
+    hosted.project.save(hosted.row.entry, typeof code === 'string' ? code : refuse(400, 'Нужен текст скрипта'), version);
     return infoOf(service, hosted, site);
   });
   routes.async('POST /api/mybots/:id/script/start', async ({ me, id, site }) => {

@@ -17,12 +17,13 @@ const number = (value: unknown): unknown => (typeof value === 'number' && Number
 const moment = (value: unknown): number => Number(value ?? Date.now());
 
 /** One of the formats of `Intl`, which scripts make with `new` or without. */
-const format =
-  (of: string, sent: (value: unknown) => unknown, acts = ['format', 'formatToParts']) =>
-  (locales?: Locales, options?: Options) => {
+const format = (of: string, sent: (value: unknown) => unknown, acts = ['format', 'formatToParts']) => {
+  function Format(locales?: Locales, options?: Options) {
     const way = (act: string) => [act, (...given: unknown[]) => ask(of, act, locales, options, ...given.map(sent))];
     return Object.fromEntries([...acts, 'resolvedOptions'].map(way));
-  };
+  }
+  return Format;
+};
 
 const formats = {
   NumberFormat: format('NumberFormat', number),

@@ -34,15 +34,14 @@ function watch<T>(given: Promise<T>): Promise<T> {
 /** Runs the body of an async function. */
 export const watched = <T>(run: () => Promise<T>): Promise<T> => watch(run());
 
-/** What comes after a promise, or of several, breaks as well. */
-for (const [owner, names] of [
-  [prototype, ['then']],
-  [Promise, ['all', 'any', 'race', 'reject']],
-] as [Record<string, (...given: unknown[]) => Promise<unknown>>, string[]][])
-  for (const name of names) {
-    const run = owner[name];
-    const value = function (this: unknown, ...given: unknown[]) {
-      return watch(run.apply(this, given));
-    };
-    Object.defineProperty(owner, name, { value, writable: true, configurable: true });
-  }
+// What comes after a promise, or of several, breaks as well.
+const follow = (owner: object, name: string): void => {
+  const run = Reflect.get(owner, name) as (...given: unknown[]) => Promise<unknown>;
+  const value = function (this: object, ...given: unknown[]) {
+    looked.add(this);
+    return watch(run.apply(this, given));
+  };
+  Object.defineProperty(owner, name, { value, writable: true, configurable: true });
+};
+follow(prototype, 'then');
+for (const name of ['all', 'any', 'race', 'reject']) follow(Promise, name);

@@ -14,6 +14,7 @@ export const hostInfo = record<BotHostInfo>(
       env_keys: list(text),
       templates: object,
       code: text,
+      version: text,
       template: text,
     },
   },
@@ -30,6 +31,7 @@ export const hostInfo = record<BotHostInfo>(
     env_keys: [],
     templates: {},
     code: '',
+    version: '',
     template: '',
   },
 );

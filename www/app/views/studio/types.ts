@@ -45,6 +45,8 @@ export interface BotHostInfo {
   templates: Record<string, ProjectTemplate>;
   /** The script of a bot that is a single file, and a sample for it. */
   code: string;
+  /** Of that script: a save names the one that it began from. */
+  version: string;
   template: string;
 }
 

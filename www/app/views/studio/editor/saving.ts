@@ -1,12 +1,11 @@
 import { ApiError, api } from '#core/api';
-import { quoted } from '#core/format';
 import { showError } from '#kit/actions';
-import { modal } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { base } from '../files/paths';
 import type { EditorTab, Studio } from '../studio';
 import type { FileAnswer } from '../types';
 import { read } from './reading';
+import { whoseText } from './whose';
 
 /** What is wrong with a text that has to be JSON. */
 function faultOf({ path, text }: EditorTab): string | null {
@@ -26,17 +25,7 @@ function faultOf({ path, text }: EditorTab): string | null {
 export function saver(studio: Studio, take: (tab: EditorTab, content: Partial<EditorTab>) => void, onSaved: () => void) {
   /** A file that another window has changed isn't overwritten without a word. */
   const settle = async (tab: EditorTab): Promise<boolean> => {
-    const choice = await modal<'mine' | 'other'>({
-      // It may come up while somebody types on.
-      unasked: true,
-      title: 'Файл уже изменён',
-      text: `Пока вы правили ${quoted(base(tab.path))}, его сохранили в другом окне. Какой текст оставить?`,
-      buttons: [
-        { label: 'Сохранить мой', value: 'mine', cls: 'primary' },
-        { label: 'Взять новый', value: 'other', cls: 'danger' },
-        { label: 'Отмена', value: null },
-      ],
-    });
+    const choice = await whoseText(base(tab.path));
     if (choice === 'other') await read(studio, tab).then((content) => take(tab, content), showError);
     return choice === 'mine' && save(tab, true);
   };

@@ -1,4 +1,5 @@
 import { hostLook, hostWords } from '#components/hoststatus';
+import { ApiError } from '#core/api';
 import { bus } from '#core/bus';
 import { quoted } from '#core/format';
 import { busy, onActs, showError } from '#kit/actions';
@@ -12,8 +13,10 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { watchUnsaved } from '#kit/unsaved';
 import { logLines } from '../console/lines';
+import { whoseText } from '../editor/whose';
 import { hostRecord, isAlive } from '../hostrecord';
 import type { StudioBot } from '../studio';
+import type { BotHostInfo } from '../types';
 import './script.css';
 
 const MOST = 1.5 * 1024 * 1024;
@@ -79,9 +82,23 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
   };
   const record = hostRecord(bot.id, { show, signal });
 
-  const save = async () => {
+  /** The saved script that the text in the editor began from. */
+  let begunFrom = '';
+  const take = (info: BotHostInfo) => {
+    write(info.code || info.template, false);
+    begunFrom = info.version;
+  };
+  const save = async (overwrite = false): Promise<void> => {
     const settle = unsaved.saving();
-    await record.change('script', { code: field.value }, 'PUT');
+    try {
+      const sent = { code: field.value, ...(!overwrite && { version: begunFrom }) };
+      begunFrom = (await record.change('script', sent, 'PUT')).version;
+    } catch (error) {
+      if (!(error instanceof ApiError && error.status === 409)) throw error;
+      const choice = await whoseText(record.info?.entry || 'main.js');
+      if (choice === 'other') take(await record.load());
+      return choice === 'mine' ? save(true) : undefined;
+    }
     settle();
     toast('Скрипт сохранён');
   };
@@ -109,7 +126,7 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
     {
       file: () => load(),
       sample: () => sample(),
-      save: () => void busy(saveButton, save),
+      save: () => void busy(saveButton, () => save()),
       run(button) {
         if (!record.info) return;
         void busy(button, async () => {
@@ -130,7 +147,7 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
     const isSave = (event.ctrlKey || event.metaKey) && letterOf(event) === 's';
     if (!isSave && event.key !== 'Tab') return;
     event.preventDefault();
-    if (isSave) void busy(saveButton, save);
+    if (isSave) void busy(saveButton, () => save());
     // `execCommand`, since the browser can undo what comes that way.
     else document.execCommand('insertText', false, '  ');
   });
@@ -138,12 +155,12 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
   bus.on('resync', () => void record.load().then(({ logs }) => log.addAll(logs, true), showError), { signal });
 
   const begin = async () => {
-    const { code, template, logs, hosting } = await record.load();
+    const info = await record.load();
     if (signal.aborted) return;
     // What was typed meanwhile stays.
-    if (!field.value) write(code || template, false);
-    log.addAll(logs);
-    if (hosting === false) log.add({ level: 'warn', text: 'Хостинг ботов сейчас выключен администратором' });
+    if (!field.value) take(info);
+    log.addAll(info.logs);
+    if (info.hosting === false) log.add({ level: 'warn', text: 'Хостинг ботов сейчас выключен администратором' });
   };
   begin().catch(showError);
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { sleep } from '#core/async';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
@@ -30,7 +31,7 @@ test('a bot without a script begins with the sample, which the first start saves
   expect($('.ds-script-code > pre')!.textContent).toBe('1\n2');
   await press('Запустить');
   const save = await asked('PUT script');
-  expect(save.body).toEqual({ code: 'sample();\n' });
+  expect(save.body).toEqual({ code: 'sample();\n', version: '' });
   save.answer({ ...INFO, code: 'sample();\n' });
   await toasted('Скрипт сохранён');
 
@@ -66,4 +67,22 @@ test('what was typed before the script came stays, and leaving asks for it', asy
   await shown(() => $$('.modal:not([inert]) p').find(({ textContent }) => textContent === 'Скрипт не сохранён.'));
   await press('Выйти');
   await until(() => expect($('.ds-script-page.show')).toBeNull());
+});
+
+test('what another window has saved is overwritten only when the user says so', async () => {
+  (await asked('GET script')).answer({ ...INFO, entry: 'main.js', code: 'old();', version: 'a' });
+  await until(() => expect(field().value).toBe('old();'));
+  write(field(), 'mine();');
+  await press('Сохранить');
+  const save = await asked('PUT script');
+  expect(save.body).toEqual({ code: 'mine();', version: 'a' });
+  save.answer({ error: 'main.js уже изменили' }, 409);
+  await shown(() => $$('.modal:not([inert]) p').find(({ textContent }) => textContent?.includes('«main.js»')));
+  // It came unasked, and takes no press at once.
+  await sleep(600);
+  await press('Сохранить мой');
+  const again = await asked('PUT script');
+  expect(again.body).toEqual({ code: 'mine();' });
+  again.answer({ ...INFO, code: 'mine();', version: 'c' });
+  await toasted('Скрипт сохранён');
 });
