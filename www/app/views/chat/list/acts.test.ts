@@ -187,3 +187,29 @@ test('a file with a virus stays closed, a risky one of somebody else asks first'
     expect(await asked).toBe(opens);
   }
 });
+
+test('after a move in a game, the focus stays at the game', async () => {
+  const game = (board: string): Partial<Message> => ({
+    type: 'game',
+    media: { game: 'ttt', board, players: [1, 2], names: ['Марина', 'Лена'], turn: board === '.........' ? 0 : 1 },
+  });
+  const view = open([{}, game('.........'), {}]);
+  updateRow(view, state.msgs.get(7)![1]);
+  await expect.poll(() => $('[data-act="cell"]', view.list)).toBeTruthy();
+  let answer = () => {};
+  vi.stubGlobal('fetch', async () => {
+    await new Promise<void>((go) => (answer = go));
+    return Response.json({});
+  });
+  const cell = $('[data-act="cell"]', view.list)!;
+  cell.focus();
+  cell.click();
+  await expect.poll(() => cell.matches(':disabled')).toBe(true);
+  const moved = { ...state.msgs.get(7)![1], ...game('x........') } as Message;
+  state.msgs.get(7)![1] = moved;
+  updateRow(view, moved);
+  answer();
+  await expect.poll(() => document.activeElement?.closest<HTMLElement>('[data-id]')?.dataset.id).toBe('2');
+  expect(document.activeElement!.matches('.bubble')).toBe(true);
+  vi.unstubAllGlobals();
+});

@@ -1,3 +1,4 @@
+import { focusedNow } from '#kit/focus';
 import { $$ } from '#kit/html';
 import { passPress } from '#kit/press';
 
@@ -15,13 +16,15 @@ const actsOf = (row: HTMLElement): HTMLElement[] => $$('[data-act]', row);
 
 /** Puts a row that was built anew into the place of the old one. The focus that was in it stays there, and so does a finger. */
 export function swapRow(old: HTMLElement, row: HTMLElement): void {
-  const focused = old.contains(document.activeElement) && (document.activeElement as HTMLElement);
+  // Also a button that waits for its answer: a move in a game comes back as a changed message.
+  const at = focusedNow();
+  const focused = old.contains(at) && at;
   const same = focused && actsOf(row)[actsOf(old).indexOf(focused)];
   // The new row takes over its place in the run. Without the room around that, the list would be shorter for a moment and slip
   // from its end.
   for (const end of ['first', 'last']) row.classList.toggle(end, old.classList.contains(end));
   old.replaceWith(row);
   passPress(old, row);
-  if (same && same.dataset.act === focused.dataset.act) same.focus({ preventScroll: true });
+  if (same && same.dataset.act === focused.dataset.act && !same.matches(':disabled')) same.focus({ preventScroll: true });
   else if (focused) focusRow(row);
 }
