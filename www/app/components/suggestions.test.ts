@@ -37,7 +37,11 @@ test('the keyboard chooses a word, which takes the place of what was typed befor
   await userEvent.keyboard('#se');
   await answer('se', 'sea', 'seal');
   await vi.waitFor(() => expect(offered()).toEqual(['sea', 'seal']));
-  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}');
+  // What a screen reader says of the field.
+  expect(document.getElementById(field.getAttribute('aria-activedescendant')!)?.textContent).toBe('seal');
+  await userEvent.keyboard('{Enter}');
+  expect(field.hasAttribute('aria-activedescendant')).toBe(false);
   expect([field.value, field.selectionStart, offered(), sent.mock.calls.length]).toEqual(['Едем #seal скоро', 11, [], 0]);
   await userEvent.keyboard('{Enter}');
   expect(sent).toHaveBeenCalledOnce();

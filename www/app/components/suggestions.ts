@@ -1,5 +1,7 @@
 import { debounce, latest } from '#core/async';
-import { $$, fill, type Html, h, html } from '#kit/html';
+import { plural } from '#core/format';
+import { $, $$, fill, type Html, h, html } from '#kit/html';
+import { say } from '#kit/say';
 import { typeOver } from '#kit/typeover';
 import './suggestions.css';
 
@@ -18,20 +20,29 @@ interface Options<T> {
 }
 
 const WAIT = 180;
+let lists = 0;
 
 /** Offers to complete what is being typed, in a list that stands first in the host. The field keeps the focus. */
 export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, host: HTMLElement, options: Options<T>): void {
   const { word, find, row, text, first, wait = WAIT, signal } = options;
-  const list = h(html`<div class="suggestions" role="listbox" hidden></div>`);
+  const name = `suggestions-${++lists}`;
+  const list = h(html`<div class="suggestions" role="listbox" aria-label="Подсказки" hidden></div>`);
   host.prepend(list);
   const begin = latest();
   let items: readonly T[] = [];
 
   const typed = (): string | undefined => word.exec(field.value.slice(0, field.selectionStart ?? 0))?.[1];
+  /** The focus stays in the field: a screen reader learns from it which one is marked. */
+  const tell = () => {
+    const marked = !list.hidden && $('[aria-selected="true"]', list);
+    if (marked) field.setAttribute('aria-activedescendant', marked.id);
+    else field.removeAttribute('aria-activedescendant');
+  };
   const hide = () => {
     begin();
     soon.cancel();
     list.hidden = true;
+    tell();
   };
   const soon = debounce(wait, async () => {
     const current = begin();
@@ -42,8 +53,10 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
     const marked = first?.(items, typed() ?? '');
     fill(
       list,
-      html`${items.map((item, at) => html`<button type="button" role="option" aria-selected="${at === marked}" data-at="${at}">${row(item)}</button>`)}`,
+      html`${items.map((item, at) => html`<button type="button" role="option" id="${name}-${at}" aria-selected="${at === marked}" data-at="${at}">${row(item)}</button>`)}`,
     );
+    tell();
+    if (items.length) say(plural(items.length, 'подсказка', 'подсказки', 'подсказок'));
   });
   const choose = (item: T) => {
     const caret = field.selectionStart ?? 0;
@@ -69,6 +82,7 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
       const next = rows.at((at < 0 && step < 0 ? at : at + step) % rows.length);
       for (const one of rows) one.ariaSelected = String(one === next);
       next?.scrollIntoView({ block: 'nearest' });
+      tell();
     } else if (event.key === 'Escape') hide();
     else if (at >= 0 && (event.key === 'Enter' || event.key === 'Tab')) choose(items[at]);
     else return;
