@@ -330,7 +330,7 @@ test('such a result is gone as well when the change was early, far away or in an
   const other = newSheet('Склад');
   const file = [
     ...['FOO(A3)', 'SUM(A:A)', 'FOO(1:1)', 'SUM((B1,A1))', 'A3+Склад!A1'], // hang on A1
-    ...["B2+'Склад'!A:B", 'FOO(B1:B2)', 'ROW(D8)', 'C1+30', '"A1!A1"&FOO(B1)'],
+    ...["B2+'Склад'!A:B", 'FOO(B1:B2)', 'ROW(D8)', 'C1+30', '"A1!A1"&FOO(B1)', '_xlfn._xlws.SORT(B1:B2)'],
   ];
   for (const [i, f] of file.entries()) sheet.cells.set(`D${i + 1}`, { f, fileF: f, v: 7 });
   for (const { cells } of [sheet, other]) cells.settle();

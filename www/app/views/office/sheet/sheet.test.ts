@@ -193,6 +193,17 @@ test('formulas go along with their rows, and totals stay below what they add up'
   await userEvent.keyboard('x{Tab}{Tab}{Tab}5{Enter}');
   expect(shown()).toContain('x|||5');
   expect(shown()).toContain('Итого|||705');
+  await userEvent.click(cell('Итого'));
+  await userEvent.keyboard('{ArrowDown}end{Enter}');
+  await userEvent.click(cell('Яблоки'));
+  await press('Сортировать по убыванию');
+  expect(shown()).toBe('Товар|Штук|Цена|Сумма|1\nx|||5\nЯблоки|2|50|100\nЧай|1|300|300\nКофе|3|100|300\nИтого|||705\nend');
+});
+
+test('titles stay above an offer that is sorted by its names', async () => {
+  await open('Предложение\nТовар;Цена\nЧай;300\nКофе;100');
+  await press('Сортировать по возрастанию');
+  expect(shown()).toBe('Предложение\nТовар|Цена\nКофе|100\nЧай|300');
 });
 
 test('days, percents and money are numbers, and look like what was typed', async () => {

@@ -14,39 +14,63 @@ function compare(a: Scalar, b: Scalar): number {
 const inOrder = (a: Scalar, b: Scalar, descending: boolean): number =>
   Number(a === '') - Number(b === '') || (descending ? compare(b, a) : compare(a, b));
 
-/** How many rows there are without the totals at the end: those that reckon with several rows above them stay in their place. */
-function rowsToSort({ cells }: BookSheet, first: number): number {
-  const { rows } = cells.extent();
-  const isTotal = (r: number): boolean => {
-    let sums = false;
-    const row = cells.rows()[cells.rowFrom(r)];
-    for (const { f } of row.cells) {
-      if (f)
-        withReferences(f, (reference) => {
-          const { from, to } = reference;
-          sums ||= from.r !== null && to.r !== null && from.r !== to.r && Math.max(from.r, to.r) < r && !to.holdsR;
-          return reference;
-        });
-    }
-    return sums;
-  };
-  let end = rows;
-  while (end > first && isTotal(end - 1)) end--;
-  return (end === first ? rows : end) - first;
+/** Whether a row reckons with several rows above it. */
+function isTotal({ cells }: BookSheet, r: number): boolean {
+  let sums = false;
+  const row = cells.rows()[cells.rowFrom(r)];
+  if (row?.r !== r) return false;
+  for (const { f } of row.cells) {
+    if (f)
+      withReferences(f, (reference) => {
+        const { from, to } = reference;
+        sums ||= from.r !== null && to.r !== null && from.r !== to.r && Math.max(from.r, to.r) < r && !to.holdsR;
+        return reference;
+      });
+  }
+  return sums;
 }
 
-/** Sorts whole rows by a column and answers whether the first one stayed in place as a header: a text above a number. A text says why it can't be done. */
-export function sortRows({ changes, engine, sheet }: OpenBook, column: number, descending: boolean): boolean | string {
-  const header = typeof engine.at(column, 0) === 'string' && typeof engine.at(column, 1) === 'number';
-  const first = header ? 1 : 0;
-  const count = rowsToSort(sheet, first);
-  const isTorn = ({ from, to }: Area) => from.r !== to.r && to.r >= first && from.r < first + count;
+/** The rows to sort, without the end. Totals stay in their place, and so does what is on the other side of them. */
+function rowsAround(sheet: BookSheet, active: number, first: number): [from: number, end: number] {
+  const { rows } = sheet.cells.extent();
+  let found: [number, number] = [first, rows];
+  let from = first;
+  for (let r = first; r < rows; r++) {
+    if (!isTotal(sheet, r)) continue;
+    if (r > from) found = [from, r];
+    if (r >= active) return found;
+    from = r + 1;
+  }
+  return from < rows ? [from, rows] : found;
+}
+
+/** The first row below the titles. The last of these has more texts right above numbers than numbers, or one in the sorted column. */
+function firstRow({ engine, sheet: { cells } }: OpenBook, column: number): number {
+  const isNumber = (c: number, r: number) => typeof engine.at(c, r) === 'number';
+  const numbersIn = (r: number): number[] => {
+    const row = cells.rows()[cells.rowFrom(r)];
+    return row?.r === r ? row.cols.filter((c) => isNumber(c, r)) : [];
+  };
+  const isHeader = (r: number): boolean =>
+    numbersIn(r + 1).filter((c) => !isNumber(c, r) && engine.at(c, r) !== '').length > numbersIn(r).length;
+  if (!isNumber(column, 0) && isNumber(column, 1)) return 1;
+  const first = cells.rows().find(({ r }) => numbersIn(r).length)?.r ?? 0;
+  if (isHeader(first)) return first + 1;
+  return first && isHeader(first - 1) ? first : 0;
+}
+
+/** Sorts whole rows by a column and answers whether titles stayed in place above them. A text says why it can't be done. */
+export function sortRows(book: OpenBook, column: number, descending: boolean): boolean | string {
+  const { changes, engine, sheet } = book;
+  const below = firstRow(book, column);
+  const [first, end] = rowsAround(sheet, book.selection.active.r, below);
+  const isTorn = ({ from, to }: Area) => from.r !== to.r && to.r >= first && from.r < end;
   if (sheet.merges.some(isTorn)) return 'Строки с объединёнными ячейками не сортируются';
-  const keys = Array.from({ length: count }, (_, i) => engine.at(column, first + i));
+  const keys = Array.from({ length: end - first }, (_, i) => engine.at(column, first + i));
   const order = keys.map((_, i) => i).sort((a, b) => inOrder(keys[a], keys[b], descending));
   changes.reorderRows(
     first,
     order.map((i) => first + i),
   );
-  return header;
+  return below > 0;
 }
