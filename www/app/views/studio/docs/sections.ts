@@ -338,6 +338,7 @@ template shop            проект из шаблона: echo, shop, quiz, sit
 • Есть btoa, atob и crypto.randomUUID. Нет import, URL, Buffer, TextEncoder и модулей Node.js.
 • Записывать файлы скрипт может только в папку data/.
 • Сайт бота открывается в песочнице: аккаунт и данные мессенджера ему недоступны.
+• По ссылкам страницы сайта передают данные запуска сами. В коде добавьте их: location.href = 'next.html' + location.hash.
 `,
   ],
 ];
