@@ -36,7 +36,7 @@ export function showOfflineFault(reason: string): void {
 
 /** What lies on the device may be what keeps the application from starting. The session stays with its code, and what the user wrote. */
 async function startAfresh(): Promise<void> {
-  for (const key of ls.keys('')) if (!/^(token$|accounts$|applock|outbox_|order_|drafts?_|read_|vanish)/.test(key)) ls.del(key);
+  for (const key of ls.keys('')) if (!/^(token$|accounts$|applock|begun_|outbox_|order_|drafts?_|read_|vanish)/.test(key)) ls.del(key);
   await cclear();
   location.reload();
 }
