@@ -43,6 +43,15 @@ test.each([
   await expect.poll(place).toEqual(expected);
 });
 
+test('where a message goes, the next one has the focus', async () => {
+  const message = (name: string) =>
+    html`<div data-id="${name}"><div class="bubble" role="group" tabindex="-1" aria-label="${name}">${name}</div></div>`;
+  draw(...['Привет', 'Как дела?', 'Пока'].map(message));
+  $('[aria-label="Как дела?"]', app)!.focus();
+  $('[data-id="Как дела?"]', app)!.remove();
+  await expect.poll(() => focused().ariaLabel).toBe('Пока');
+});
+
 test('nothing that acts differently gets the focus: a second Enter sets off nothing', async () => {
   const done: string[] = [];
   onActs(app, {

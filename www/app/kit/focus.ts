@@ -118,9 +118,12 @@ function heir(element: HTMLElement, changes: readonly MutationRecord[]): HTMLEle
   const row = rowOf(element);
   const same = all(target).find((one) => nameOf(one) === nameOf(element) && rowOf(one) === row) ?? rowNow(row);
   if (same) return same;
-  // Without a name it may do anything.
+  // Without a name it may do anything, unless it is a whole, as a message is.
   const isAlike = (one: HTMLElement) =>
-    (act || id) && one.dataset.act === act && !one.dataset.id === !id && one.classList[0] === element.classList[0];
+    (act || id || one.matches('[role="group"]')) &&
+    one.dataset.act === act &&
+    !one.dataset.id === !id &&
+    one.classList[0] === element.classList[0];
   for (const node of neighbours(left.node, left.piece, left.change)) {
     const there = node instanceof HTMLElement && (node.isConnected ? node : rowNow(node.dataset.id));
     const like = there && all(there).find(isAlike);
