@@ -82,6 +82,7 @@ test('once there is a mail server, codes go there and no longer to the console',
     [port, false, 'encryption'],
     ...[587, 465, 2525, 25].map((one) => [one, false, 'connect']),
   ]);
+  expect(results[1].error).toMatch(/^Сервер не принимает соединения на этом порту \(.*ECONNREFUSED/);
 
   // The password isn't for whatever server is entered next, and nobody waits for a code from one that is down.
   const dead = { ...box, user: 'help@example.org', port: 1 };

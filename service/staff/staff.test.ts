@@ -314,10 +314,12 @@ test('a moderator judges reports: what is ticked happens, to members of the staf
   expect((await boris.ask('POST', `/api/chats/${chat}/messages`, { type: 'text', text: 'Слон' })).status).toBe(403);
   expect(JSON.stringify(await anna.get(`/api/chats/${chat}/messages`))).not.toContain('слона');
 
-  await anna.post('/api/reports', { kind: 'user', id: boris.me.id, reason: 'fraud' });
+  await anna.post('/api/reports', { kind: 'user', id: boris.me.id, reason: 'other' });
   const [last] = (await moderator.get<AbuseReport[]>('/api/admin/reports')).slice(-1);
   expect((await decide(last.id, { warn: false, mute_minutes: 0, ban: true })).body.done).toEqual(['блокировка']);
   expect((await boris.ask('GET', '/api/me')).status).toBe(401);
+  const out = await ask('POST', '/api/auth/login', { username: boris.me.username, password: PASSWORD });
+  expect(out.body.error, 'no reason that tells nothing').toBe('Аккаунт заблокирован');
   expect(await moderator.get('/api/admin/reports?status=resolved')).toMatchObject([
     { action: 'блокировка' },
     { action: 'без действий' },
