@@ -6,7 +6,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
-import { cantWrite, need, needAbove } from '../chats/rights';
+import { cantWrite, may, need, needAbove } from '../chats/rights';
 import { note, verb } from '../messages/posting';
 import type { UserRow } from '../people/tables';
 
@@ -61,7 +61,9 @@ export function silences(service: Service): void {
     const { chat, member } = ownChat(service, id, me);
     const other = db.get('members', id, user_id) ?? refuse(404, 'Этого человека здесь уже нет');
     if (chat.type !== 'group') refuse(400, 'Запретить писать можно в группе');
-    need(service, chat, member, 'timeout_members', `Запретить писать могут администраторы ${kindName(chat).of}`);
+    // Whoever may ban for good may also do less.
+    if (!may(service, chat, member, 'ban_members'))
+      need(service, chat, member, 'timeout_members', `Запретить писать могут администраторы ${kindName(chat).of}`);
     if (user_id === me.id) refuse(400, 'Себе запретить писать нельзя');
     needAbove(service, chat, member, other);
     const { minutes } = body;

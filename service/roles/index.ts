@@ -31,6 +31,8 @@ function start(service: Service): void {
     record.roles = [...rights.roles.values()].map(({ id, name, color, icon, position }) => ({ id, name, color, icon, position }));
     if (chat.type === 'group') record.perms = everyoneIn(chat);
     if (!member) return;
+    const own = rights.of(member);
+    record.my_perms = Object.fromEntries(GROUP_RIGHTS.map((right) => [right, own.has(right) ? 1 : 0]));
     record.my_rights = adminRightsOf(service, chat, member);
     record.admin_title = member.admin_title ?? null;
     if (!chat.server) return;

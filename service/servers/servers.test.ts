@@ -93,6 +93,40 @@ test('who may do what on a server, by standing', async () => {
   }
 });
 
+test('each right of a role counts alone: the record tells of it, and the service lets it be used', async () => {
+  const { id, role, open, people } = await makeServer();
+  const { owner, keeper, member } = people;
+  const said = await owner.say(id, 'Всем привет', { topic_id: open.id });
+  const flag = (name: keyof ServerData) => async () => (await keeper.get<ServerData>(`/api/servers/${id}`))[name];
+  const canPin = async () => (await keeper.get<ServerData>(`/api/servers/${id}`)).channels.find((one) => one.id === open.id)?.can_pin;
+  const minutes = { minutes: 5 };
+
+  type Try = [right: string, tells: () => Promise<unknown>, method: string, path: string, body?: object];
+  const tries: Try[] = [
+    ['change_info', flag('can_manage'), 'PATCH', `/api/chats/${id}`, { title: 'Маяк' }],
+    ['manage_channels', flag('can_channels'), 'POST', `/api/servers/${id}/channels`, { title: 'ещё', kind: 'text', category: null }],
+    ['manage_roles', flag('can_roles'), 'POST', `/api/chats/${id}/roles`, { name: 'Роль', color: '#ff8a1f' }],
+    ['invite_users', async () => (await keeper.chat(id)).invite_link, 'GET', `/api/chats/${id}/invites`],
+    ['view_audit', flag('can_audit'), 'GET', `/api/servers/${id}/audit`],
+    ['manage_nicks', flag('can_nicks'), 'POST', `/api/chats/${id}/members/${member.me.id}/nick`, { nick: 'Юнга' }],
+    ['pin_messages', canPin, 'POST', `/api/chats/${id}/pin`, { message_id: said.id }],
+    ['timeout_members', flag('can_timeout'), 'POST', `/api/chats/${id}/mute/${member.me.id}`, minutes],
+    ['ban_members', flag('can_ban'), 'POST', `/api/chats/${id}/mute/${member.me.id}`, minutes],
+    ['ban_members', flag('can_ban'), 'GET', `/api/chats/${id}/bans`],
+    ['kick_members', flag('can_kick'), 'DELETE', `/api/chats/${id}/members/${member.me.id}`],
+  ];
+  const give = (perms: object) => owner.ask('PATCH', `/api/chats/${id}/roles/${role.id}`, { name: 'Смотритель', color: '#ff8a1f', perms });
+  const allRights = Object.fromEntries(tries.map(([right]) => [right, 0]));
+  for (const [right, tells, method, path, body] of tries) {
+    const seen: unknown[] = [];
+    for (const given of [0, 1]) {
+      await give({ ...allRights, [right]: given });
+      seen.push(!!(await tells()), (await keeper.ask(method, path, body)).status);
+    }
+    expect([right, ...seen]).toEqual([right, false, 403, true, 200]);
+  }
+});
+
 test('what is hidden shows nowhere: no list, count, search, mention or frame tells of it', async () => {
   const { id, open, hidden, people } = await makeServer();
   const { owner, keeper, member, stranger } = people;
@@ -569,12 +603,16 @@ test('in a group: what everybody may, what a role adds, and what an administrato
   const role = await owner.post<{ id: number }>(`/api/chats/${id}/roles`, { name: 'Голос', color: '#ff8a1f', perms: { send_messages: 1 } });
   await owner.post(`/api/chats/${id}/members/${member.me.id}/role`, { role_id: role.id });
   expect(await say(member)).toBe(200);
+  expect((await member.chat(id)).my_perms).toMatchObject({ send_messages: 1, pin_messages: 0, start_calls: 0 });
   expect((await owner.get<ChatMember[]>(`/api/chats/${id}/members`)).find((one) => one.id === member.me.id)).toMatchObject({
     role_id: role.id,
   });
 
   await owner.post(`/api/chats/${id}/admins/${admin.me.id}`, { admin: true, rights: { pin_messages: 1 }, title: 'Дворник' });
-  expect((await admin.chat(id)).my_rights).toMatchObject({ pin_messages: 1, change_info: 0, add_admins: 0 });
+  expect(await admin.chat(id)).toMatchObject({
+    my_rights: { pin_messages: 1, change_info: 0, add_admins: 0 },
+    my_perms: { pin_messages: 1, start_calls: 0 },
+  });
   expect(await status(admin, 'PATCH', '', { title: 'Мой' })).toBe(403);
   expect(await status(admin, 'POST', `/admins/${member.me.id}`, { admin: true })).toBe(403);
   expect(await status(admin, 'DELETE', `/members/${member.me.id}`)).toBe(403);

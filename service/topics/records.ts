@@ -62,6 +62,7 @@ export function topicsFor(service: Service, rights: ChatRights, member: MemberRo
       last_read_id: Math.max(member?.read ?? 0, places.get(topic.id)?.read ?? 0),
       last_message: last ? messageFor(service, last, reader) : null,
       can_send: own.has('send_messages'),
+      can_pin: own.has('pin_messages'),
     };
   });
 }

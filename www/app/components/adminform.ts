@@ -30,6 +30,8 @@ interface AdminForm {
 /** A sheet in which the user decides what an administrator may do. It stays until `close`. */
 export function adminForm(member: ChatMember, form: AdminForm): { close(): void } {
   const { rights, given, own, remove, isNew } = form;
+  // What the user doesn't have, a new administrator doesn't get, and one who has it keeps it.
+  const isGiven = (key: string) => !!given[key] && (!isNew || !!own[key]);
   const { el, close } = formSheet({
     title: form.title,
     full: true,
@@ -37,7 +39,7 @@ export function adminForm(member: ChatMember, form: AdminForm): { close(): void 
       <form class="form">
         ${rankForm(member, form.about, form.label, form.intro)}
         <h2 class="section">${form.heading}</h2>
-        <div class="actions">${Object.entries(rights).map(([key, label]) => checkRow('flip', label, !!given[key], { id: key, disabled: !own[key] }))}</div>
+        <div class="actions">${Object.entries(rights).map(([key, label]) => checkRow('flip', label, isGiven(key), { id: key, disabled: !own[key] }))}</div>
         ${Object.keys(rights).some((key) => !own[key]) && html`<p class="note">Серые пункты недоступны: нельзя выдать право, которого нет у вас.</p>`}
         ${remove && html`<div class="actions">${row('remove', remove.label, { icon: 'userX', danger: true })}</div>`}
       </form>`,

@@ -88,6 +88,8 @@ export interface Chat extends Face {
   my_rights?: RightMap | null;
   /** What every member may do. */
   perms?: RightMap | null;
+  /** Of the same, what the user may do, whether everybody may, or only they by a role or rank. */
+  my_perms?: RightMap;
   roles?: Role[];
   /** The first ones, or all of a small group: the client gets them by themselves. */
   members?: ChatMember[];
@@ -164,6 +166,7 @@ export interface Topic {
   pinned?: boolean;
   muted?: boolean;
   can_send?: boolean;
+  can_pin?: boolean;
   created_by?: number;
   unread?: number;
   last_read_id?: number;

@@ -99,7 +99,7 @@ export async function configureBot(chat: Chat, found: User | ChatMember, onDone 
     intro: html`<p class="note">${words.about}</p>`,
     heading: 'Что может бот',
     rights: Object.fromEntries(Object.entries(admin_rights).filter(([key]) => !senseless(chat).includes(key))),
-    given: Object.fromEntries(Object.keys(admin_rights).map((key) => [key, given[key] && own[key] ? 1 : 0])),
+    given,
     own,
     isNew: !isAdmin,
     button: isAdmin ? 'Сохранить права' : chat.type === 'channel' ? 'Добавить в канал' : 'Добавить администратором',

@@ -82,7 +82,8 @@ export class ChatView {
   }
 
   get canPin(): boolean {
-    return this.chat.type === 'private' || this.isAdmin;
+    if (this.topic) return !!this.topic.can_pin;
+    return this.chat.type === 'private' || !!this.chat.my_perms?.pin_messages;
   }
 
   /** Messages here are encrypted on the device; nothing may go out in clear. */

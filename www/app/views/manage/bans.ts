@@ -12,6 +12,7 @@ import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
 import { openUser } from '#screens';
 import type { Ban, Managed } from './types';
+import './manage.css';
 
 const bans = all(record<Ban>({ user_id: number, user: checkUser, by: text, reason: text }, ['user_id']));
 
@@ -26,7 +27,7 @@ export async function ban(id: number, userId: number): Promise<void> {
 const about = ({ by, reason }: Ban): string => `${by ? `Заблокировал(а) ${by}` : ''}${reason ? ` · ${reason}` : ''}`;
 
 /** Those who can't come back. */
-export function bansPage(managed: Managed, onChange: () => unknown): void {
+export function bansPage(managed: Managed, onChange: () => unknown = () => {}): void {
   const { id } = managed;
   const body = h(html`<div class="page-body"></div>`);
   const { signal } = page({ title: 'Чёрный список', body, chat: id });

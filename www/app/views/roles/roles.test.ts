@@ -154,6 +154,18 @@ test('the rights of an administrator: what makes sense there, what the user can 
   expect($$('.sheet').at(-1)!.textContent).not.toContain('Звонки');
 });
 
+test('a new administrator is offered only what the user can give, and gets what is ticked', async () => {
+  void adminEditor(CHAT, MEMBER);
+  await rolesCome(catalogue({ my_rights: { change_info: 1, manage_calls: 0, add_admins: 1 } }));
+  await shown(() => $('.sheet [role="checkbox"]'));
+  const ticked = $$('.sheet [role="checkbox"]').map(({ ariaChecked }) => ariaChecked);
+  expect(ticked).toEqual(['true', 'false', 'false']);
+  await press('Назначить администратором');
+  const saved = await service.next('POST /api/chats/7/admins/5');
+  expect(saved.body).toMatchObject({ rights: { change_info: 1, manage_calls: 0, add_admins: 0 } });
+  saved.answer({ ok: true });
+});
+
 test('a member gets a role, loses it, and in a chat without roles the first one is made', async () => {
   const picked = pickRole(CHAT, MEMBER);
   await rolesCome(catalogue({ roles: [role(1), role(2, { perms: { pin_messages: 1, mention_all: 1 } })] }));

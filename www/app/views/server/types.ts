@@ -50,6 +50,7 @@ export interface ServerChannel extends Topic {
 export type ServerFlags = Partial<
   Record<
     | 'can_manage'
+    | 'can_channels'
     | 'can_roles'
     | 'can_audit'
     | 'can_mute'

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { state } from '#core/state';
-import type { ActiveCall, Chat, ChatMember } from '#core/types';
-import { callLine, memberTag, statusText } from './head';
+import type { ActiveCall, Chat, ChatMember, Topic } from '#core/types';
+import { ChatView } from '../view';
+import { callButtons, callLine, memberTag, statusText } from './head';
 
 const member = (id: number, fields: Partial<ChatMember> = {}): ChatMember => ({ id, name: `Участник ${id}`, ...fields });
 const chat = (fields: Partial<Chat>): Chat => ({ id: 1, type: 'group', title: 'Поход', ...fields });
@@ -19,6 +20,17 @@ test.each<[Partial<Chat>, string]>([
 ])('status of %o', (fields, text) => {
   state.presence.set(7, { online: false });
   expect(statusText(chat(fields))).toBe(text);
+});
+
+test.each<[what: string, fields: Partial<Chat>, topic: Topic | null, canPin: boolean, canCall: boolean]>([
+  ['an administrator without these rights', { role: 'admin', my_perms: { pin_messages: 0, start_calls: 0 } }, null, false, false],
+  ['a member whose role gives them', { role: 'member', my_perms: { pin_messages: 1, start_calls: 1 } }, null, true, true],
+  ['who may pin in this topic only', { role: 'member', my_perms: { pin_messages: 0 } }, { id: 3, can_pin: true }, true, false],
+  ['who may pin, but not in this topic', { role: 'member', my_perms: { pin_messages: 1 } }, { id: 3, can_pin: false }, false, false],
+])('the buttons to pin and to call, for %s', (_, fields, topic, canPin, canCall) => {
+  const view = new ChatView(chat({ member: true, ...fields }));
+  view.topic = topic;
+  expect([view.canPin, callButtons(view).length > 0]).toEqual([canPin, canCall]);
 });
 
 test.each<[ActiveCall['mode'], number, string]>([

@@ -64,7 +64,7 @@ export function callButtons({ chat, topic, isAdmin }: Pick<ChatView, 'chat' | 't
   if (chat.type === 'channel') return isAdmin ? [['stream', 'video', 'Прямой эфир']] : [];
   const may =
     chat.type === 'group'
-      ? chat.member && (isAdmin || chat.perms?.start_calls || chat.active_call)
+      ? chat.member && (chat.my_perms?.start_calls || chat.active_call)
       : chat.peer && !chat.peer.is_bot && !chat.i_blocked && !chat.write_restricted;
   if (!may) return [];
   return [

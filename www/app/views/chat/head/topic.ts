@@ -5,7 +5,7 @@ import type { Topic } from '#core/types';
 import { toast } from '#kit/toast';
 import { renderComposer } from '../composer/composer';
 import type { ChatView } from '../view';
-import { renderHead } from './head';
+import { renderHead, renderPinned } from './head';
 
 const checkAnswer = record<{ topics: Topic[] }>({ topics: checkTopics }, ['topics']);
 
@@ -28,5 +28,6 @@ export async function fetchTopic(view: ChatView): Promise<void> {
   }
   view.topic = topic;
   renderHead(view);
+  renderPinned(view);
   renderComposer(view);
 }

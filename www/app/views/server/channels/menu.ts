@@ -16,7 +16,7 @@ export async function channelMenu(server: ServerView, channel: ServerChannel): P
   const { chat, data } = server;
   const { id, title, unread, last_message: last } = channel;
   const talks = isVoice(channel);
-  const manages = data?.can_manage;
+  const manages = data?.can_channels;
   const muted = isTopicMuted(chat, id);
   const run = await actionSheet<() => unknown>(
     [

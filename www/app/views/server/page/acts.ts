@@ -98,7 +98,7 @@ export function listen(server: ServerView): void {
   const channelMenu = withChannel(async (channel) => (await import('../channels/menu')).channelMenu(server, channel));
   longPress(list, (_event, row) => channelMenu(row), { match: '.srv-row', signal });
   const categoryMenu = async ({ dataset }: HTMLElement) => {
-    if (server.data?.can_manage) (await import('../channels/categories')).categoryMenu(server, dataset.id ?? '');
+    if (server.data?.can_channels) (await import('../channels/categories')).categoryMenu(server, dataset.id ?? '');
   };
   longPress(list, (_event, head) => run(() => categoryMenu(head)), { match: '.srv-cat', signal });
 }

@@ -51,7 +51,7 @@ function channelRow(server: ServerView, channel: ServerChannel): Html {
         ${talks && seats(channel)}${nsfw && html`<small>18+</small>`}
         ${!talks && !!unread && html`<span class="badge ${(muted || chat.muted) && 'muted'}">${unread > 99 ? '99+' : unread}</span><span class="unseen"> непрочитанных</span>`}
       </button>
-      ${data?.can_manage && buttonsOf(title, html`<button class="icon-btn" data-act="edit" data-id="${id}" title="Настройки канала" aria-label="Настройки канала">${icon('settings', 20)}</button>`)}
+      ${data?.can_channels && buttonsOf(title, html`<button class="icon-btn" data-act="edit" data-id="${id}" title="Настройки канала" aria-label="Настройки канала">${icon('settings', 20)}</button>`)}
     </div>
     ${voiceLines(server, channel)}`;
 }
@@ -60,7 +60,7 @@ function groupOf(server: ServerView, { category, channels }: Group): Html | fals
   const { chat, data, active } = server;
   const rows = (list: ServerChannel[]) => each(list, (channel) => channelRow(server, channel));
   if (category === null) return html`${rows(channels)}`;
-  if (!channels.length && !data?.can_manage) return false;
+  if (!channels.length && !data?.can_channels) return false;
   const shut = isCollapsed(chat.id, category);
   // What goes on in a closed category is seen all the same.
   const shown = shut ? channels.filter(({ id, unread, voice }) => unread || voice?.count || id === active) : channels;
@@ -69,7 +69,7 @@ function groupOf(server: ServerView, { category, channels }: Group): Html | fals
       <button data-act="fold" data-id="${category}" aria-expanded="${!shut}">
         ${icon('chevron', 18)}<span class="name">${category}</span>${shut && channels.some((channel) => isUnread(server, channel)) && html`<i></i>`}
       </button>
-      ${data?.can_manage && buttonsOf(category, html`<button class="icon-btn" data-act="addTo" data-id="${category}" title="Создать канал" aria-label="Создать канал">${icon('plus', 20)}</button>`)}
+      ${data?.can_channels && buttonsOf(category, html`<button class="icon-btn" data-act="addTo" data-id="${category}" title="Создать канал" aria-label="Создать канал">${icon('plus', 20)}</button>`)}
     </div>
     ${rows(shown)}`;
 }

@@ -32,7 +32,7 @@ export function drawHero({ chat, data, el, hero }: ServerView): void {
     html`
       <button class="icon-btn" data-back aria-label="Назад">${icon('back')}</button>
       <h1><button class="srv-name" data-act="menu"><span class="name">${chat.title}</span>${icon('select', 20)}</button></h1>
-      ${data?.can_manage && button('addChannel', 'plus', 'Создать канал')}${button('invite', 'addUser', 'Пригласить')}`,
+      ${data?.can_channels && button('addChannel', 'plus', 'Создать канал')}${button('invite', 'addUser', 'Пригласить')}`,
   );
   redraw(
     hero.children[0],

@@ -2,7 +2,7 @@ import { leaveAsked } from '#components/leave';
 import { readAll } from '#core/chats/readmarks';
 import { plural } from '#core/format';
 import { actionSheet } from '#kit/sheet';
-import { editEveryone, openChannelManager, rolesPage } from '#screens';
+import { bansPage, editEveryone, openChannelManager, rolesPage } from '#screens';
 import { createCategory } from '../channels/categories';
 import { editCatalog, openAudit, openAutomod, openServerEmoji, securitySettings } from '../doors';
 import { acts } from './acts';
@@ -11,15 +11,15 @@ import type { ServerView } from './view';
 /** Everything that can be done with a server. Before its record has come, that is little. */
 export async function serverMenu(server: ServerView, addChannel: () => void): Promise<void> {
   const { chat, data } = server;
-  const { can_manage: manages, can_roles: ranks, events } = data ?? {};
+  const { can_manage: manages, can_channels: builds, can_roles: ranks, events } = data ?? {};
   const reload = () => void server.reload();
   const run = await actionSheet<() => unknown>(
     [
       { label: 'Пригласить людей', icon: 'addUser', value: () => acts.invite(server) },
       manages && { label: 'Настройки сервера', icon: 'settings', value: () => acts.settings(server) },
-      manages && { label: 'Создать канал', icon: 'plus', value: addChannel },
-      manages && { label: 'Создать категорию', icon: 'folder', value: () => createCategory(server) },
-      manages && {
+      builds && { label: 'Создать канал', icon: 'plus', value: addChannel },
+      builds && { label: 'Создать категорию', icon: 'folder', value: () => createCategory(server) },
+      builds && {
         label: 'Каналы и категории',
         sub: 'Порядок, переименование, удаление',
         icon: 'tasks',
@@ -62,6 +62,12 @@ export async function serverMenu(server: ServerView, addChannel: () => void): Pr
         sub: 'Кто кого выгнал, удалил канал, поменял роли',
         icon: 'clock',
         value: () => openAudit(chat),
+      },
+      data?.can_ban && {
+        label: 'Чёрный список',
+        sub: 'Кто не может вернуться',
+        icon: 'ban',
+        value: () => bansPage({ id: chat.id, chat }),
       },
       { label: 'Эмодзи сервера', icon: 'smile', value: () => openServerEmoji(chat) },
       manages && {

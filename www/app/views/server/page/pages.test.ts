@@ -8,7 +8,8 @@ import { closeAllPages } from '#kit/pages';
 import { choose, freshApp, press, shown, toasted } from '#kit/testing';
 import { openAudit, openAutomod, openEvents, openServerEmoji } from '../doors';
 import { emojiName } from '../emoji';
-import type { AuditEntry, Automod, ServerEvent } from '../types';
+import type { AuditEntry, Automod, ServerEvent, ServerFlags } from '../types';
+import { serverMenu } from './menu';
 import type { ServerView } from './view';
 
 const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк', member: true, server: true };
@@ -18,6 +19,26 @@ beforeEach(() => {
   state.me = { id: 1, name: 'Аня' };
 });
 afterEach(() => closeAllPages());
+
+test.each<[right: keyof ServerFlags, leads: string[]]>([
+  ['can_manage', ['Настройки сервера', 'Безопасность и AFK', 'Правила и приветствие', 'Автомодерация', 'Каталог серверов']],
+  ['can_channels', ['Создать канал', 'Создать категорию', 'Каналы и категории']],
+  ['can_roles', ['Роли', 'Права всех участников']],
+  ['can_audit', ['Журнал действий']],
+  ['can_ban', ['Чёрный список']],
+])('whoever has only %s finds in the menu what it is for', async (right, leads) => {
+  const labels = async (flags: ServerFlags) => {
+    const data = { ...flags, catalog: {}, roles: [] };
+    void serverMenu({ chat: CHAT, data } as unknown as ServerView, () => {});
+    await shown(() => $('.sheet .action'));
+    const found = $$('.sheet .action').map((row) => row.querySelector('b, .grow')?.firstChild?.textContent?.trim());
+    await press('Закрыть');
+    await vi.waitFor(() => expect($('.sheet')).toBeNull());
+    return found;
+  };
+  const anybody = await labels({});
+  expect((await labels({ [right]: true })).filter((label) => !anybody.includes(label))).toEqual(leads);
+});
 
 const quiet = () => vi.waitFor(() => expect(service.open).toEqual([]));
 

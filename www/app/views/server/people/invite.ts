@@ -10,7 +10,7 @@ import type { ServerBase } from '../base';
 
 /** Brings people to a server: by its public name, or by the link that its administrators have. */
 export async function invite(server: ServerBase): Promise<void> {
-  const { username, invite_link, title, role } = server.chat;
+  const { username, invite_link, title } = server.chat;
   const link = username ? `${SITE}/@${username}` : inviteAddress(invite_link);
   if (!link) return void toast('Приглашать могут администраторы');
   const text = `🎮 Заходи на сервер ${quoted(title)}!\n${link}`;
@@ -22,7 +22,8 @@ export async function invite(server: ServerBase): Promise<void> {
         value: () => shareToChats(({ id }) => postText(id, { type: 'text', text })),
       },
       { label: 'Скопировать ссылку', sub: link, icon: 'copy', value: () => copyText(link, 'Ссылка скопирована') },
-      (role === 'owner' || role === 'admin') && {
+      // Only those have it who may invite.
+      !!invite_link && {
         label: 'Управление ссылками',
         icon: 'link',
         value: () => linksPage(server.chat, () => void server.reload()),

@@ -61,7 +61,7 @@ const titleRow = ({ title, color, icon: sign, members }: MemberGroup): Html => {
 /** Everybody on a server, by the roles that stand apart. */
 export function openMembers(server: ServerView): void {
   const { chat, data } = server;
-  const ranks = data?.can_manage || data?.is_staff;
+  const ranks = data?.can_manage || data?.can_roles || data?.is_staff;
   const body = h(html`<div class="page-body srv-people"></div>`);
   const { el, signal } = page({
     title: 'Участники',

@@ -13,7 +13,7 @@ import type { ServerChannel } from '../types';
 
 /** Asks what a voice channel is busy with. */
 export async function editVoiceStatus(server: ServerBase, { id, can_status, voice_status }: ServerChannel): Promise<void> {
-  if (!can_status && !server.data?.can_manage) return;
+  if (!can_status && !server.data?.can_channels) return;
   const send = (status: string) =>
     inTurn(`status of ${id}`, () => api.post(`/api/servers/${server.chat.id}/voice/${id}/status`, { status }));
   const status = await promptDlg('Статус голосового канала', voice_status, 'Например: «Играем в CS2, заходите»', false, 100, send);
