@@ -57,8 +57,21 @@ const RIGHT: Record<string, unknown>[] = [
 
 /** What frames about calls say. */
 const FRAME = {
-  ...{ chat_id: 14, user_id: 5, call_id: 'a', to: 5, mode: 'call', video: true, speaking: true, reason: 'lost' },
-  ...{ id: 'a', url: 'https://example.org/film.mp4', at: 5, playing: true, text: 'Привет', emoji: '👍', data: { sdp: 'a' } },
+  chat_id: 14,
+  user_id: 5,
+  call_id: 'a',
+  to: 5,
+  mode: 'call',
+  video: true,
+  speaking: true,
+  reason: 'lost',
+  id: 'a',
+  url: 'https://example.org/film.mp4',
+  at: 5,
+  playing: true,
+  text: 'Привет',
+  emoji: '👍',
+  data: { sdp: 'a' },
 };
 
 /** Every copy of a request in which one field, however deep, is something wrong. */

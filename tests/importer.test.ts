@@ -8,7 +8,12 @@ const seed = async (path: string) => new Uint8Array(await readFile(`service/${pa
 async function exported(): Promise<Buffer> {
   const names = { 1: 'Анюта', 2: 'Илья К.' };
   const line = (id: number, who: 1 | 2, text: string, more: object = {}) => ({
-    ...{ id, type: 'message', date_unixtime: String(Date.UTC(2021, 6, 3, 9, id) / 1000), from: names[who], from_id: `user${who}`, text },
+    id,
+    type: 'message',
+    date_unixtime: String(Date.UTC(2021, 6, 3, 9, id) / 1000),
+    from: names[who],
+    from_id: `user${who}`,
+    text,
     ...more,
   });
   const messages = [

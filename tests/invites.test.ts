@@ -67,7 +67,7 @@ test('who asks to be let in sees it happen, and writes; the group has become a s
   await anya.getByRole('button', { name: 'Управление ссылками' }).click();
   const links = talk(anya, 'Тип и ссылки');
   await links.locator('.item', { hasText: 'Илья Кравцов' }).getByRole('button', { name: 'Принять' }).click();
-  await expect(links.getByText('Илья Кравцов')).toBeHidden();
+  await expect(links.getByText('Илья Кравцов', { exact: true })).toBeHidden();
 
   await invitation.getByRole('button', { name: 'Открыть' }).click();
   await ilya.getByRole('button', { name: /Баня/ }).click();

@@ -80,7 +80,9 @@ test('a page knows who has opened it and how the application looks, also on its 
   expect([app.initData, app.platform, app.colorScheme, app.headerColor]).toEqual([DATA, 'weba', 'dark', '#1c1c1e']);
   expect(app.initDataUnsafe).toEqual({
     user: { id: 7, first_name: 'Аня + Ко' },
-    ...{ receiver: 'oops', auth_date: 1_700_000_000, start: 'a b' },
+    receiver: 'oops',
+    auth_date: 1_700_000_000,
+    start: 'a b',
   });
   const style = page.document.documentElement.style;
   expect(['--tg-theme-bg-color', '--tg-color-scheme', '--tg-viewport-height'].map((name) => style.getPropertyValue(name))).toEqual([
@@ -114,7 +116,8 @@ test('what a page asks for goes out as its window knows it', async () => {
       () => app.showPopup({ message: 'Да?', buttons: [{ text: 'Да' }, { id: 'n', type: 'cancel' }] }),
       popup,
       {
-        ...{ title: '', message: 'Да?' },
+        title: '',
+        message: 'Да?',
         buttons: [
           { id: '0', type: 'default', text: 'Да' },
           { id: 'n', type: 'cancel', text: '' },

@@ -29,7 +29,9 @@ export async function world(measure) {
   await serve();
   try {
     await measure({
-      ...{ browser, data, serve },
+      browser,
+      data,
+      serve,
       url: () => service.url,
       visit: (viewport, options) => visit(service, passwordOf('anya'), viewport, options),
       ilya: () => writer(service, passwordOf('ilya')),
@@ -59,7 +61,10 @@ async function visit(service, password, viewport, { address = service.url, ...op
   // A mouse left somewhere in the page would take part in the scrolling.
   const press = (target) => (phone ? target.tap() : target.click());
   const context = await browser.newContext({
-    ...{ viewport, locale: 'ru-RU', hasTouch: phone, isMobile: phone },
+    viewport,
+    locale: 'ru-RU',
+    hasTouch: phone,
+    isMobile: phone,
     // Painting costs a phone four times as much as a window of its size.
     ...{ deviceScaleFactor: phone ? 2 : 1, ...options },
   });
@@ -79,7 +84,10 @@ async function visit(service, password, viewport, { address = service.url, ...op
   const touch = (type, y) => devtools.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x: 200, y }] });
   const metric = async (name) => (await devtools.send('Performance.getMetrics')).metrics.find((entry) => entry.name === name).value;
   return {
-    ...{ page, context, devtools, metric },
+    page,
+    context,
+    devtools,
+    metric,
     /** From the feed, with which every start begins. */
     showChats,
     close: () => context.close(),
@@ -130,7 +138,9 @@ async function writer(service, password) {
   const send = (chat, message) => call(`/api/chats/${chat}/messages`, message, token);
   const say = (chat, text) => send(chat, { type: 'text', text });
   return {
-    ...{ invite, send, say },
+    invite,
+    send,
+    say,
     packs: () => call('/api/stickers', undefined, token),
     /** A group with so many messages. */
     async group(title, count) {

@@ -11,7 +11,10 @@ export function devices(service: Service): void {
   routes.on('GET /api/sessions', ({ me, session }): DeviceSession[] => {
     const found = db.all<SessionRow>`SELECT * FROM sessions WHERE user_id = ${me.id} ORDER BY coalesce(last_active, created_at) DESC`;
     return found.map(({ id, device, ip = '', created_at, last_active = created_at }) => ({
-      ...{ id, device, ip, last_active },
+      id,
+      device,
+      ip,
+      last_active,
       current: id === session.id,
     }));
   });

@@ -45,8 +45,12 @@ function start(service: Service): void {
     const aim = aimed(type, id, me);
     const level = levelOf(service, aim);
     return {
-      ...{ level, votes: votesOf(service, aim), prev: LEVELS[level - 1] ?? 0, next: LEVELS[level] ?? 0 },
-      ...{ slots: slotsOf(me), used: usedBy(me) },
+      level,
+      votes: votesOf(service, aim),
+      prev: LEVELS[level - 1] ?? 0,
+      next: LEVELS[level] ?? 0,
+      slots: slotsOf(me),
+      used: usedBy(me),
       my_votes: db.number`SELECT sum(count) FROM boosts WHERE user_id = ${me.id} AND ${here(aim)}`,
       my_paid: db.number`SELECT sum(count) FROM boosts WHERE user_id = ${me.id} AND bought AND ${here(aim)}`,
       buy: { price: setting(service, 'vote_price'), days: setting(service, 'vote_days') },

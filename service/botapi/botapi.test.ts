@@ -245,7 +245,10 @@ test('a bot on a server of its own asks for its news, or has it sent; what it ha
   form.set('reply_to_message_id', String(asked));
   expect(await over(token, 'sendPhoto', form)).toMatchObject({ ok: true });
   expect(await anna.hear<Message>('message', ({ type }) => type === 'image')).toMatchObject({
-    ...{ text: '[1]', reply_to: { id: asked }, media: { w: 3, h: 5, mime: 'image/gif' }, reply_markup: { keyboard: [[{ text: 'Ещё' }]] } },
+    text: '[1]',
+    reply_to: { id: asked },
+    media: { w: 3, h: 5, mime: 'image/gif' },
+    reply_markup: { keyboard: [[{ text: 'Ещё' }]] },
   });
 
   const photo = new File(['not a picture'], 'a.png');
@@ -366,44 +369,36 @@ test('whatever a bot says, it is done or refused, and never fails', async () => 
   await anna.say(chat, 'Привет');
   const { message_id } = await bot.call('sendMessage', { chat_id: anna.me.id, text: 'И вам' });
   const right = {
-    ...{
-      chat_id: anna.me.id,
-      user_id: anna.me.id,
-      message_id,
-      text: 'Да',
-      caption: 'Да',
-      title: 'Да',
-      amount: 5,
-      question: 'Да?',
-      options: ['Да', 'Нет'],
-    },
-    ...{
-      latitude: 1,
-      longitude: 2,
-      commands: [{ command: 'a' }],
-      name: 'Бот',
-      description: '',
-      menu_button: {},
-      action: 'typing',
-      url: '',
-      results: [],
-    },
-    ...{
-      photo: new File(['a'], 'a.png'),
-      reply_markup: {},
-      buttons: [[{ text: 'Да', data: 1 }]],
-      minutes: 5,
-      theme: 'a',
-      permissions: {},
-    },
-    ...{
-      parse_mode: 'HTML',
-      reply_to_message_id: message_id,
-      reply_parameters: {},
-      message_thread_id: 0,
-      callback_query_id: 'a',
-      inline_query_id: 'a',
-    },
+    chat_id: anna.me.id,
+    user_id: anna.me.id,
+    message_id,
+    text: 'Да',
+    caption: 'Да',
+    title: 'Да',
+    amount: 5,
+    question: 'Да?',
+    options: ['Да', 'Нет'],
+    latitude: 1,
+    longitude: 2,
+    commands: [{ command: 'a' }],
+    name: 'Бот',
+    description: '',
+    menu_button: {},
+    action: 'typing',
+    url: '',
+    results: [],
+    photo: new File(['a'], 'a.png'),
+    reply_markup: {},
+    buttons: [[{ text: 'Да', data: 1 }]],
+    minutes: 5,
+    theme: 'a',
+    permissions: {},
+    parse_mode: 'HTML',
+    reply_to_message_id: message_id,
+    reply_parameters: {},
+    message_thread_id: 0,
+    callback_query_id: 'a',
+    inline_query_id: 'a',
   };
   const row = service.db.get('users', bot.id) as UserRow;
   const faults = new Set<string>();

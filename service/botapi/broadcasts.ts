@@ -106,7 +106,12 @@ export function broadcasts(service: Service): void {
     if (!users.length) refuse(400, 'Боту ещё никто не писал: рассылку некому получить');
     const row = db.add('bot_broadcasts', {
       ...messageFrom(service, body),
-      ...{ bot_id: id, status: 'running', sent: 0, total: users.length, skipped: 0, created_at: Date.now() },
+      bot_id: id,
+      status: 'running',
+      sent: 0,
+      total: users.length,
+      skipped: 0,
+      created_at: Date.now(),
     });
     db.afterwards(() => {
       run(row.id, users).catch((error) => {

@@ -30,7 +30,10 @@ interface Sending {
 function send({ service, bot, params }: BotCall, { type, text, media }: Sending): unknown {
   const { chat } = chatFrom(service, bot, params.chat_id);
   const { id } = service.routes.ask(bot, `POST /api/chats/${chat.id}/messages`, {
-    ...{ type, text, media, reply_markup: keyboardFrom(params) },
+    type,
+    text,
+    media,
+    reply_markup: keyboardFrom(params),
     reply_to: anyNumber(params.reply_to_message_id ?? (params.reply_parameters as Body | undefined)?.message_id),
     topic_id: anyNumber(params.message_thread_id),
   }) as { id: number };
@@ -83,8 +86,13 @@ function sendPoll(call: BotCall): unknown {
   return send(call, {
     type: 'poll',
     media: {
-      ...{ question, options: texts, quiz, explanation },
-      ...{ anonymous: is_anonymous !== false, multiple: allows_multiple_answers === true, correct: anyNumber(correct_option_id) },
+      question,
+      options: texts,
+      quiz,
+      explanation,
+      anonymous: is_anonymous !== false,
+      multiple: allows_multiple_answers === true,
+      correct: anyNumber(correct_option_id),
     },
   });
 }

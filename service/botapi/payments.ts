@@ -58,7 +58,8 @@ function invoiceFrom({ service, bot, params }: BotCall): Omit<BotInvoiceRow, 'sl
     refuse(403, 'Принимать оплату бот может со второго уровня: за него голосуют в его профиле');
   const amount = kopecks(numberOf(params.amount), 'Сумма') / 100;
   return {
-    ...{ bot_id: bot.id, amount },
+    bot_id: bot.id,
+    amount,
     title: check.text(params.title, 'Название', 100, 1),
     description: check.text(params.description, 'Описание', 500),
     payload: check.text(textOf(params.payload), 'payload', 1000),
@@ -73,7 +74,10 @@ function sendInvoice(call: BotCall): unknown {
   const { title, description, amount } = invoice;
   const photo = (params.photo as Body | undefined)?.url as string | undefined;
   const draft: Draft = {
-    ...{ chat_id: chat.id, sender_id: bot.id, topic_id, type: 'invoice' },
+    chat_id: chat.id,
+    sender_id: bot.id,
+    topic_id,
+    type: 'invoice',
     media: { title, description, amount, photo, status: 'pending' },
     reply_markup: keyboardFrom(params),
   };
@@ -111,7 +115,10 @@ function tellPaid(service: Service, { bot_id, amount, payload }: BotInvoiceRow, 
   turnedTo(service, bot, buyer.id);
   hears(service, bot, {
     message: {
-      ...{ message_id: 0, chat: chatOf(service, chat, bot), from: personOf(service, buyer), date: Math.floor(Date.now() / 1000) },
+      message_id: 0,
+      chat: chatOf(service, chat, bot),
+      from: personOf(service, buyer),
+      date: Math.floor(Date.now() / 1000),
       successful_payment: { currency: 'RUB', total_amount: amount, invoice_payload: payload },
     },
   });

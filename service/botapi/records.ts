@@ -57,8 +57,13 @@ interface AnyFile extends StoredFile {
 }
 
 const fileOf = ({ url, name, size, mime, w, h, duration }: AnyFile) => ({
-  ...{ file_id: url, file_name: name, file_size: size, mime_type: mime },
-  ...{ width: w, height: h, duration },
+  file_id: url,
+  file_name: name,
+  file_size: size,
+  mime_type: mime,
+  width: w,
+  height: h,
+  duration,
 });
 
 /** What a message carries, under the names that bots' libraries know. */

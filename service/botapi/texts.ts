@@ -17,8 +17,18 @@ const plain = (text: string): string => text.replace(MARKERS, (found) => (found.
 
 /** What stands around the words of a tag: nothing, where the tag isn't seen. */
 const MARKS: Record<string, string> = {
-  ...{ b: '**', strong: '**', i: '__', em: '__', s: '~~', strike: '~~', del: '~~', 'tg-spoiler': '||' },
-  ...{ u: '', ins: '', span: '', blockquote: '' },
+  b: '**',
+  strong: '**',
+  i: '__',
+  em: '__',
+  s: '~~',
+  strike: '~~',
+  del: '~~',
+  'tg-spoiler': '||',
+  u: '',
+  ins: '',
+  span: '',
+  blockquote: '',
 };
 
 /** Tags whose words are taken as they are. */

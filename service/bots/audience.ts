@@ -77,9 +77,16 @@ export function statsOf(service: Service, bot: UserRow): BotStats {
   const reached = reachable(service, bot).length;
   const sum = (field: 'new' | 'messages') => series.reduce((all, day) => all + day[field], 0);
   return {
-    ...{ total, today: series[SHOWN - 1].active, reachable: reached, blocked: total - reached },
-    ...{ dau_avg_7: average(series.slice(-7)), dau_avg_30: average(series) },
-    ...{ wau: usedSince(today - 6), mau: usedSince(first), new_30: sum('new'), messages_30: sum('messages') },
+    total,
+    today: series[SHOWN - 1].active,
+    reachable: reached,
+    blocked: total - reached,
+    dau_avg_7: average(series.slice(-7)),
+    dau_avg_30: average(series),
+    wau: usedSince(today - 6),
+    mau: usedSince(first),
+    new_30: sum('new'),
+    messages_30: sum('messages'),
     series,
   };
 }

@@ -27,7 +27,8 @@ test('whoever makes a bot decides about it, and nobody else', async () => {
 
   const changed = { commands: [{ command: 'start', description: '' }], menu: { text: '', url: 'https://example.org/app' } };
   expect(await anna.ask('PATCH', `/api/mybots/${bot.id}`, changed)).toMatchObject({
-    ...{ status: 200, body: { users: 1, commands: [{ command: 'start', description: 'start' }] } },
+    status: 200,
+    body: { users: 1, commands: [{ command: 'start', description: 'start' }] },
   });
   const menu = { type: 'web_app', text: 'Открыть', web_app: { url: 'https://example.org/app' } };
   expect(await boris.hear('bot_menu', ({ bot_id }: { bot_id: number }) => bot_id === bot.id)).toMatchObject({ menu });

@@ -75,9 +75,21 @@ export function botFor(service: Service, bot: UserRow): BotRecord {
   const { id, name, username, cover = null, bio = '', bot_description = '', bot_commands: commands = [] } = bot;
   const record: BotRecord = {
     ...faceOf(service, bot),
-    ...{ id, name, username, cover, commands, token: opened(service, row), users: usersOf(service, bot), pending_updates: 0 },
-    ...{ description: bot_description ?? '', about: bio ?? '', menu: row.menu ?? null, site: '', inline: !!row.inline },
-    ...{ inline_placeholder: row.inline_placeholder ?? '', webhook: row.webhook ?? '' },
+    id,
+    name,
+    username,
+    cover,
+    commands,
+    token: opened(service, row),
+    users: usersOf(service, bot),
+    pending_updates: 0,
+    description: bot_description ?? '',
+    about: bio ?? '',
+    menu: row.menu ?? null,
+    site: '',
+    inline: !!row.inline,
+    inline_placeholder: row.inline_placeholder ?? '',
+    webhook: row.webhook ?? '',
   };
   service.events.tell('bot record', { record, bot });
   return record;

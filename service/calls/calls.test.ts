@@ -372,8 +372,11 @@ test('a call and the video in it survive a restart, a stream only with its host'
 });
 
 const SET = {
-  ...{ MEDIA_URL: 'wss://media.example', MEDIA_KEY: 'key', MEDIA_SECRET: 'secret' },
-  ...{ ICE_URLS: 'stun:relay.example, turn:relay.example turns:relay.example', ICE_SECRET: 'north' },
+  MEDIA_URL: 'wss://media.example',
+  MEDIA_KEY: 'key',
+  MEDIA_SECRET: 'secret',
+  ICE_URLS: 'stun:relay.example, turn:relay.example turns:relay.example',
+  ICE_SECRET: 'north',
 };
 afterEach(() => {
   for (const name of Object.keys(SET)) delete process.env[name];

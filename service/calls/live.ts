@@ -45,7 +45,8 @@ export function live(service: Service): void {
     if (rowOf(service, room).mode === 'stream') events.tell('earned', { chat_id: room.id, source: 'tips', amount });
     const [from, receiver] = [me, to];
     tellRoom(service, room, 'live:tip', (reader) => ({
-      ...{ chat_id: room.id, amount: amount / 100 },
+      chat_id: room.id,
+      amount: amount / 100,
       from: faceOf(service, from, reader),
       to: faceOf(service, receiver, reader),
     }));

@@ -40,7 +40,8 @@ export function placeFor(service: Service, placeId: number, me: UserRow): Place 
     return chat.type === 'group' && (rights.has('start_calls') || (mode === 'room' && !!chat.voice_room));
   };
   return {
-    ...{ chat, member },
+    chat,
+    member,
     title: channel?.title ?? chat.title,
     most: channel?.user_limit ?? 0,
     may: (right) => rights.has(right),

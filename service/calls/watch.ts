@@ -33,7 +33,10 @@ export function watch(service: Service): void {
   const set = (room: Room, { user }: Participant, watch: WatchState | null, action?: string) => {
     service.db.change('group_calls', rowOf(service, room), { watch });
     tellRoom(service, room, 'watch:state', (reader) => ({
-      ...{ chat_id: room.id, watch, now: Date.now(), action },
+      chat_id: room.id,
+      watch,
+      now: Date.now(),
+      action,
       by: faceOf(service, user, reader),
     }));
   };

@@ -31,7 +31,11 @@ export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
   const { id, type, username = null, description = null, is_public, verified } = chat;
   const face = chatFaceFor(service, chat, reader);
   const record: Chat = {
-    ...{ ...face, username, description, is_public, verified },
+    ...face,
+    username,
+    description,
+    is_public,
+    verified,
     member: !!member,
     role: member?.role ?? null,
     ...newsOf(service, chat, reader, member),

@@ -6,9 +6,16 @@ import { sitesIn } from './links';
 
 /** What one must be allowed for a kind of message. Texts and the others need no more than the right to write. */
 const NEEDED: { [T in MessageType]?: Right } = {
-  ...{ image: 'send_media', video: 'send_media', album: 'send_media', file: 'send_media', audio: 'send_media' },
-  ...{ voice: 'send_voice', videonote: 'send_voice' },
-  ...{ sticker: 'use_stickers', gif: 'use_stickers', poll: 'create_polls' },
+  image: 'send_media',
+  video: 'send_media',
+  album: 'send_media',
+  file: 'send_media',
+  audio: 'send_media',
+  voice: 'send_voice',
+  videonote: 'send_voice',
+  sticker: 'use_stickers',
+  gif: 'use_stickers',
+  poll: 'create_polls',
 };
 
 /** What members may put into their messages. */

@@ -29,7 +29,12 @@ export function channelPostFor(service: Service, message: MessageRow, reader: nu
     kind: 'channel',
     id: id as number,
     chat: { id: chat.id, title, avatar, color, verified, username, member: !!member },
-    ...{ created_at, text, media: pictures, reactions, comments, views },
+    created_at,
+    text,
+    media: pictures,
+    reactions,
+    comments,
+    views,
     reacted: reactions.filter(({ users }) => users.includes(reader)).map(({ emoji }) => emoji),
   };
 }

@@ -19,7 +19,10 @@ export function postFor(service: Service, post: PostRow, reader: number): Post {
   const { db } = service;
   const { id, text, media, created_at } = post;
   return {
-    ...{ id, text, media, created_at },
+    id,
+    text,
+    media,
+    created_at,
     author: faceOf(service, db.get('users', post.user_id) as UserRow, reader),
     repost: sourceOf(service, post.source_id),
     liked: !!db.get('post_likes', id, reader),

@@ -17,22 +17,25 @@ export function infoOf(service: Service, hosted: Hosted, site: string): BotHostI
   const { process, project, status } = hosted;
   const { text: code = '', version = '' } = project.has(entry) && !project.isFolder(entry) ? project.read(entry) : {};
   return {
-    ...{
-      status,
-      error,
-      logs: hosted.logs,
-      hosting: setting(service, 'host_enabled'),
-      entry,
-      site: shown,
-      autorestart,
-      deployed_at,
-      code,
-      version,
-      template: SAMPLE,
-    },
+    status,
+    error,
+    logs: hosted.logs,
+    hosting: setting(service, 'host_enabled'),
+    entry,
+    site: shown,
+    autorestart,
+    deployed_at,
+    code,
+    version,
+    template: SAMPLE,
     stats: process ? { uptime: Date.now() - process.began, mem: process.memory, updates: hosted.updates, http: hosted.requests } : null,
-    ...{ mem_limit: mem_mb * MB, usage: project.usage(), quota: quota_mb * MB, isolated_net: false },
-    ...{ site_url: `${site}/b/${hosted.bot.username}/`, env_keys: Object.keys(hosted.env).sort(), templates: TEMPLATES },
+    mem_limit: mem_mb * MB,
+    usage: project.usage(),
+    quota: quota_mb * MB,
+    isolated_net: false,
+    site_url: `${site}/b/${hosted.bot.username}/`,
+    env_keys: Object.keys(hosted.env).sort(),
+    templates: TEMPLATES,
   };
 }
 

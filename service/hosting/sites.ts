@@ -56,7 +56,10 @@ export function sites(service: Service, hosting: Hosting): void {
     hosted.requests++;
     const data = request.headers['x-init-data'];
     const asked: Site = {
-      ...{ method: request.method ?? 'GET', path, query: Object.fromEntries(query), body },
+      method: request.method ?? 'GET',
+      path,
+      query: Object.fromEntries(query),
+      body,
       user: typeof data === 'string' ? visitorOf(service, hosted.bot, data) : undefined,
     };
     const { found, value = null } = ((await process.call('http', asked, PATIENCE)) ?? {}) as { found?: boolean; value?: unknown };

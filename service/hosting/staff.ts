@@ -17,10 +17,19 @@ export function staff(service: Service, hosting: Hosting): void {
     const { bot, row, process, status, disk } = hosted;
     const owner = db.get('users', bot.owner_id);
     return {
-      ...{ bot_id: bot.id, name: bot.name, username: bot.username, owner: owner && { id: owner.id, username: owner.username } },
-      ...{ entry: row.entry, status, enabled: !!row.wanted, error: row.error ?? '' },
-      ...{ uptime: process ? Date.now() - process.began : 0, mem: process?.memory ?? 0, disk },
-      ...{ updates: hosted.updates, http: hosted.requests },
+      bot_id: bot.id,
+      name: bot.name,
+      username: bot.username,
+      owner: owner && { id: owner.id, username: owner.username },
+      entry: row.entry,
+      status,
+      enabled: !!row.wanted,
+      error: row.error ?? '',
+      uptime: process ? Date.now() - process.began : 0,
+      mem: process?.memory ?? 0,
+      disk,
+      updates: hosted.updates,
+      http: hosted.requests,
     };
   };
 

@@ -16,7 +16,10 @@ export async function hostedBot() {
     return { status: answer.status, answer: (await answer.json()) as T };
   };
   return {
-    ...{ owner, bot, path, send },
+    owner,
+    bot,
+    path,
+    send,
     write: (file: string, text: string) => owner.ask('PUT', `${path}/file`, { path: file, text }),
     read: (file: string) => owner.ask<FileAnswer>('GET', `${path}/file?path=${encodeURIComponent(file)}`),
     files: async () => (await owner.get<ProjectListing>(`${path}/files`)).files.map(({ path, dir }) => path + (dir ? '/' : '')),

@@ -69,7 +69,14 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
     const given = reactions.map(({ emoji, by }) => ({ emoji, users: by.map(userOf).filter((id) => id !== undefined) }));
     const answered = ids[reply - skipped];
     const message = db.add('messages', {
-      ...{ id: nextId(), chat_id, type, media, text: line.text, created_at: line.at, import_id: row.id, sender_id },
+      id: nextId(),
+      chat_id,
+      type,
+      media,
+      text: line.text,
+      created_at: line.at,
+      import_id: row.id,
+      sender_id,
       author_id: sender_id ? undefined : authors.get(by)?.id,
       edited_at: line.edited ? line.at : undefined,
       forward_from: line.forward ? { name: line.forward } : undefined,

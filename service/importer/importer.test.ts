@@ -105,7 +105,11 @@ test('a history comes into the private chat once the other one agrees, each mess
     { key: 'user2', name: 'Марина', count: 2, me: false },
   ]);
   const run = await lesha.post<{ chat: Chat; pending: boolean }>('/api/import/run', {
-    ...{ token: body.token, me: ['user1'], peer_id: marina.me.id, peer_key: 'user2', title: 'x' },
+    token: body.token,
+    me: ['user1'],
+    peer_id: marina.me.id,
+    peer_key: 'user2',
+    title: 'x',
   });
   expect(run).toMatchObject({ chat: { id: chat }, pending: true, imported: 5, media: 1 });
   const request = await marina.hear<Message<'import_req'>>('message', ({ type }) => type === 'import_req');

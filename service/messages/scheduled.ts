@@ -54,5 +54,10 @@ export function waitsUntil(service: Service, id: number, at: unknown): Scheduled
 
 /** A text that waits, as its writer sees it. */
 export const recordOf = ({ id, chat_id, text, send_at, refused }: ScheduledRow): Scheduled => ({
-  ...{ id, chat_id, type: 'text', text, send_at, refused },
+  id,
+  chat_id,
+  type: 'text',
+  text,
+  send_at,
+  refused,
 });

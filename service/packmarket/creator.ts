@@ -39,7 +39,13 @@ export function creator(service: Service): void {
   const packFor = (pack: PackRow, stickers: StickerRow[]): CreatorPack => {
     const { id, type, title, price, listed, banned, sales, earned } = pack;
     return {
-      ...{ id, type, title, price, sales, listed: !!listed, banned: !!banned },
+      id,
+      type,
+      title,
+      price,
+      sales,
+      listed: !!listed,
+      banned: !!banned,
       earned: earned / 100,
       count: stickers.length,
       cover: stickers[0] && stickerFor(stickers[0]),

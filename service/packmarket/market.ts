@@ -32,7 +32,12 @@ export function market(service: Service): void {
     const author = db.get('users', owner_id);
     const items = stickersOf(service, id, me.id).map(stickerFor);
     return {
-      ...{ id, type, title, description, sales, items },
+      id,
+      type,
+      title,
+      description,
+      sales,
+      items,
       count: items.length,
       animated: items.some(({ kind = '' }) => /^(?:tgs|webm|gif)$/.test(kind)),
       sample: items.slice(0, SAMPLE),

@@ -38,7 +38,9 @@ test('the fee that an author was told holds when it rises', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id: chat } = await anna.chatWith(boris);
   const { id } = await anna.post<Message>(`/api/chats/${chat}/messages`, {
-    ...{ type: 'image', media: { url: await pictureOf(anna) }, price: 100 },
+    type: 'image',
+    media: { url: await pictureOf(anna) },
+    price: 100,
   });
   service.db.put('settings', { name: 'content_fee', value: '50' });
   await boris.post(`/api/messages/${id}/unlock`);

@@ -38,7 +38,9 @@ function profileFor(service: Service, user: UserRow, reader: number): UserProfil
     ...birthdayFor(service, user, reader),
     ...numbersFor(service, user, reader),
     hidden: { posts: hides('posts'), music: hides('music'), gifts: hides('gifts') },
-    ...{ friend, mutual, city },
+    friend,
+    mutual,
+    city,
   };
 }
 

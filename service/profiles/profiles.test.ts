@@ -18,8 +18,13 @@ test('a profile shows each reader what its owner lets them see', async () => {
   await anna.ask('PATCH', '/api/me', { bio: 'Рисую', city: 'Псков', cover: await upload(anna, 'image/png') });
 
   expect(await seen(stranger)).toMatchObject({
-    ...{ bio: 'Рисую', city: 'Псков', friend: null, cover: expect.any(String), stats: { friends: 1, music: 0, gifts: 0 } },
-    ...{ hidden: { posts: false, music: false, gifts: false }, mutual: [{ id: boris.me.id }] },
+    bio: 'Рисую',
+    city: 'Псков',
+    friend: null,
+    cover: expect.any(String),
+    stats: { friends: 1, music: 0, gifts: 0 },
+    hidden: { posts: false, music: false, gifts: false },
+    mutual: [{ id: boris.me.id }],
   });
   await anna.ask('PATCH', '/api/me', { privacy: { music: 'friends', friends: 'nobody' } });
   expect(await seen(stranger)).toMatchObject({ hidden: { music: true, gifts: false }, stats: { friends: null, music: null }, mutual: [] });

@@ -35,7 +35,9 @@ export function making(service: Service): void {
     const can_manage = own.has('manage_roles');
     return {
       roles: [...rights.roles.values()].map(({ chat_id: _, hoist = false, mentionable = true, ...role }) => ({
-        ...{ ...role, hoist, mentionable },
+        ...role,
+        hoist,
+        mentionable,
         editable: can_manage && role.position + 1 > rights.rank(member),
         members: counts.get(role.id) ?? 0,
       })),
@@ -59,7 +61,10 @@ export function making(service: Service): void {
     return {
       name: check.text(body.name, 'Название роли', LENGTHS.role, 1),
       icon: check.text(body.icon, 'Значок', LENGTHS.emoji) || null,
-      ...{ color, perms, hoist: !!body.hoist, mentionable: body.mentionable !== false },
+      color,
+      perms,
+      hoist: !!body.hoist,
+      mentionable: body.mentionable !== false,
     };
   };
   const lowerRole = (id: number, roleId: number, me: UserRow) => {

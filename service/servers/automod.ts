@@ -15,19 +15,17 @@ import type { UserRow } from '../people/tables';
 import { serverFor } from './records';
 
 const OFF: Automod = {
-  ...{
-    enabled: 0,
-    links: 0,
-    invites: 0,
-    caps: 0,
-    spam: 0,
-    notify: 0,
-    words: [],
-    link_allow: [],
-    mentions: 0,
-    timeout: 0,
-    exempt_roles: [],
-  },
+  enabled: 0,
+  links: 0,
+  invites: 0,
+  caps: 0,
+  spam: 0,
+  notify: 0,
+  words: [],
+  link_allow: [],
+  mentions: 0,
+  timeout: 0,
+  exempt_roles: [],
 };
 const SWITCHES = ['enabled', 'links', 'invites', 'caps', 'spam', 'notify'] as const;
 

@@ -45,7 +45,15 @@ export function catalogue(service: Service): void {
       const { id, title, description, avatar = null, color, banner = null, verified, games, tags } = chat;
       const voices = db.values<number>`SELECT id FROM topics WHERE chat_id = ${id} AND kind IN ('voice', 'video')`;
       return {
-        ...{ id, title, description, avatar, color, banner, verified, games, tags },
+        id,
+        title,
+        description,
+        avatar,
+        color,
+        banner,
+        verified,
+        games,
+        tags,
         online: onlineIn(service, id),
         members: countMembers(service, chat),
         in_voice: voices.reduce((sum, channel) => sum + (callIn(service, -channel, me.id)?.count ?? 0), 0),

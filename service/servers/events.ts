@@ -48,7 +48,13 @@ export function events(service: Service): void {
     const { id, title, description, starts_at, ends_at = null, cover = null, place, created_by, topic_id = null } = event;
     const topic = topic_id === null ? undefined : rights.topics.get(topic_id);
     return {
-      ...{ id, title, description, starts_at, ends_at, cover, place },
+      id,
+      title,
+      description,
+      starts_at,
+      ends_at,
+      cover,
+      place,
       live: isLive(event),
       channel: topic ? { id: topic.id, kind: topic.kind ?? 'text', title: topic.title ?? 'общий' } : null,
       interested: db.number`SELECT count(*) FROM server_goers WHERE event_id = ${id}`,
@@ -76,7 +82,9 @@ export function events(service: Service): void {
     const topic_id = typeof body.topic_id === 'number' ? check.id(body.topic_id, 'Канал') : null;
     if (topic_id !== null && !new ChatRights(service, chat).sees(member, topic_id)) refuse(404, 'Канал не найден');
     return {
-      ...{ starts_at, ends_at, topic_id },
+      starts_at,
+      ends_at,
+      topic_id,
       title: check.text(body.title, 'Название', LENGTHS.event, 1),
       place: check.text(body.place, 'Место', LENGTHS.event),
       description: check.text(body.description, 'Описание', LENGTHS.eventAbout),

@@ -78,7 +78,9 @@ export function making(service: Service): void {
       description: check.text(body.description, 'Описание', LENGTHS.about),
       username: is_public ? freeName(db, body.username, 'Публичная ссылка') : null,
       avatar: uploadedFace(service, body.avatar, /^image\//, 'Иконка'),
-      ...{ is_public, forum: true, server: true },
+      is_public,
+      forum: true,
+      server: true,
     });
     const chat = furnish(service, db.change('chats', made, { color: made.id % 8 }), template);
     join(service, chat.id, me.id, { role: 'owner' });

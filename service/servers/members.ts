@@ -40,7 +40,10 @@ export function members(service: Service): void {
       const online = face.is_bot || (shown.has(row.user_id) && realtime.online(row.user_id));
       // The record is changed in place: copying 10,000 of them would double the time.
       const record: ServerMember = Object.assign(face, {
-        ...{ name, online, role: row.role, title: row.admin_title ?? undefined },
+        name,
+        online,
+        role: row.role,
+        title: row.admin_title ?? undefined,
         real_name: row.nick ? real : null,
         role_color: first?.color ?? null,
         role_icon: first?.icon ?? null,

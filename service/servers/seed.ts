@@ -22,11 +22,23 @@ export function seed(seed: Seed): void {
   const chat_id = tavern.id;
 
   const host = db.add('roles', {
-    ...{ chat_id, name: 'Ведущий', icon: '🎲', color: '#ff8a1f', position: 1, hoist: true, mentionable: true },
+    chat_id,
+    name: 'Ведущий',
+    icon: '🎲',
+    color: '#ff8a1f',
+    position: 1,
+    hoist: true,
+    mentionable: true,
     perms: { manage_events: 1, delete_messages: 1, timeout_members: 1, move_members: 1, mute_members: 1 },
   });
   const regular = db.add('roles', {
-    ...{ chat_id, name: 'Завсегдатай', icon: '🍺', color: '#30d158', position: 2, hoist: false, mentionable: true },
+    chat_id,
+    name: 'Завсегдатай',
+    icon: '🍺',
+    color: '#30d158',
+    position: 2,
+    hoist: false,
+    mentionable: true,
     perms: { mention_all: 1 },
   });
   const give = (name: string, role_ids: number[], nick?: string) =>
@@ -57,8 +69,14 @@ export function seed(seed: Seed): void {
 
   const evening = new Date(now + 2 * DAY).setHours(20, 0, 0, 0);
   const event = db.add('server_events', {
-    ...{ chat_id, created_by: seed.user('ilya').id, title: 'Ночь страшных историй', starts_at: evening, ends_at: evening + DAY / 8 },
-    ...{ description: 'Свечи, шёпот и один кубик на всех', topic_id: lobby.id, place: '' },
+    chat_id,
+    created_by: seed.user('ilya').id,
+    title: 'Ночь страшных историй',
+    starts_at: evening,
+    ends_at: evening + DAY / 8,
+    description: 'Свечи, шёпот и один кубик на всех',
+    topic_id: lobby.id,
+    place: '',
   });
   for (const name of ['ilya', 'dina', 'kostya']) db.add('server_goers', { event_id: event.id, user_id: seed.user(name).id });
   setEventTimers(service, event);

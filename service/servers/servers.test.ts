@@ -25,7 +25,10 @@ const none = { allow: [], deny: [] };
 async function makeServer() {
   const [owner, admin, keeper, member, former, stranger] = await Promise.all(Array.from({ length: 6 }, newcomer));
   const { chat } = await owner.post<{ chat: Chat }>('/api/servers', {
-    ...{ title: 'Маяк', template: 'empty', is_public: true, username: `light${owner.me.id}` },
+    title: 'Маяк',
+    template: 'empty',
+    is_public: true,
+    username: `light${owner.me.id}`,
   });
   const id = chat.id;
   for (const person of [admin, keeper, member, former]) await person.post(`/api/chats/${id}/join`);

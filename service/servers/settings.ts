@@ -76,7 +76,9 @@ export function settings(service: Service): void {
       roles: [...new ChatRights(service, chat).roles.values()].map(({ chat_id: _, perms: __, ...role }) => role),
       everyone: everyoneIn(chat),
       verify_levels: VERIFY_LEVELS.map(({ text }) => text),
-      ...{ verification, afk_channel, afk_timeout },
+      verification,
+      afk_channel,
+      afk_timeout,
     };
   });
 

@@ -53,7 +53,9 @@ export function voice(service: Service): void {
     events.tell('voice order', { chat_id: -channel_id, user_id, order });
     if (action !== 'move')
       logOnServer(service, id, action === 'kick' ? 'voice_kick' : 'voice_mute', me, {
-        ...{ target_id: user_id, target: channel.title, topic_id: channel_id },
+        target_id: user_id,
+        target: channel.title,
+        topic_id: channel_id,
       });
   });
 }

@@ -19,7 +19,9 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
   };
   const take = async (entries: [string, string][], more = {}) =>
     ilya.ask<{ made: { id: number }[] }>('POST', '/api/admin/stickers/import', {
-      ...{ url: await upload(entries), price: 59.5, premium: true },
+      url: await upload(entries),
+      price: 59.5,
+      premium: true,
       ...more,
     });
   const shop = async () => (await anna.get<StorePack[]>('/api/stickers/store')).map(({ title }) => title);
@@ -52,7 +54,8 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
   // Somebody else still sees it in the shop, and changes its name only.
   await ilya.post(`/api/admin/stickers/${cats.id}`, { ...terms, title: 'Котики', seen: terms });
   expect((await ilya.get<OfficialPack[]>('/api/admin/stickers')).find(({ id }) => id === cats.id)).toMatchObject({
-    ...{ title: 'Котики', active: false },
+    title: 'Котики',
+    active: false,
   });
   await anna.hear('stickers_changed');
   expect((await ilya.ask('POST', `/api/admin/stickers/${cats.id}`, { ...terms, price: null })).status).toBe(400);

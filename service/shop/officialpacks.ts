@@ -17,7 +17,11 @@ export function officialPacks(service: Service): void {
     const { id, title, premium, price } = pack;
     const stickers = stickersOf(service, id, me.id).map(stickerFor);
     return {
-      ...{ id, title, price, premium: !!premium, stickers },
+      id,
+      title,
+      price,
+      premium: !!premium,
+      stickers,
       count: stickers.length,
       cover: stickers[0],
       sample: stickers.slice(0, SAMPLE),

@@ -56,7 +56,12 @@ export function reports(service: Service): void {
     const { media, ...snapshot } = report.snapshot as { media?: { items?: object[] } };
     const target = faceAt(service, about_id);
     return {
-      ...{ id, kind, comment, status, action, created_at },
+      id,
+      kind,
+      comment,
+      status,
+      action,
+      created_at,
       reason_text: REASONS[reason],
       target: target && { ...target, banned: !!db.get('account_bans', about_id) },
       reports_on_target: about_id ? db.number`SELECT count(*) FROM reports WHERE about_id = ${about_id}` : 0,

@@ -30,7 +30,13 @@ export function seedStaff(seed: Seed): void {
 
   const badge = (name: string, number: 1 | 2, code: string, first_name: string, last_name: string, birth_date: string) =>
     db.add('verifications', {
-      ...{ user_id: seed.user(name).id, code, first_name, last_name, birth_date, status: 'pending', created_at: now - number * 7 * HOUR },
+      user_id: seed.user(name).id,
+      code,
+      first_name,
+      last_name,
+      birth_date,
+      status: 'pending',
+      created_at: now - number * 7 * HOUR,
       photo: seed.upload(`staff/seed/selfie-${number}.jpg`, 'image/jpeg'),
     });
   badge('konstantin_p', 2, 'VQ-7350', 'Константин', 'Преображенский', '1992-03-27');
@@ -53,7 +59,11 @@ export function seedStaff(seed: Seed): void {
   report(service, seed.user('pavel'), { kind: 'chat', target_id: flea, reason: 'other', comment: 'Пишут не по делу' });
 
   db.add('bugs', {
-    ...{ user_id: seed.user('marina').id, status: 'new', images: [], app_version: '0.1.0', created_at: now - 3 * HOUR },
+    user_id: seed.user('marina').id,
+    status: 'new',
+    images: [],
+    app_version: '0.1.0',
+    created_at: now - 3 * HOUR,
     text: 'В поезде сообщения уходят по два раза, если связь пропала ровно в момент отправки.',
     device: 'Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 Chrome/131.0 Mobile Safari/537.36',
   });

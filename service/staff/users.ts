@@ -89,7 +89,9 @@ export function users(service: Service): void {
       is_admin: !!user.is_admin,
       above: isAbove(me, user),
       history: entries.map(({ kind, amount, comment, created_at }) => ({
-        ...{ kind, comment, created_at },
+        kind,
+        comment,
+        created_at,
         incoming: amount > 0,
         amount: Math.abs(amount) / 100,
       })),

@@ -92,7 +92,12 @@ function start(service: Service): void {
       const { type, views = 0, reactions = [], comments = 0 } = message;
       const url = type === 'image' || type === 'gif' ? (filesOf(message).url ?? null) : null;
       return {
-        ...{ id: post.id, preview: previewText(message).slice(0, 100), thumb: url, created_at: post.created_at, views, comments },
+        id: post.id,
+        preview: previewText(message).slice(0, 100),
+        thumb: url,
+        created_at: post.created_at,
+        views,
+        comments,
         reactions: sum(reactions.map(({ users }) => users.length)),
       };
     });
@@ -158,14 +163,27 @@ function start(service: Service): void {
     return {
       type: chat.type === 'channel' ? 'channel' : 'group',
       days: days.map((day) => new Date(day * DAY).toISOString().slice(0, 10)),
-      ...{ members, joins, leaves, views, reach, messages, revenue, weekdays },
+      members,
+      joins,
+      leaves,
+      views,
+      reach,
+      messages,
+      revenue,
+      weekdays,
       hours: Array.from({ length: 24 }, (_, hour) => byHour.get(hour) ?? 0),
       summary: {
-        ...{ members: now, net: sum(joins) - sum(leaves), joined: sum(joins), left: sum(leaves), avg_views },
+        members: now,
+        net: sum(joins) - sum(leaves),
+        joined: sum(joins),
+        left: sum(leaves),
+        avg_views,
         prev_joined: db.number`SELECT sum(joins) FROM chat_days WHERE chat_id = ${id} AND day >= ${first - length} AND day < ${first}`,
         err: now ? Math.round((avg_views / now) * 100) : 0,
         reach: db.number`SELECT count(DISTINCT user_id) FROM chat_visits WHERE chat_id = ${id} AND day >= ${first}`,
-        ...{ views: sum(views), messages: sum(messages), revenue: sum(revenue) },
+        views: sum(views),
+        messages: sum(messages),
+        revenue: sum(revenue),
       },
       revenue_by_source: sources,
       top: chat.type === 'channel' ? posts.slice(0, 10) : undefined,

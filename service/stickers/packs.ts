@@ -11,7 +11,10 @@ export const stickerFor = ({ url, kind, preview, emoji, pack_id }: StickerRow): 
 function packFor(service: Service, pack: PackRow, me: UserRow): StickerPack {
   const { id, title, official, owner_id } = pack;
   return {
-    ...{ id, title, official: !!official, owner_id },
+    id,
+    title,
+    official: !!official,
+    owner_id,
     installed: has(service, pack, me),
     price: priceFor(service, pack, me) || undefined,
     stickers: stickersOf(service, id, me.id).map(stickerFor),

@@ -65,7 +65,10 @@ function packsOf(seed: Seed): Map<string, Drawn> {
       title,
       official: type === 'stickers' && !owner,
       owner_id: owner ? seed.user(owner).id : undefined,
-      ...{ price, premium, sales: 0, earned: 0 },
+      price,
+      premium,
+      sales: 0,
+      earned: 0,
     });
     const drawn: Drawn = new Map();
     for (const [name, [emoji, drawing]] of Object.entries(drawings)) {

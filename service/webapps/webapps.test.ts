@@ -111,7 +111,10 @@ test('what is paid by a link comes to the owner of the bot, once for each questi
   const slug = link.split('/').at(-1);
   expect(link).toMatch(/^http:\/\/[^/]+\/invoice\/[\w-]{8,40}$/);
   expect(await boris.get<InvoiceLink>(`/api/invoice-links/${slug}`)).toEqual({
-    ...{ title: 'Билет', description: 'Ряд 5', amount: 300.5, bot: { name: 'Афиша', username: 'ticket_bot' } },
+    title: 'Билет',
+    description: 'Ряд 5',
+    amount: 300.5,
+    bot: { name: 'Афиша', username: 'ticket_bot' },
   });
   const pay = (key: string) => boris.ask('POST', `/api/invoice-links/${slug}/pay`, { key });
   expect([(await pay('1')).status, (await pay('1')).status, (await pay('2')).status]).toEqual([200, 200, 200]);

@@ -102,7 +102,12 @@ export default async function scrolling({ browser, visit, ilya, busyGroup }) {
   const beginBusy = () => begin('Шумная', 'Реплика 999');
   const fling = () =>
     devtools.send('Input.synthesizeScrollGesture', {
-      ...{ x: 200, y: 300, yDistance: 4000, speed: 6000, gestureSourceType: 'touch', preventFling: false },
+      x: 200,
+      y: 300,
+      yDistance: 4000,
+      speed: 6000,
+      gestureSourceType: 'touch',
+      preventFling: false,
     });
   await tasks('a fling back through a group of eight', fling, beginBusy);
   await frames('a fling back through a group of eight', fling, beginBusy, 25);

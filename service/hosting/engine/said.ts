@@ -43,7 +43,8 @@ const lineFrom = (value: unknown): LogLine => {
 
 const MAKERS: Makers = {
   ask: ({ id, kind, name, params }) => ({
-    ...{ id: numberFrom(id), name: clip(name, LONGEST_NAME) },
+    id: numberFrom(id),
+    name: clip(name, LONGEST_NAME),
     ...(kind === 'fetch' ? { kind, params: requestFrom(params) } : { kind: 'api', params: fieldsOf(params) }),
   }),
   answer: ({ id, result, error }) => ({ id: numberFrom(id), result, error: error === undefined ? undefined : clip(error) }),

@@ -86,7 +86,14 @@ export function animationOf({ parts, move, seconds = 2 }: Drawing): Buffer {
   const layer = { ip: 0, op: end, st: 0, bm: 0, sr: 1 };
   return gzipSync(
     JSON.stringify({
-      ...{ v: '5.7.0', fr: RATE, ip: 0, op: end, w: SIZE, h: SIZE, ddd: 0, assets: [] },
+      v: '5.7.0',
+      fr: RATE,
+      ip: 0,
+      op: end,
+      w: SIZE,
+      h: SIZE,
+      ddd: 0,
+      assets: [],
       // Layers come from front to back; all hang on the last one, which draws nothing itself.
       layers: [
         ...parts

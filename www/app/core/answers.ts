@@ -123,8 +123,14 @@ const picture = record<PostPicture>({ type: word, url: text }, ['type', 'url']);
 const answered = record<NonNullable<ChannelPost['reactions']>[number]>({ emoji: text, users: list(number) }, ['emoji', 'users']);
 const channelPost = record<ChannelPost>(
   {
-    ...{ id: number, chat: channelFace, created_at: time, text, comments: number, views: number },
-    ...{ media: list(picture), reactions: list(answered) },
+    id: number,
+    chat: channelFace,
+    created_at: time,
+    text,
+    comments: number,
+    views: number,
+    media: list(picture),
+    reactions: list(answered),
   },
   ['id', 'chat'],
   { text: '', created_at: 0, comments: 0 },

@@ -148,7 +148,8 @@ test('odd frames are mended or ignored', () => {
 test('a sound record passes as it is, with the fields that only newer parts know', () => {
   const sound = {
     ...message(5, { media: { url: '/a', stars: [1], items: [{ url: '/b', blur: 'x' }] }, reply_to: { id: 3, text: 'да' }, reactions: [] }),
-    ...{ newer: { deep: [1] }, edited_at: null },
+    newer: { deep: [1] },
+    edited_at: null,
   };
   expect(checkMessage(structuredClone(sound))).toEqual(sound);
 });

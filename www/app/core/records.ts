@@ -65,11 +65,21 @@ export function record<T extends object>(fields: Fields<T>, needs: (keyof T)[] =
 
 /** What avatars and names are drawn from. */
 const FACE: Fields<Face> = {
-  ...{ id: number, name: text, title: text, avatar: text, avatar_video: text, color: number, frame: text, emoji_status: text },
+  id: number,
+  name: text,
+  title: text,
+  avatar: text,
+  avatar_video: text,
+  color: number,
+  frame: text,
+  emoji_status: text,
 };
 export const PERSON: Fields<User> = {
   ...(FACE as Fields<User>),
-  ...{ username: text, online: flag, last_seen: time, bio: text },
+  username: text,
+  online: flag,
+  last_seen: time,
+  bio: text,
 };
 export const checkUser = record<User>(PERSON, ['id'], { name: '' });
 export const checkMember = record<ChatMember>({ ...(PERSON as Fields<ChatMember>), role: word, admin_title: text }, ['id'], { name: '' });
@@ -89,8 +99,20 @@ const markup = record<ReplyMarkup>({ inline_keyboard: keys, keyboard: keys });
 
 export const checkMessage = record<Message>(
   {
-    ...{ id: number, chat_id: number, topic_id: number, type: word, text, media: object, sender: checkUser, created_at: time },
-    ...{ edited_at: time, reactions, reply_to: reply, quote: text, price: number, reply_markup: markup },
+    id: number,
+    chat_id: number,
+    topic_id: number,
+    type: word,
+    text,
+    media: object,
+    sender: checkUser,
+    created_at: time,
+    edited_at: time,
+    reactions,
+    reply_to: reply,
+    quote: text,
+    price: number,
+    reply_markup: markup,
     forward_from: record<NonNullable<Message['forward_from']>>({ id: number, name: text }, ['name']),
     via_bot: record<NonNullable<Message['via_bot']>>({ id: number, username: text }, ['username']),
   },
@@ -105,10 +127,22 @@ export const checkCall = record<ActiveCall>({ mode: word, count: number, partici
 
 const CHAT: Fields<Chat> = {
   ...(FACE as Fields<Chat>),
-  ...{ type: word, username: text, description: text, peer: checkUser },
-  ...{ members: list(checkMember), members_count: number, online_count: number, last_message: checkMessage, pinned_message: checkMessage },
+  type: word,
+  username: text,
+  description: text,
+  peer: checkUser,
+  members: list(checkMember),
+  members_count: number,
+  online_count: number,
+  last_message: checkMessage,
+  pinned_message: checkMessage,
   topic_pins: list(checkMessage),
-  ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, renumbered: number, muted_topics: list(number) },
+  unread: number,
+  mentions: number,
+  last_read_id: number,
+  peer_read_id: number,
+  renumbered: number,
+  muted_topics: list(number),
   cant_write: record<NonNullable<Chat['cant_write']>>({ why: text, until: number }, ['why']),
   pinned: (value) => flag(value) ?? number(value),
   active_call: checkCall,

@@ -104,7 +104,9 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
  */
 export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = false, unasked = false, said = ''): Promise<boolean | null> =>
   modal<boolean>({
-    ...{ title, text, unasked },
+    title,
+    text,
+    unasked,
     html: said ? html`<blockquote tabindex="0">${said}</blockquote>` : undefined,
     buttons: [
       { label: 'Отмена', value: false, cls: unasked ? 'primary' : undefined },

@@ -25,10 +25,20 @@ test.each<[StickerMedia, string | undefined]>([
 
 /** A dot that goes from left to right. */
 const dot = JSON.stringify({
-  ...{ v: '5.7.0', fr: 30, ip: 0, op: 30, w: 100, h: 100, assets: [{ id: 'spy', w: 1, h: 1, u: `${location.origin}/`, p: 'spy.png' }] },
+  v: '5.7.0',
+  fr: 30,
+  ip: 0,
+  op: 30,
+  w: 100,
+  h: 100,
+  assets: [{ id: 'spy', w: 1, h: 1, u: `${location.origin}/`, p: 'spy.png' }],
   layers: [
     {
-      ...{ ty: 4, ind: 1, ip: 0, op: 30, st: 0 },
+      ty: 4,
+      ind: 1,
+      ip: 0,
+      op: 30,
+      st: 0,
       ks: {
         p: {
           a: 1,

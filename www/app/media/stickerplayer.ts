@@ -63,7 +63,11 @@ async function animation(address: string): Promise<Build> {
   const [{ default: lottie }, text] = await Promise.all([import('lottie-web/build/player/lottie_light'), animationText(address)]);
   return (container, autoplay, drawn) => {
     const item = lottie.loadAnimation({
-      ...{ container, autoplay, loop: true, renderer: 'svg', animationData: ownParts(JSON.parse(text)) },
+      container,
+      autoplay,
+      loop: true,
+      renderer: 'svg',
+      animationData: ownParts(JSON.parse(text)),
       rendererSettings: { progressiveLoad: true, hideOnTransparent: true },
     });
     // At its own pace: a phone draws up to four times as many frames as it has.

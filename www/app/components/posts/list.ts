@@ -47,7 +47,10 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
     if (!('between' in item)) await (await withActs()).acts[name](item, element, () => list.refresh(key(item)));
   };
   const list: RemoteList<Item> = remoteList<Item, Cursor>(box, {
-    ...{ load, key, empty, signal },
+    load,
+    key,
+    empty,
+    signal,
     row: (item) => ('between' in item ? between!(item.between) : drawPost(item)),
     acts: Object.fromEntries(POST_ACTS.map((name) => [name, act(name)])),
     waits: skeletonPosts,

@@ -14,7 +14,14 @@ const lena = { id: 2, name: 'Лена' };
 const picture = (n: number): PostMedia => ({ type: 'image', url: `/uploads/${n}.png`, w: 4, h: 3 });
 
 const post = (fields: Partial<Post> = {}): Post => ({
-  ...{ id: 5, author: lena, created_at: Date.now(), text: 'Первый снег', media: [], liked: false, likes: 0, comments: 0 },
+  id: 5,
+  author: lena,
+  created_at: Date.now(),
+  text: 'Первый снег',
+  media: [],
+  liked: false,
+  likes: 0,
+  comments: 0,
   ...fields,
 });
 

@@ -14,7 +14,13 @@ let chat = 500;
 
 const message = (id: number): Message => ({ id, chat_id: chat, type: 'text', created_at: id, sender: { id: 2, name: 'Лена' } });
 const record = (last: number, unread: number, fields: Partial<Chat> = {}): Chat => ({
-  ...{ id: chat, type: 'group', title: 'Дача', member: true, unread, last_read_id: last - unread, last_message: message(last) },
+  id: chat,
+  type: 'group',
+  title: 'Дача',
+  member: true,
+  unread,
+  last_read_id: last - unread,
+  last_message: message(last),
   ...fields,
 });
 const read = (): Promise<Asked> => service.next(`POST /api/chats/${chat}/`);

@@ -8,8 +8,13 @@ const read = async (text: string) => cellsOf((await readCsv(text)).sheets[0]);
 
 test('fields, rows and quotes', async () => {
   expect(await read('Счёт;Сумма\r\n40702810938000012345;1,5\r\n\r\n"a;""b""\n";3,5" диск;"х"у\r\n')).toEqual({
-    ...{ A1: 'Счёт', B1: 'Сумма', A2: '40702810938000012345', B2: 1.5 },
-    ...{ A4: 'a;"b"\n', B4: '3,5" диск', C4: 'ху' },
+    A1: 'Счёт',
+    B1: 'Сумма',
+    A2: '40702810938000012345',
+    B2: 1.5,
+    A4: 'a;"b"\n',
+    B4: '3,5" диск',
+    C4: 'ху',
   });
   expect(await read('a,b;c,d\r1,2')).toEqual({ A1: 'a', B1: 'b;c', C1: 'd', A2: 1, B2: 2 });
   expect(await read('a\tb\n1\t2')).toEqual({ A1: 'a', B1: 'b', A2: 1, B2: 2 });

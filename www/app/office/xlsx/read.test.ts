@@ -55,10 +55,26 @@ test('values and looks by the format of their cells', async () => {
   });
   const [sheet] = (await readXlsx(file)).sheets;
   expect(cellsOf(sheet)).toEqual({
-    ...{ A1: 45000.25, B1: 45000.25, C1: 45000.25, D1: 45000.25, E1: 45000.25, F1: 45000.25, G1: 45000.25 },
-    ...{ A2: 45000, B2: 1e12, C2: 'мусор', D2: 1, E2: 2, F2: 3 },
-    ...{ A3: 'два слова ', B3: undefined, C3: 'TRUE', D3: '#N/A', E3: '12' },
-    ...{ C10: 'a < b\nЖ', D10: '<c>' },
+    A1: 45000.25,
+    B1: 45000.25,
+    C1: 45000.25,
+    D1: 45000.25,
+    E1: 45000.25,
+    F1: 45000.25,
+    G1: 45000.25,
+    A2: 45000,
+    B2: 1e12,
+    C2: 'мусор',
+    D2: 1,
+    E2: 2,
+    F2: 3,
+    A3: 'два слова ',
+    B3: undefined,
+    C3: 'TRUE',
+    D3: '#N/A',
+    E3: '12',
+    C10: 'a < b\nЖ',
+    D10: '<c>',
   });
   const shown = sheet.cells.rows()[0].cells.map(({ v, format }) => disp(v!, format).replaceAll('\u00a0', ' '));
   expect(shown).toEqual(['45 000,25', '15.03.2023', '4 500 025,00%', '15.03.2023', '45 000,25', '45 000,25', '15 марта']);

@@ -117,7 +117,13 @@ test('each role has its tabs; a wanted one that it lacks gives way to its first'
 });
 
 const report = (id: number, text = 'Купите слона'): AbuseReport => ({
-  ...{ id, kind: 'message', reason_text: 'Спам', reports_on_target: 1, chat_id: 5, status: 'open', created_at: Date.now() },
+  id,
+  kind: 'message',
+  reason_text: 'Спам',
+  reports_on_target: 1,
+  chat_id: 5,
+  status: 'open',
+  created_at: Date.now(),
   snapshot: { text, chat: 'Двор', type: 'text' },
 });
 

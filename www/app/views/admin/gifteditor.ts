@@ -55,7 +55,11 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
 
   const paint = () => {
     const shown = {
-      ...{ name: value('name'), emoji: value('emoji') || '🎁', price: rublesOf(value('price')) || 0, media, media_type },
+      name: value('name'),
+      emoji: value('emoji') || '🎁',
+      price: rublesOf(value('price')) || 0,
+      media,
+      media_type,
       tier: Number(value('limit')) > 0 ? 'limited' : (tiers.value as GiftTier),
       bg: [value('light'), value('bright')] as [string, string],
     } as const;

@@ -10,8 +10,17 @@ import type { AdminGift } from './types';
 beforeEach(() => freshApp());
 
 const gift: AdminGift = {
-  ...{ key: 'snow', name: 'Первый снег', emoji: '❄️', price: 600, lim: 12, issued: 3, tier: 'limited', active: true },
-  ...{ media: '/gifts/snow.svg', media_type: 'image', bg: ['#cfeaff', '#3d73c9'] },
+  key: 'snow',
+  name: 'Первый снег',
+  emoji: '❄️',
+  price: 600,
+  lim: 12,
+  issued: 3,
+  tier: 'limited',
+  active: true,
+  media: '/gifts/snow.svg',
+  media_type: 'image',
+  bg: ['#cfeaff', '#3d73c9'],
 };
 
 async function pick(name: string, size = 1): Promise<void> {
@@ -51,17 +60,15 @@ test('the picture that was picked last belongs to a gift, and saving waits for i
   arrive(sent[1], '/uploads/second.mov');
   const save = await service.next('POST /api/admin/gifts');
   expect(save.body).toEqual({
-    ...{
-      key: 'snow',
-      name: 'Первый снег',
-      emoji: '❄️',
-      price: 600,
-      limit: 0,
-      tier: 'legendary',
-      bg: gift.bg,
-      media: '/uploads/second.mov',
-      seen: gift,
-    },
+    key: 'snow',
+    name: 'Первый снег',
+    emoji: '❄️',
+    price: 600,
+    limit: 0,
+    tier: 'legendary',
+    bg: gift.bg,
+    media: '/uploads/second.mov',
+    seen: gift,
   });
   save.answer({ ok: true });
   await toasted('Подарок обновлён');

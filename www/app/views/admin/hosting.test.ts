@@ -16,12 +16,28 @@ beforeEach(() => {
 });
 
 const bot = (bot_id: number, more: Partial<HostedProject> = {}): HostedProject => ({
-  ...{ bot_id, name: `Бот ${bot_id}`, username: `bot_${bot_id}`, entry: 'main.js', status: 'running', enabled: true, error: '' },
-  ...{ uptime: 3_570_000, mem: 1_048_575, disk: 1_048_576, updates: 5, http: 0, ...more },
+  bot_id,
+  name: `Бот ${bot_id}`,
+  username: `bot_${bot_id}`,
+  entry: 'main.js',
+  status: 'running',
+  enabled: true,
+  error: '',
+  uptime: 3_570_000,
+  mem: 1_048_575,
+  disk: 1_048_576,
+  updates: 5,
+  http: 0,
+  ...more,
 });
 const hosting = (more: Partial<HostingState> = {}): HostingState => ({
-  ...{ enabled: true, running: 1, disk: 0, isolated_net: false, projects: [bot(1), bot(2, { status: 'odd', enabled: false })] },
-  ...{ settings: { max: 50, mem_mb: 64, quota_mb: 50, fetch_min: 60, cpu_pct: 0 }, ...more },
+  enabled: true,
+  running: 1,
+  disk: 0,
+  isolated_net: false,
+  projects: [bot(1), bot(2, { status: 'odd', enabled: false })],
+  settings: { max: 50, mem_mb: 64, quota_mb: 50, fetch_min: 60, cpu_pct: 0 },
+  ...more,
 });
 const words = (selector: string) => $$(selector).map(({ textContent }) => textContent?.replace(/\s+/g, ' ').trim());
 

@@ -9,7 +9,14 @@ import { toast } from '#kit/toast';
 import type { MailProbe, MailSettings } from './types';
 
 const USUAL: MailSettings = {
-  ...{ enabled: false, from_env: false, last_error: '', host: '', port: 587, user: '', from: '', has_pass: false },
+  enabled: false,
+  from_env: false,
+  last_error: '',
+  host: '',
+  port: 587,
+  user: '',
+  from: '',
+  has_pass: false,
 };
 /** What stands in the fields as an example. */
 const HOST = 'smtp.example.org';

@@ -10,7 +10,16 @@ import { mayDress, openBoosts } from './page';
 import type { BoostStatus } from './types';
 
 const STATUS: BoostStatus = {
-  ...{ level: 3, votes: 27, prev: 15, next: 30, slots: 1, used: 1, my_votes: 2, my_paid: 2, premium: false, levels: [1, 5, 15, 30] },
+  level: 3,
+  votes: 27,
+  prev: 15,
+  next: 30,
+  slots: 1,
+  used: 1,
+  my_votes: 2,
+  my_paid: 2,
+  premium: false,
+  levels: [1, 5, 15, 30],
   buy: { price: 0.5, days: 30 },
   perks: [{ key: 'frame', level: 4, title: 'Рамка', text: 'Для всех' }],
 };

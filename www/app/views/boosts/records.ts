@@ -7,8 +7,17 @@ const sale = record<NonNullable<BoostStatus['buy']>>({ price: number, days: numb
 /** What is known of the votes for a chat or bot. */
 export const boostStatus = record<BoostStatus>(
   {
-    ...{ level: number, votes: number, prev: number, next: number, slots: number, used: number, my_votes: number, my_paid: number },
-    ...{ buy: sale, perks: all(perk), levels: all(number) },
+    level: number,
+    votes: number,
+    prev: number,
+    next: number,
+    slots: number,
+    used: number,
+    my_votes: number,
+    my_paid: number,
+    buy: sale,
+    perks: all(perk),
+    levels: all(number),
   },
   ['level', 'votes'],
   { prev: 0, slots: 1, used: 0, my_votes: 0, perks: [], levels: [] },

@@ -23,7 +23,10 @@ interface Rights {
 }
 
 const rightsAnswer = record<Rights>({ admin_rights: object, admin_defaults: object, my_rights: object, can_add_admins: flag }, [], {
-  ...{ admin_rights: {}, admin_defaults: {}, my_rights: {}, can_add_admins: false },
+  admin_rights: {},
+  admin_defaults: {},
+  my_rights: {},
+  can_add_admins: false,
 });
 
 /** The bots of a group or channel. */

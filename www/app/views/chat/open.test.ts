@@ -23,7 +23,13 @@ const message = (chat_id: number): Message => ({
   sender: { id: 2, name: 'Лена' },
 });
 const record = (id: number, fields: Partial<Chat> = {}): Chat => ({
-  ...{ id, type: 'group', title: `Чат ${id}`, member: true, members: [], unread: 1, last_message: message(id) },
+  id,
+  type: 'group',
+  title: `Чат ${id}`,
+  member: true,
+  members: [],
+  unread: 1,
+  last_message: message(id),
   ...fields,
 });
 const titles = (): (string | undefined)[] => stack.map(({ el }) => el.querySelector('.peer .title')?.textContent?.trim());

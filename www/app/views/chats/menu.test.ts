@@ -10,7 +10,11 @@ import { chatMenu } from './menu';
 import { openPrivate } from './private';
 
 const message = (id: number): Message => ({
-  ...{ id, chat_id: 5, type: 'text', text: 'Ау', created_at: 1 },
+  id,
+  chat_id: 5,
+  type: 'text',
+  text: 'Ау',
+  created_at: 1,
   sender: { id: 2, name: 'Лена' },
 });
 const chat = (fields: Partial<Chat>): Chat => ({ id: 5, type: 'private', title: 'Лена', member: true, ...fields });

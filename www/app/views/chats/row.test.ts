@@ -10,7 +10,12 @@ const [me, lena] = [
   { id: 2, name: 'Лена <b>Ким' },
 ];
 const says = (sender: typeof me, fields: Partial<Message> = {}): Message => ({
-  ...{ id: 10, chat_id: 5, type: 'text', text: 'Иду & пою', created_at: 1, sender },
+  id: 10,
+  chat_id: 5,
+  type: 'text',
+  text: 'Иду & пою',
+  created_at: 1,
+  sender,
   ...fields,
 });
 

@@ -10,7 +10,13 @@ import { openForum } from './open';
 import { topicRow } from './row';
 
 const said = (id: number, topic_id?: number): Message => ({
-  ...{ id, topic_id, chat_id: 7, type: 'text', text: `Слова ${id}`, created_at: id, sender: { id: 2, name: 'Лена Ким' } },
+  id,
+  topic_id,
+  chat_id: 7,
+  type: 'text',
+  text: `Слова ${id}`,
+  created_at: id,
+  sender: { id: 2, name: 'Лена Ким' },
 });
 const FORUM: Chat = { id: 7, type: 'group', title: 'Дача', member: true, forum: true, members_count: 2, muted_topics: [3] };
 const GENERAL: Topic = { id: 0, title: 'Общее', general: true };

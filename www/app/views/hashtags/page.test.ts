@@ -9,7 +9,11 @@ import { openHashtag } from './page';
 
 const chat = (id: number, more: Partial<Chat> = {}): Chat => ({ id, type: 'group', title: `Чат ${id}`, member: true, ...more });
 const found = (chatId: number, text: string): FoundMessage => ({
-  ...{ id: chatId * 10, chat_id: chatId, type: 'text', text, created_at: 1 },
+  id: chatId * 10,
+  chat_id: chatId,
+  type: 'text',
+  text,
+  created_at: 1,
   chat: chat(chatId),
 });
 const rows = () => $$('.found-message').map((row) => row.textContent?.match(/Чат \d/)?.[0]);

@@ -8,8 +8,16 @@ import { openImport } from './page';
 import type { ExportAnalysis } from './types';
 
 const FOUND: ExportAnalysis = {
-  ...{ token: 't1', source: 'telegram', title: 'М'.repeat(90), count: 12480, first_date: Date.UTC(2019, 4, 3, 9) },
-  ...{ last_date: Date.UTC(2026, 11, 28, 9), media: 936, missing: 14, media_in_archive: false, too_many: false },
+  token: 't1',
+  source: 'telegram',
+  title: 'М'.repeat(90),
+  count: 12480,
+  first_date: Date.UTC(2019, 4, 3, 9),
+  last_date: Date.UTC(2026, 11, 28, 9),
+  media: 936,
+  missing: 14,
+  media_in_archive: false,
+  too_many: false,
   authors: [
     { key: 'a', name: 'Алексей', count: 6902, me: true },
     { key: 'm', name: 'Марина', count: 5578, me: false },

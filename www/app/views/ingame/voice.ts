@@ -12,8 +12,14 @@ const TOGETHER = 60;
 const AGAIN = 4000;
 
 const entry = ({ id, name, avatar, color, speaking, muted, deaf, screen }: CallParticipant) => ({
-  ...{ id, name: name || '…', avatar_url: mediaUrl(avatar) || null, color: color ?? 0 },
-  ...{ speaking: !!speaking, muted: !!muted, deaf: !!deaf, screen: !!screen },
+  id,
+  name: name || '…',
+  avatar_url: mediaUrl(avatar) || null,
+  color: color ?? 0,
+  speaking: !!speaking,
+  muted: !!muted,
+  deaf: !!deaf,
+  screen: !!screen,
 });
 
 /** Tells the overlay who is in the user's call, and who talks. */

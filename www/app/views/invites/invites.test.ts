@@ -13,7 +13,11 @@ import type { ChatInvites, InviteLink, InvitePreview } from './types';
 
 const CHAT = { id: 7, type: 'group' as const, title: 'Соседи', members_count: 3, is_public: false };
 const invitation = (fields: Partial<InvitePreview>): InvitePreview => ({
-  ...{ chat: CHAT, friends: [], approval: false, member: false, requested: false },
+  chat: CHAT,
+  friends: [],
+  approval: false,
+  member: false,
+  requested: false,
   ...fields,
 });
 
@@ -91,8 +95,15 @@ test.each<[Partial<Chat> | null, string]>([
 });
 
 const link = (fields: Partial<InviteLink>): InviteLink => ({
-  ...{ code: 'main00', link: 'https://any.example/+main00', primary: false, name: '', uses: 3, max_uses: 0 },
-  ...{ expires_at: null, expired: false, approval: false },
+  code: 'main00',
+  link: 'https://any.example/+main00',
+  primary: false,
+  name: '',
+  uses: 3,
+  max_uses: 0,
+  expires_at: null,
+  expired: false,
+  approval: false,
   ...fields,
 });
 const LINKS: ChatInvites = {

@@ -44,7 +44,10 @@ export function newLink(chatId: number, onDone: () => void): void {
     button: $('.btn.primary', el),
     async submit({ name }) {
       const { link } = await api.post<{ link: string }>(`/api/chats/${chatId}/invites`, {
-        ...{ name, expire_hours: Number(hours.value), max_uses: Number(uses.value), key },
+        name,
+        expire_hours: Number(hours.value),
+        max_uses: Number(uses.value),
+        key,
         approval: $('[data-act="flip"]', el)!.ariaChecked === 'true',
       });
       close();

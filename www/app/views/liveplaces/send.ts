@@ -19,7 +19,9 @@ const NO_ACCESS = 'Нет доступа к геолокации — разре�
 const askPosition = (): Promise<GeolocationCoordinates> =>
   new Promise((found, failed) =>
     navigator.geolocation.getCurrentPosition(({ coords }) => found(coords), failed, {
-      ...{ enableHighAccuracy: true, timeout: 15_000, maximumAge: 60_000 },
+      enableHighAccuracy: true,
+      timeout: 15_000,
+      maximumAge: 60_000,
     }),
   );
 

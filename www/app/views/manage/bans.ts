@@ -63,7 +63,8 @@ export function bansPage(managed: Managed, onChange: () => unknown = () => {}): 
     const owns = managed.chat.role === 'owner';
     const fits = ({ role }: { role?: string | null }) => role !== 'owner' && (owns || role !== 'admin');
     const member = await pickMember(managed.chat, {
-      ...{ title: 'Кого заблокировать', fits },
+      title: 'Кого заблокировать',
+      fits,
       sub: (one) => [nameLine(one), !one.role && 'уже не здесь'].filter(Boolean).join(' · '),
       more: (q, signal) => api.get(`/api/chats/${id}/left?${new URLSearchParams({ q })}`, { as: members, signal }),
     });

@@ -55,10 +55,14 @@ const ofServer = ({ website, voice_sounds, change_nick }: Chat): Html | false =>
     lead('channels', 'Каналы и категории', 'hash', 'grey'),
     lead('website', 'Сайт сервера', 'globe', 'cyan', bareLink(website ?? '') || 'Не задан'),
     switchRow('vsounds', 'Звуки в голосовых', voice_sounds !== false, {
-      ...{ icon: 'speaker', tint: 'pink', sub: 'Звук, когда кто-то заходит в канал или выходит' },
+      icon: 'speaker',
+      tint: 'pink',
+      sub: 'Звук, когда кто-то заходит в канал или выходит',
     }),
     switchRow('nicks', 'Свой ник на сервере', change_nick !== false, {
-      ...{ icon: 'userEdit', tint: 'violet', sub: 'Участники могут менять себе ник' },
+      icon: 'userEdit',
+      tint: 'violet',
+      sub: 'Участники могут менять себе ник',
     }),
   );
 
@@ -70,7 +74,9 @@ const ofGroup = ({ server, slow_mode, voice_room, forum }: Chat): Html | false =
       switchRow('room', 'Голосовая комната', !!voice_room, { icon: 'headphones', tint: 'green', sub: 'Постоянный голосовой канал' }),
     !server &&
       switchRow('forum', 'Темы', !!forum, {
-        ...{ icon: 'chat', tint: 'cyan', sub: 'Отдельные ветки обсуждений внутри группы, как форум' },
+        icon: 'chat',
+        tint: 'cyan',
+        sub: 'Отдельные ветки обсуждений внутри группы, как форум',
       }),
   );
 

@@ -47,7 +47,8 @@ function content(chat: Chat, { fee, pending }: OwnershipState): Html {
     ${pending && offer(pending)}
     <div class="list">
       ${row('sell', 'Продать', {
-        ...{ icon: 'cash', tint: 'green' },
+        icon: 'cash',
+        tint: 'green',
         sub: `Назначьте цену и выберите покупателя. Он получит предложение в личных сообщениях. Комиссия Vantiro — ${fee}%`,
       })}
       ${row('give', 'Передать бесплатно', { icon: 'send', tint: 'blue', sub: 'Сразу сделать владельцем одного из участников' })}

@@ -43,7 +43,7 @@ export function planCards(plans: readonly PremiumPlan[], chosen: string): Html[]
     const { key, title, months, price, save, old_price, badge } = plan;
     const before = old_price || (months > 1 && month * months);
     const tag = badge || (plan === best && 'Выгодно');
-    const less = html`${!!save && html`<b>−${save}%</b> `}${!!before && html`<s><span class="unseen">вместо </span>${fmt(before)}</s>`}`;
+    const less = html`${!!save && html`<b>−${save}%</b> `}${!!before && html`<s><span class="unseen">вместо </span>${fmt(before)}<span class="unseen"> ₽,</span></s>`}`;
     return html`
       <button type="button" class="prem-plan" role="radio" aria-checked="${key === chosen}" data-value="${key}">
         <span class="check radio"></span>

@@ -38,8 +38,8 @@ const toasts = () => [...document.querySelectorAll('.toast')].map(({ textContent
 test('a term is compared with single months, and the first of the best ones is marked', () => {
   expect(planCards(PLANS, 'm3').map(plain)).toEqual([
     '1 месяц Без автопродления 200 ₽',
-    '3 месяца Выгодно 167 ₽ в месяц −17% вместо 600 500 ₽',
-    '1 год 167 ₽ в месяц −17% вместо 2 400 2 000 ₽',
+    '3 месяца Выгодно 167 ₽ в месяц −17% вместо 600 ₽, 500 ₽',
+    '1 год 167 ₽ в месяц −17% вместо 2 400 ₽, 2 000 ₽',
   ]);
   expect(planCards(PLANS.slice(2), '').map(plain)).toEqual(['1 год Выгодно 167 ₽ в месяц −17% 2 000 ₽']);
   expect(bestPlan(PLANS.map(({ save: _, ...plan }) => plan))?.key).toBe('m1');

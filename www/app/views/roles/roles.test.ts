@@ -13,8 +13,17 @@ const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк' };
 const MEMBER: ChatMember = { id: 5, name: 'Борис', role: 'member', role_id: 1 };
 
 const role = (id: number, more: Partial<RoleRecord> = {}): RoleRecord => ({
-  ...{ id, name: `Роль ${id}`, color: '#ff8a1f', icon: null, position: id, perms: {} },
-  ...{ hoist: false, mentionable: true, editable: true, members: 2, ...more },
+  id,
+  name: `Роль ${id}`,
+  color: '#ff8a1f',
+  icon: null,
+  position: id,
+  perms: {},
+  hoist: false,
+  mentionable: true,
+  editable: true,
+  members: 2,
+  ...more,
 });
 const catalogue = (more: Partial<RoleCatalogue> = {}): RoleCatalogue => ({
   roles: [role(1), role(2), role(3)],
@@ -22,7 +31,10 @@ const catalogue = (more: Partial<RoleCatalogue> = {}): RoleCatalogue => ({
   admin_rights: { change_info: 'Менять профиль', post_messages: 'Публиковать', manage_calls: 'Звонки', add_admins: 'Назначать' },
   admin_defaults: { change_info: 1, post_messages: 1, manage_calls: 1, add_admins: 0 },
   my_rights: { change_info: 1, post_messages: 1, manage_calls: 1, add_admins: 1 },
-  ...{ can_manage: true, can_add_admins: true, server: false, ...more },
+  can_manage: true,
+  can_add_admins: true,
+  server: false,
+  ...more,
 });
 
 beforeEach(() => freshApp());
@@ -111,7 +123,11 @@ test('a new role: its colour, its rights in their groups, and after a lost answe
   await press('Создать роль');
   const first = await service.next('POST /api/chats/7/roles');
   expect(first.body).toMatchObject({
-    ...{ name: 'Юнга', icon: '⚓', color: '#ff2d92', hoist: false, mentionable: true },
+    name: 'Юнга',
+    icon: '⚓',
+    color: '#ff2d92',
+    hoist: false,
+    mentionable: true,
     perms: { administrator: 0, pin_messages: 0, mention_all: 1 },
   });
   first.fail();

@@ -19,8 +19,19 @@ export const checkRole = record<Role>({ id: number, name: text, color: text, ico
 
 const channel = record<ServerChannel>(
   {
-    ...{ id: number, title: text, about: text, icon: text, kind: word, category: text, position: number, slowmode: number },
-    ...{ user_limit: number, last_message: checkMessage, overwrites: object, voice: checkCall, voice_status: text },
+    id: number,
+    title: text,
+    about: text,
+    icon: text,
+    kind: word,
+    category: text,
+    position: number,
+    slowmode: number,
+    user_limit: number,
+    last_message: checkMessage,
+    overwrites: object,
+    voice: checkCall,
+    voice_status: text,
   },
   ['id'],
   { title: '', category: null, position: 0, overwrites: null },
@@ -28,19 +39,39 @@ const channel = record<ServerChannel>(
 
 export const serverData = record<ServerData>(
   {
-    ...{ chat: checkChat, categories: all(text), channels: all(channel), roles: all(checkRole), category_overwrites: object },
-    ...{ online: number, members_count: number, events: object, rules: object, catalog: object },
+    chat: checkChat,
+    categories: all(text),
+    channels: all(channel),
+    roles: all(checkRole),
+    category_overwrites: object,
+    online: number,
+    members_count: number,
+    events: object,
+    rules: object,
+    catalog: object,
   },
   ['chat', 'channels'],
   {
-    ...{ categories: [], roles: [], category_overwrites: {}, online: 0, members_count: 0 },
-    ...{ events: { count: 0, live: null }, catalog: { listed: false } },
+    categories: [],
+    roles: [],
+    category_overwrites: {},
+    online: 0,
+    members_count: 0,
+    events: { count: 0, live: null },
+    catalog: { listed: false },
   },
 );
 
 const event = record<ServerEvent>(
   {
-    ...{ id: number, title: text, description: text, starts_at: time, ends_at: time, cover: text, place: text, interested: number },
+    id: number,
+    title: text,
+    description: text,
+    starts_at: time,
+    ends_at: time,
+    cover: text,
+    place: text,
+    interested: number,
     channel: record<NonNullable<ServerEvent['channel']>>({ id: number, kind: word, title: text }, ['id'], { title: '' }),
   },
   ['id', 'starts_at'],
@@ -58,7 +89,14 @@ export const serverMembers = record<ServerMembers>({ groups: all(group), roles: 
 
 const named = record<{ id: number; name: string }>({ id: number, name: text }, ['id'], { name: '' });
 const details = record<AuditEntry['details']>({
-  ...{ reason: text, text, minutes: number, roles: all(text), count: number, nick: text, seconds: number, changed: all(text) },
+  reason: text,
+  text,
+  minutes: number,
+  roles: all(text),
+  count: number,
+  nick: text,
+  seconds: number,
+  changed: all(text),
 });
 const entry = record<AuditEntry>(
   { id: number, action: text, text, actor: checkUser, target_user: named, target: text, details, created_at: time },

@@ -22,7 +22,13 @@ import { stickerEl } from '#media/sticker';
 import type { OpenStorePack, StorePack } from './types';
 
 const PACK: Fields<StorePack> = {
-  ...{ id: number, title: text, count: number, cover: sticker, sample: all(sticker), price: number, my_price: number },
+  id: number,
+  title: text,
+  count: number,
+  cover: sticker,
+  sample: all(sticker),
+  price: number,
+  my_price: number,
 };
 export const storePacks = all(record<StorePack>(PACK, ['id', 'price', 'my_price'], { title: '', count: 0, sample: [] }));
 const openPack = record<OpenStorePack>(

@@ -82,7 +82,10 @@ export function openDevStudio(bot: StudioBot, onChange?: () => void): void {
   };
 
   const studio = {
-    ...{ bot, state, entry, signal },
+    bot,
+    state,
+    entry,
+    signal,
     of: (path) => `/api/mybots/${bot.id}/${path}`,
     inTurn: (send) => inTurn(`project ${bot.id}`, send),
     tabsChanged() {

@@ -9,8 +9,18 @@ import { choose, press, shown, toasted, write } from '#kit/testing';
 import { openDevStudio } from './page';
 
 const INFO = {
-  ...{ status: 'running', error: '', logs: [], hosting: true, entry: 'main.js', mem_limit: 1000, usage: 10, quota: 100 },
-  ...{ site_url: 'https://bots.example/b/rain_bot/', site: true, autorestart: true, env_keys: ['CITY'] },
+  status: 'running',
+  error: '',
+  logs: [],
+  hosting: true,
+  entry: 'main.js',
+  mem_limit: 1000,
+  usage: 10,
+  quota: 100,
+  site_url: 'https://bots.example/b/rain_bot/',
+  site: true,
+  autorestart: true,
+  env_keys: ['CITY'],
   templates: { echo: { title: 'Эхо', desc: 'Повторяет', files: ['main.js', 'lib/a.js'] } },
 };
 const LISTING = {

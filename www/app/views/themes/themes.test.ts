@@ -18,16 +18,14 @@ import type { ThemeRecord } from './types';
 
 const DATA: ThemeData = { base: 'dark', accent: '#ff7aa8', bg: '#160d18', text: '#fbeff6' };
 const record = (more: Partial<ThemeRecord> = {}): ThemeRecord => ({
-  ...{
-    id: 1,
-    slug: 'evening',
-    name: 'Вечер',
-    data: DATA,
-    installs: 0,
-    public: true,
-    mine: false,
-    link: 'http://any.example/theme/evening',
-  },
+  id: 1,
+  slug: 'evening',
+  name: 'Вечер',
+  data: DATA,
+  installs: 0,
+  public: true,
+  mine: false,
+  link: 'http://any.example/theme/evening',
   ...more,
 });
 

@@ -121,7 +121,15 @@ function show({ url, init_data, bot, query_id }: AppOpening, features: Features,
   const handle: AppHandle = { close: (force) => (force ? close() : panel.dismiss()) };
 
   const app: AppWindow = {
-    ...{ bot, query_id, url, source, theme, el, signal, close, leave: panel.dismiss },
+    bot,
+    query_id,
+    url,
+    source,
+    theme,
+    el,
+    signal,
+    close,
+    leave: panel.dismiss,
     frame: newFrame(features.allow),
     held: features.held,
     confirms: false,

@@ -7,7 +7,12 @@ const MOST_FIELDS = 10_000_000;
 
 /** What Russian programs expect. */
 const USUAL: CsvForm = {
-  ...{ separator: ';', lineEnd: '\r\n', endsLine: false, quotesTexts: false, quotesNumbers: false, comma: false },
+  separator: ';',
+  lineEnd: '\r\n',
+  endsLine: false,
+  quotesTexts: false,
+  quotesNumbers: false,
+  comma: false,
   encoding: { name: 'utf-8', mark: true },
 };
 

@@ -18,8 +18,15 @@ import type { BugReport, BugReports, BugStatus } from '../types';
 const reports = all(
   record<BugReport>(
     {
-      ...{ id: number, user: checkUser, text, images: list(text), app_version: text, device: text, created_at: time },
-      ...{ status: word, reply: text },
+      id: number,
+      user: checkUser,
+      text,
+      images: list(text),
+      app_version: text,
+      device: text,
+      created_at: time,
+      status: word,
+      reply: text,
     },
     ['id'],
     { text: '', images: [], app_version: '', device: '', created_at: 0, status: 'new' },

@@ -20,8 +20,16 @@ import '../gifts.css';
 
 const checkGift = record<AdminGift>(
   {
-    ...{ key: text, name: text, emoji: text, media: text, media_type: word, price: number, lim: number, issued: number },
-    ...{ tier: word, active: flag },
+    key: text,
+    name: text,
+    emoji: text,
+    media: text,
+    media_type: word,
+    price: number,
+    lim: number,
+    issued: number,
+    tier: word,
+    active: flag,
   },
   ['key'],
   { name: '', emoji: '🎁', price: 0, lim: 0, issued: 0, active: false },
@@ -109,7 +117,10 @@ export default async function gifts(box: HTMLElement, { signal }: Tab): Promise<
             value: () => api.post(`/api/admin/gifts/${encodeURIComponent(key)}/active`, { active: !active }).then(reload),
           },
           {
-            ...{ label: 'Удалить', icon: 'trash', danger: true, value: () => erase(gift) },
+            label: 'Удалить',
+            icon: 'trash',
+            danger: true,
+            value: () => erase(gift),
             sub: issued ? 'Уже выдан — будет скрыт, у владельцев останется' : 'Удалить навсегда',
           },
         ],

@@ -13,7 +13,12 @@ import type { PlanPrice, PremiumPrices } from '../types';
 
 const plans = all(
   record<PlanPrice>({ key: text, title: text, months: number, price: number, old_price: number, badge: text, enabled: flag }, ['key'], {
-    ...{ title: '', months: 1, price: 0, old_price: null, badge: '', enabled: false },
+    title: '',
+    months: 1,
+    price: 0,
+    old_price: null,
+    badge: '',
+    enabled: false,
   }),
 );
 const read: Check<PremiumPrices> = (value) => {

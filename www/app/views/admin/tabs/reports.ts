@@ -17,8 +17,17 @@ type Target = NonNullable<AbuseReport['target']>;
 const read = all(
   record<AbuseReport>(
     {
-      ...{ id: number, kind: word, reason_text: text, comment: text, reports_on_target: number, reporter: checkUser, chat_id: number },
-      ...{ snapshot: object, status: word, action: text, created_at: number },
+      id: number,
+      kind: word,
+      reason_text: text,
+      comment: text,
+      reports_on_target: number,
+      reporter: checkUser,
+      chat_id: number,
+      snapshot: object,
+      status: word,
+      action: text,
+      created_at: number,
       target: record<Target>({ ...(PERSON as Fields<Target>), banned: flag }, ['id'], { name: '' }),
     },
     ['id'],

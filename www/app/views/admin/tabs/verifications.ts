@@ -15,8 +15,16 @@ import { asker, writtenDay } from '../who';
 const read = all(
   record<VerificationRequest>(
     {
-      ...{ id: number, user: checkUser, photo: text, code: text, last_name: text, first_name: text, birth_date: text },
-      ...{ status: word, reason: text, created_at: number },
+      id: number,
+      user: checkUser,
+      photo: text,
+      code: text,
+      last_name: text,
+      first_name: text,
+      birth_date: text,
+      status: word,
+      reason: text,
+      created_at: number,
     },
     ['id'],
     { photo: '', code: '', last_name: '', first_name: '', birth_date: '', status: 'pending', created_at: 0 },

@@ -20,8 +20,17 @@ const checkPayee = record<Payee>({ ...(PERSON as Fields<Payee>), balance: number
 const read = all(
   record<WithdrawalRequest>(
     {
-      ...{ id: number, user: checkPayee, amount: number, method: word, method_name: text, card: text, holder: text, comment: text },
-      ...{ status: word, created_at: number, processed_at: number },
+      id: number,
+      user: checkPayee,
+      amount: number,
+      method: word,
+      method_name: text,
+      card: text,
+      holder: text,
+      comment: text,
+      status: word,
+      created_at: number,
+      processed_at: number,
     },
     ['id', 'amount'],
     { card: '', status: 'pending', created_at: 0 },

@@ -12,8 +12,17 @@ import { openScreen, statusOf } from './screen';
 state.me = { id: 7, name: 'Аня' } as Me;
 
 const someone = (id: number, more: Partial<Peer> = {}): Peer => ({
-  ...{ user: { id, name: `Гость ${id}` }, video: false, screen: false, muted: false, deaf: false },
-  ...{ viewer: false, connecting: false, speaking: false, prio: false, tracks: new Map(), show: () => {} },
+  user: { id, name: `Гость ${id}` },
+  video: false,
+  screen: false,
+  muted: false,
+  deaf: false,
+  viewer: false,
+  connecting: false,
+  speaking: false,
+  prio: false,
+  tracks: new Map(),
+  show: () => {},
   ...more,
 });
 

@@ -51,7 +51,9 @@ const head = (call: GroupCall): Html => html`
 export function openScreen(call: GroupCall): void {
   const { title, signal } = call;
   const shown = {
-    ...{ cls: 'gcall', title, act: (name: string) => call.action(name) },
+    cls: 'gcall',
+    title,
+    act: (name: string) => call.action(name),
     get icon() {
       return ICONS[call.mode];
     },

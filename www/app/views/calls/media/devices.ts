@@ -53,7 +53,10 @@ export class Devices {
   /** The only microphone was pulled out, or taken away. */
   micGone = false;
   private tracks: Record<'mic' | 'camera' | 'screen' | 'sound', MediaStreamTrack | null> = {
-    ...{ mic: null, camera: null, screen: null, sound: null },
+    mic: null,
+    camera: null,
+    screen: null,
+    sound: null,
   };
   private on = true;
   private filming = true;

@@ -76,7 +76,10 @@ export class OneScreen {
     hushPage();
     const title = this.face.name!;
     this.window = new CallWindow({
-      ...{ cls: 'one-call', title, icon: 'phone', act: (name) => void this.act(name) },
+      cls: 'one-call',
+      title,
+      icon: 'phone',
+      act: (name) => void this.act(name),
       label: outgoing ? title : `${this.status}: ${title}`,
     });
     const { el } = this.window;

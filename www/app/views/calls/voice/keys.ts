@@ -1,15 +1,43 @@
 import { own } from '#core/own';
 
 const MODIFIERS: Record<string, string> = {
-  ...{ ControlLeft: 'LCtrl', ControlRight: 'RCtrl', AltLeft: 'LAlt', AltRight: 'RAlt' },
-  ...{ ShiftLeft: 'LShift', ShiftRight: 'RShift', MetaLeft: 'Win', MetaRight: 'Win' },
+  ControlLeft: 'LCtrl',
+  ControlRight: 'RCtrl',
+  AltLeft: 'LAlt',
+  AltRight: 'RAlt',
+  ShiftLeft: 'LShift',
+  ShiftRight: 'RShift',
+  MetaLeft: 'Win',
+  MetaRight: 'Win',
 };
 
 const NAMES: Record<string, string> = {
-  ...{ Backquote: '`', Minus: '-', Equal: '=', BracketLeft: '[', BracketRight: ']', Backslash: '\\', Semicolon: ';', Quote: "'" },
-  ...{ Comma: ',', Period: '.', Slash: '/', Space: 'Space', CapsLock: 'CapsLock', Tab: 'Tab', Insert: 'Insert', Delete: 'Delete' },
-  ...{ Home: 'Home', End: 'End', PageUp: 'PageUp', PageDown: 'PageDown', Pause: 'Pause', ScrollLock: 'ScrollLock' },
-  ...{ ArrowUp: 'Up', ArrowDown: 'Down', ArrowLeft: 'Left', ArrowRight: 'Right' },
+  Backquote: '`',
+  Minus: '-',
+  Equal: '=',
+  BracketLeft: '[',
+  BracketRight: ']',
+  Backslash: '\\',
+  Semicolon: ';',
+  Quote: "'",
+  Comma: ',',
+  Period: '.',
+  Slash: '/',
+  Space: 'Space',
+  CapsLock: 'CapsLock',
+  Tab: 'Tab',
+  Insert: 'Insert',
+  Delete: 'Delete',
+  Home: 'Home',
+  End: 'End',
+  PageUp: 'PageUp',
+  PageDown: 'PageDown',
+  Pause: 'Pause',
+  ScrollLock: 'ScrollLock',
+  ArrowUp: 'Up',
+  ArrowDown: 'Down',
+  ArrowLeft: 'Left',
+  ArrowRight: 'Right',
 };
 
 /** The name of a key by its place on the keyboard, whatever the layout; empty for one that is no hotkey. */

@@ -27,8 +27,19 @@ export interface VoicePrefs {
 }
 
 const DEFAULTS: VoicePrefs = {
-  ...{ mic: '', out: '', ns: true, ec: true, agc: true, sounds: true, vol: 100 },
-  ...{ ptt: false, hk_mute: 'Ctrl+Shift+M', hk_deaf: 'Ctrl+Shift+D', hk_ptt: '`', ptt_delay: 200, hk_global: true },
+  mic: '',
+  out: '',
+  ns: true,
+  ec: true,
+  agc: true,
+  sounds: true,
+  vol: 100,
+  ptt: false,
+  hk_mute: 'Ctrl+Shift+M',
+  hk_deaf: 'Ctrl+Shift+D',
+  hk_ptt: '`',
+  ptt_delay: 200,
+  hk_global: true,
 };
 
 /** Read anew each time, so that a change counts everywhere at once. */

@@ -26,8 +26,13 @@ export const isVideoId = (id: string): boolean => /^[\w-]{6,20}$/.test(id);
 /** Plays a video of the video site. The page runs no script of others: the player sits in the site's frame and is driven by messages. */
 export function playSite(id: string, from: number, plays: boolean, { signal, ready, acted, failed }: Listener): Player {
   const query = new URLSearchParams({
-    ...{ enablejsapi: '1', autoplay: plays ? '1' : '0', playsinline: '1', rel: '0', modestbranding: '1' },
-    ...{ start: String(Math.floor(from)), origin: location.origin },
+    enablejsapi: '1',
+    autoplay: plays ? '1' : '0',
+    playsinline: '1',
+    rel: '0',
+    modestbranding: '1',
+    start: String(Math.floor(from)),
+    origin: location.origin,
   });
   const el = h(html`
     <iframe src="${SITE}/embed/${id}?${query.toString()}" title="YouTube" allow="autoplay; encrypted-media; fullscreen; picture-in-picture"

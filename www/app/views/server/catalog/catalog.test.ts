@@ -10,7 +10,15 @@ import { openCatalog } from './catalog';
 import { editCatalog } from './listing';
 
 const found = (id: number, title: string, more: Partial<CatalogServer> = {}): CatalogServer => ({
-  ...{ id, title, games: [], tags: [], online: 1, members: 2, in_voice: 0, joined: false, ...more },
+  id,
+  title,
+  games: [],
+  tags: [],
+  online: 1,
+  members: 2,
+  in_voice: 0,
+  joined: false,
+  ...more,
 });
 const answer = (servers: CatalogServer[]) => ({ servers, games: ['Шахматы', 'Го'], topics: ['Кино'] });
 const titles = () => $$('.srv-found h3').map(({ textContent }) => textContent?.trim());

@@ -24,7 +24,10 @@ export function channelTarget({ data }: ServerBase, before: ServerChannel): Over
 }
 
 export const categoryTarget = ({ data }: ServerBase, name: string): OverwriteTarget => ({
-  ...{ kind: 'category', title: name, category: null, overwrites: data?.category_overwrites[name] ?? null },
+  kind: 'category',
+  title: name,
+  category: null,
+  overwrites: data?.category_overwrites[name] ?? null,
 });
 
 /** The same channel or category as its server has it by now. */

@@ -68,13 +68,16 @@ export function editEvent(server: ServerView, event: ServerEvent | undefined, do
         .catch(showError),
   });
   const form = $<HTMLFormElement>('form', el)!;
-  const load = async () => {
+  const load = async (): Promise<Record<string, unknown>> => {
     const { events } = await api.get(path, { as: serverEvents, signal });
     const now = events.find(({ id }) => id === event?.id);
     if (!now) return {};
     const { title, place, description, starts_at, ends_at, channel } = now;
     return {
-      ...{ title, place, description, topic_id: channel?.id },
+      title,
+      place,
+      description,
+      topic_id: channel?.id,
       starts_at: toLocalInput(starts_at),
       ends_at: ends_at && toLocalInput(ends_at),
     };
@@ -85,7 +88,9 @@ export function editEvent(server: ServerView, event: ServerEvent | undefined, do
     check: ({ starts_at }) => ({ starts_at: !fromLocalInput(starts_at) && 'Укажите время начала' }),
     async submit({ title, starts_at, ends_at, topic_id, place, description }) {
       const body = {
-        ...{ title, place, description },
+        title,
+        place,
+        description,
         starts_at: fromLocalInput(starts_at),
         ends_at: fromLocalInput(ends_at),
         // The general channel has the id 0.

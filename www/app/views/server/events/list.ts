@@ -37,7 +37,7 @@ function card(event: ServerEvent, mayManage: boolean): Html {
       ${cover && html`<img src="${mediaUrl(cover)}" alt="">`}
       <div>
         <time>${live ? '● ИДЁТ СЕЙЧАС' : html`${icon('calendar', 16)}${when(starts_at)} · ${inLeft(starts_at)}`}</time>
-        <h3>${title}</h3>
+        <h2>${title}</h2>
         ${description && html`<p>${description}</p>`}
         <div class="facts">
           ${channel && html`<span>${icon(isVoice(channel) ? 'speaker' : 'hash', 16)}<span class="name">${channel.title}</span></span>`}

@@ -75,7 +75,11 @@ const form = (settings: Automod, roles: readonly Role[]): Html => html`
   ${saveFoot}`;
 
 const wanted = (settings: Automod, { words, link_allow, mentions, timeout }: Values) => ({
-  ...{ ...settings, words, link_allow, mentions: Number(mentions), timeout: Number(timeout) },
+  ...settings,
+  words,
+  link_allow,
+  mentions: Number(mentions),
+  timeout: Number(timeout),
 });
 
 /** What the service lets nobody write on a server, and what follows for those who try. */

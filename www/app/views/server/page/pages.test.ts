@@ -43,8 +43,18 @@ test.each<[right: keyof ServerFlags, leads: string[]]>([
 const quiet = () => vi.waitFor(() => expect(service.open).toEqual([]));
 
 const EVENT: ServerEvent = {
-  ...{ id: 4, title: 'Регата', description: '', starts_at: Date.now() + 9e6, ends_at: null, live: false, cover: null },
-  ...{ channel: { id: 0, kind: 'text', title: 'общий' }, place: '', interested: 2, going: false, mine: true },
+  id: 4,
+  title: 'Регата',
+  description: '',
+  starts_at: Date.now() + 9e6,
+  ends_at: null,
+  live: false,
+  cover: null,
+  channel: { id: 0, kind: 'text', title: 'общий' },
+  place: '',
+  interested: 2,
+  going: false,
+  mine: true,
 };
 
 function events(): { reload: ReturnType<typeof vi.fn> } {
@@ -106,8 +116,15 @@ test('an event keeps its place in the general channel, and needs a beginning', a
 });
 
 const entry = (id: number, more: Partial<AuditEntry> = {}): AuditEntry => ({
-  ...{ id, action: 'pin', text: `дело ${id}`, actor: { id: 5, name: 'Борис' }, target_user: null, target: null, details: {} },
-  ...{ created_at: Date.now(), ...more },
+  id,
+  action: 'pin',
+  text: `дело ${id}`,
+  actor: { id: 5, name: 'Борис' },
+  target_user: null,
+  target: null,
+  details: {},
+  created_at: Date.now(),
+  ...more,
 });
 
 test('older entries of the log come page by page; those of another filter stay away', async () => {

@@ -15,7 +15,14 @@ const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк', member: true, serv
 const OTHER: Chat = { id: 8, type: 'group', title: 'Причал', member: true };
 
 const channel = (id: number, title: string, more: Partial<ServerChannel> = {}): ServerChannel => ({
-  ...{ id, title, general: !id, kind: 'text', category: null, position: id + 1, overwrites: null, ...more },
+  id,
+  title,
+  general: !id,
+  kind: 'text',
+  category: null,
+  position: id + 1,
+  overwrites: null,
+  ...more,
 });
 const message: Message = { id: 50, chat_id: 7, topic_id: 3, type: 'text', text: 'Туман', created_at: 1, sender: { id: 5, name: 'Борис' } };
 
@@ -31,8 +38,14 @@ beforeEach(() => {
   state.chats.set(7, CHAT);
   state.chats.set(8, OTHER);
   data = {
-    ...{ chat: CHAT, categories: ['Вахта', 'Пусто'], roles: [], category_overwrites: {}, online: 1, members_count: 2 },
-    ...{ events: { count: 0, live: null }, catalog: { listed: false } },
+    chat: CHAT,
+    categories: ['Вахта', 'Пусто'],
+    roles: [],
+    category_overwrites: {},
+    online: 1,
+    members_count: 2,
+    events: { count: 0, live: null },
+    catalog: { listed: false },
     channels: [channel(0, 'общий'), channel(3, 'погода', { category: 'Вахта' })],
   };
   service.always = ({ path }) => {

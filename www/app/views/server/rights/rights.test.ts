@@ -39,10 +39,20 @@ const perms = (more: Partial<ServerPerms> = {}): ServerPerms => ({
   ],
   everyone: { kick_members: 0, view_channel: 1 },
   verify_levels: ['а', 'б', 'в', 'г', 'д'],
-  ...{ verification: 1, afk_channel: null, afk_timeout: null, ...more },
+  verification: 1,
+  afk_channel: null,
+  afk_timeout: null,
+  ...more,
 });
 const channel = (id: number, more: Partial<ServerChannel> = {}): ServerChannel => ({
-  ...{ id, title: `канал-${id}`, general: !id, kind: 'text', category: 'Штаб', position: id + 1, overwrites: null, ...more },
+  id,
+  title: `канал-${id}`,
+  general: !id,
+  kind: 'text',
+  category: 'Штаб',
+  position: id + 1,
+  overwrites: null,
+  ...more,
 });
 
 let data: ServerData;
@@ -64,8 +74,12 @@ beforeEach(() => {
     chat: CHAT,
     categories: ['Штаб'],
     channels: [channel(0, { category: null }), channel(1), channel(2, { kind: 'voice' })],
-    ...{ roles: [], category_overwrites: { Штаб: keepers }, online: 1, members_count: 2 },
-    ...{ events: { count: 0, live: null }, catalog: { listed: false } },
+    roles: [],
+    category_overwrites: { Штаб: keepers },
+    online: 1,
+    members_count: 2,
+    events: { count: 0, live: null },
+    catalog: { listed: false },
   };
   service.always = ({ method, path }) => {
     if (method !== 'GET') return undefined;

@@ -11,7 +11,9 @@ const INDENT = '  ';
 const lineStart = (text: string, at: number): number => text.lastIndexOf('\n', at - 1) + 1;
 
 const insert = (from: number, to: number, text: string): Edit => ({
-  ...{ from, to, text },
+  from,
+  to,
+  text,
   select: [from + text.length, from + text.length],
 });
 

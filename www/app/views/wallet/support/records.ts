@@ -15,8 +15,16 @@ const gift = record<Gift>({ user: checkUser, amount: number, comment: text, crea
 /** The open report, in the answer to whatever asks for it or changes it. */
 export const supportSummary = record<SupportSummary>(
   {
-    ...{ total: number, count: number, goal: number, goal_title: text, spent: number, left: number, my: number },
-    ...{ spending: all(expense), top: all(giver), recent: all(gift) },
+    total: number,
+    count: number,
+    goal: number,
+    goal_title: text,
+    spent: number,
+    left: number,
+    my: number,
+    spending: all(expense),
+    top: all(giver),
+    recent: all(gift),
   },
   ['total'],
   { count: 0, goal: 0, spent: 0, left: 0, spending: [], top: [], recent: [] },
