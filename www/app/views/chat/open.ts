@@ -104,8 +104,7 @@ function takeFocus(view: ChatView, from?: Element | null): void {
 function complete(view: ChatView): void {
   const { id, chat, topic } = view;
   if (chat.mentions) api.post('/api/mentions/seen', { chat_id: id }).then(() => upsertChat({ id, mentions: 0 }), ignore);
-  // A link knows its number alone, and not what the user may do there.
-  if (topic && topic.can_pin === undefined) void fetchTopic(view);
+  if (topic && (!topic.title || topic.title === 'Тема')) void fetchTopic(view);
   if (chat.type === 'group') void loadMembers(id);
   if (chat.cant_write) void fetchChat(id).catch(ignore);
   const { peer } = chat;

@@ -82,8 +82,8 @@ export class ChatView {
   }
 
   get canPin(): boolean {
-    if (this.topic) return !!this.topic.can_pin;
-    return this.chat.type === 'private' || !!this.chat.my_perms?.pin_messages;
+    // Of a topic that was opened by its number, the record may not be there yet.
+    return this.topic?.can_pin ?? (this.chat.type === 'private' || !!this.chat.my_perms?.pin_messages);
   }
 
   /** Messages here are encrypted on the device; nothing may go out in clear. */
