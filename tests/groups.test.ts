@@ -52,7 +52,7 @@ test('a server gets another owner, who decides then about the former one', async
   const admins = ilya.getByRole('region', { name: 'Администраторы' });
   await admins.getByRole('button', { name: 'Снять права' }).click();
   await ilya.getByRole('dialog').getByRole('button', { name: 'Снять', exact: true }).click();
-  await expect(admins.getByRole('button', { name: 'Аня Ветрова' })).toBeHidden();
+  await expect(admins.getByRole('button', { name: /^Аня Ветрова/ })).toBeHidden();
 });
 
 test('a tag leads to everything that carries it, and a search to what was said long ago', async ({ signIn }) => {

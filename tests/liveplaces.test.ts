@@ -33,6 +33,7 @@ test('others follow somebody on the way, also after a reload, until that account
 
   await signOut(anya);
   await expect(map.getByText('Трансляция завершена')).toBeVisible();
-  await expect(talk(ilya, 'Аня Ветрова').getByText('последнее место')).toBeAttached();
+  await ilya.keyboard.press('Escape');
+  await expect(talk(ilya, 'Аня Ветрова').getByText('последнее место')).toBeVisible();
   await expect(anya.getByLabel('Логин')).toBeVisible();
 });

@@ -40,6 +40,6 @@ export function codeField({ label = 'Код', plain, whole }: CodeFieldOptions):
     typed = code;
   };
   // In a form, Enter sends that.
-  input.onkeydown = ({ key }) => key === 'Enter' && !input.form && input.value.trim() && whole?.();
+  input.addEventListener('keydown', ({ key }) => key === 'Enter' && !input.form && input.value.trim() && whole?.());
   return { el, input };
 }

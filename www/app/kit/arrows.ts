@@ -15,6 +15,17 @@ interface Options {
   signal?: AbortSignal;
 }
 
+/** Whether Tab leads somewhere at this moment: what gives the focus back to a row means that row. */
+let tabbing = false;
+addEventListener(
+  'keydown',
+  ({ key }) => {
+    tabbing = key === 'Tab';
+    if (tabbing) setTimeout(() => (tabbing = false));
+  },
+  { capture: true },
+);
+
 /** These have the arrow keys for themselves. */
 const OWN_KEYS = 'input, textarea, select, [contenteditable], [role="slider"], [role="radio"], [role="tab"]';
 
@@ -64,7 +75,7 @@ export function oneStop(list: HTMLElement, { rows, grid, go = focusOn, enter, re
   list.addEventListener(
     'focusin',
     ({ target, relatedTarget }) => {
-      const comes = relatedTarget && !list.contains(relatedTarget as Node) && (target as Element).matches(':focus-visible');
+      const comes = tabbing && !list.contains(relatedTarget as Node | null);
       const way = comes && (enter?.() ?? (last?.isConnected ? last : rows()[0]));
       last = way || (rows().find((row) => row.contains(target as Node)) ?? last);
       if (way && way !== target) go(way);

@@ -134,7 +134,7 @@ test('a page that is loaded anew while somebody looks for the letter still asks 
   expect($('.auth-step')!.textContent).toContain(person.email);
   field.focus();
   await userEvent.keyboard('123456');
-  expect(asked[1].body).toMatchObject({ ticket: 't', code: '123456' });
+  await vi.waitFor(() => expect(asked[1].body).toMatchObject({ ticket: 't', code: '123456' }));
   press('back');
   reload();
   expect(ls.get('code_asked')).toBeNull();
@@ -150,7 +150,7 @@ test('a backup code of digits can be typed on after its first six were refused',
   const field = $<HTMLInputElement>('.auth-step input')!;
   field.focus();
   await userEvent.keyboard('123456');
-  expect(asked[1].body).toMatchObject({ ticket: 't', code: '123456' });
+  await vi.waitFor(() => expect(asked[1].body).toMatchObject({ ticket: 't', code: '123456' }));
   asked[1].answer({ error: 'Неверный код' }, 403);
   await vi.waitFor(() => expect($('.auth-step .hint')!.textContent).toBe('Неверный код'));
   await userEvent.keyboard('78{Enter}');

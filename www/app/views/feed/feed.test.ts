@@ -14,7 +14,7 @@ const page = (...ids: number[]): FeedPage => ({ items: ids.map(post), cursor: id
 
 let tab: HTMLElement;
 /** What stands in the list, from the top. */
-const rows = () => $$('.posts > *', tab).map((row) => row.dataset.key ?? ($('.meet-row', row) ? 'meet' : $('h3', row)?.textContent));
+const rows = () => $$('.posts > *', tab).map((row) => row.dataset.key ?? ($('.meet-row', row) ? 'meet' : $('h2', row)?.textContent));
 const choose = (name: string) => $(`[data-value="${name}"]`, tab)!.click();
 
 beforeEach(async () => {

@@ -44,8 +44,8 @@ test('what a pack costs depends on the subscription, and one that needs it leads
     return buttons().map(words);
   };
   openShop('stickers');
-  expect(await labels()).toEqual(['Бесплатно', 'Добавлен', '⭐ Premium', '99 ₽']);
-  press('⭐ Premium');
+  expect(await labels()).toEqual(['Бесплатно: Лисы', 'Добавлен: Лисы', '⭐ Premium: Лисы', '99 ₽: Лисы']);
+  press('⭐ Premium: Лисы');
   await until(() => expect(document.querySelector('.modal h2')?.textContent).toBe('Набор для Premium'));
   press('Отмена');
   expect(service.count('POST')).toBe(0);
@@ -53,7 +53,7 @@ test('what a pack costs depends on the subscription, and one that needs it leads
   closeAllPages();
   state.me = { id: 1, name: 'Аня', premium: true };
   openShop('stickers');
-  expect(await labels()).toEqual(['Бесплатно', 'Добавлен', 'Бесплатно', 'Бесплатно']);
+  expect(await labels()).toEqual(['Бесплатно: Лисы', 'Добавлен: Лисы', 'Бесплатно: Лисы', 'Бесплатно: Лисы']);
 });
 
 test('the device keeps the looks of bought backgrounds; without money nothing is bought', async () => {

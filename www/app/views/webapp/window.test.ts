@@ -178,7 +178,7 @@ test('a page shapes the window around it, and nobody else does', async () => {
   await press('Ещё');
   await press('Обновить');
   await answer('loaded');
-  expect([windows(), $('.webapp-cover'), $('.webapp [data-act="back"]')!.hidden]).toEqual([1, null, true]);
+  await vi.waitFor(() => expect([windows(), $('.webapp-cover'), $('.webapp [data-act="back"]')!.hidden]).toEqual([1, null, true]));
 });
 
 test('what the application may use, a page may not until the user says so', async () => {

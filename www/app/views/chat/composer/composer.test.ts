@@ -126,7 +126,7 @@ test('text, caret, focus and bars outlive whatever else stands in the place of t
   renderComposer(view);
   expect(document.activeElement).toBe(view.ta);
   expect(view.ta!.selectionStart).toBe(2);
-  expect(bar()).toBe('Лена Во сколько?');
+  expect(bar()).toBe('Ответ: Лена Во сколько?');
 
   view.chat.write_restricted = true;
   renderComposer(view);
@@ -136,7 +136,7 @@ test('text, caret, focus and bars outlive whatever else stands in the place of t
   renderComposer(view);
   expect(view.ta!.value).toBe('В семь');
   expect(view.$('.composer-note')).toBeNull();
-  expect(bar()).toBe('Лена Во сколько?');
+  expect(bar()).toBe('Ответ: Лена Во сколько?');
 });
 
 test('an edit leaves the draft and the reply alone', () => {
@@ -152,7 +152,7 @@ test('an edit leaves the draft and the reply alone', () => {
 
   view.$('[data-act="unbar"]')!.click();
   expect(view.ta!.value).toBe('В се');
-  expect(bar()).toBe('Лена Во сколько?');
+  expect(bar()).toBe('Ответ: Лена Во сколько?');
 });
 
 test('whoever looks into another chat finds again what was begun: files, an edit and the draft behind it', async () => {
@@ -207,7 +207,7 @@ test('a refused text and a refused edit come back, and nothing that is typed mea
   expect(view.ta!.value).toBe('');
   expect(bar()).toBeUndefined();
   await vi.waitFor(() => expect(view.ta!.value).toBe('Привет'));
-  await vi.waitFor(() => expect(bar()).toBe('Лена Во сколько?'));
+  await vi.waitFor(() => expect(bar()).toBe('Ответ: Лена Во сколько?'));
 
   submit(view);
   type('Другое');
@@ -320,7 +320,7 @@ test.each([
   const sent = sendFiles(view, [new File(['x'], 'a.pdf')], { asFile: true }, 'Здесь');
   await expect(sent).rejects.toThrow('Ошибка загрузки');
   expect(view.ta!.value).toBe('Здесь');
-  expect(bar()).toBe('Лена Где вы?');
+  expect(bar()).toBe('Ответ: Лена Где вы?');
   await vi.waitFor(() => expect(view.writing.files).toHaveLength(files));
 });
 

@@ -148,13 +148,13 @@ test('a draft keeps what it answers, until that message is gone', async () => {
   type('В семь');
   closeAllPages();
   await openChat(7);
-  expect(begun()).toEqual(['Цитата · Лена Во сколько', 'В семь']);
+  expect(begun()).toEqual(['Ответ: Цитата · Лена Во сколько', 'В семь']);
 
   // Another device goes on with it, and answers a message that isn't loaded here.
   field().blur();
   there = [{ ...asked, id: 3, text: 'Едешь?' }];
   takeDraft({ chat_id: 7, text: 'В семь', reply_to: 3 });
-  await expect.poll(begun).toEqual(['Лена Едешь?', 'В семь']);
+  await expect.poll(begun).toEqual(['Ответ: Лена Едешь?', 'В семь']);
   closeAllPages();
   there = [];
   await openChat(7);

@@ -27,7 +27,7 @@ test.each<[string, string, Partial<Chat>, Partial<Message>]>([
   ['изм. 12:40', 'checks', { peer_read_id: 20 }, { sender: me, edited_at: noon }],
   ['12:40', '', { saved: true }, { sender: me }],
   ['импорт12:40', '', { peer_read_id: 20 }, { sender: me, imported: true }],
-  ['1.5K 12:40', 'eye', { type: 'channel' }, { sender: me, views: 1500 }],
+  ['1.5K · 12:40', 'eye', { type: 'channel' }, { sender: me, views: 1500 }],
 ])('the meta line "%s" with "%s"', (text, icons, chat, fields) => {
   const view = viewOf(chat);
   const line = document.createElement('p');

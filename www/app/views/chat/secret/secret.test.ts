@@ -1,6 +1,7 @@
 import '/www/styles/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
+import { fromBase64 } from '#core/codes/base64';
 import { initE2E } from '#core/secret/devicekey';
 import { encryptFor, type SecretPayload } from '#core/secret/envelope';
 import { encryptBlob } from '#core/secret/files';
@@ -13,6 +14,8 @@ import { sendSecret } from './send';
 
 const ME = { id: 51, name: 'Я' };
 const PEER = { id: 52, name: 'Лена' };
+/** A picture of one pixel. */
+const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 const keys = new Map<string, string>();
 let history: Message[] = [];
 /** Files that were asked for and wait for their bytes. */
@@ -61,13 +64,13 @@ afterEach(() => {
 });
 
 test('a message that opens late finds its row gone, or built anew, and stands there once', async () => {
-  const { blob, fk, fiv } = await encryptBlob(new Blob(['<svg xmlns="http://www.w3.org/2000/svg"/>']));
-  const picture = (name: string): SecretPayload => ({
+  const { blob, fk, fiv } = await encryptBlob(new Blob([fromBase64(DOT)]));
+  const picture = (name: string, id: number): SecretPayload => ({
     t: 'image',
     text: name,
-    media: { url: `/uploads/${name}`, mime: 'image/svg+xml', w: 9, h: 9, ...{ fk, fiv } },
+    media: { url: `/uploads/${id}.png`, mime: 'image/png', w: 9, h: 9, ...{ fk, fiv } },
   });
-  history = [await seal(1, { text: 'Слова' }), await seal(2, picture('Первая')), await seal(3, picture('Вторая'))];
+  history = [await seal(1, { text: 'Слова' }), await seal(2, picture('Первая', 2)), await seal(3, picture('Вторая', 3))];
   await openChat(7);
   const view = openPages.get(7)!;
   const words = () => view.list.textContent ?? '';
