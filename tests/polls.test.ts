@@ -46,7 +46,7 @@ test('bots answer to buttons and in the middle of other conversations', async ({
   await bot.getByRole('button', { name: 'Следующая' }).click();
   await expect(bot.getByText('Муми-тролль и комета')).toBeVisible();
   await bot.getByRole('button', { name: 'О чём она?' }).click();
-  await expect(anya.getByRole('dialog', { name: 'Бот' })).toContainText('С чаем и под пледом');
+  await expect(anya.getByRole('dialog', { name: 'Книжный сверчок' })).toContainText('С чаем и под пледом');
   await anya.getByRole('button', { name: 'OK' }).click();
   await anya.getByRole('button', { name: 'Назад', exact: true }).click();
 

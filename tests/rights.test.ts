@@ -13,7 +13,7 @@ const topPage = (page: Page, title: string): Locator => page.getByRole('region',
 test('a channel comes and goes with the rights to it: of everybody, of a role, of its category', async ({ signIn }) => {
   const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
   const [server, his] = await Promise.all([anya, ilya].map(openTavern));
-  const seen = his.getByRole('button', { name: 'поиск-игроков' });
+  const seen = his.getByRole('button', { name: /^поиск-игроков/ });
   await expect(seen).toBeVisible();
   const rights = topPage(anya, 'Права: поиск-игроков');
   const see = (choice: string) => rights.getByRole('group', { name: 'Видеть канал' }).getByRole('button', { name: choice });

@@ -34,7 +34,7 @@ test('a community is made from nothing; a newcomer sees what they may, and nothi
   await channel.getByLabel('Название канала').fill('вахта');
   await channel.getByRole('button', { name: 'Создать канал' }).click();
   await expect(talk(anya, 'вахта')).toBeVisible();
-  await hers.getByRole('button', { name: 'вахта' }).click({ button: 'right' });
+  await hers.getByRole('button', { name: /^вахта/ }).click({ button: 'right' });
   await anya.getByRole('button', { name: 'Права канала' }).click();
   const rights = anya.getByRole('region', { name: 'Права: вахта' });
   const view = rights.getByRole('group', { name: 'Видеть канал' });
@@ -58,12 +58,12 @@ test('a community is made from nothing; a newcomer sees what they may, and nothi
   const his = server(ilya, 'Маяк');
   const enter = his.getByRole('button', { name: 'Принять и войти' });
   await expect(enter).toBeDisabled();
-  await expect(his.getByRole('button', { name: 'общий' })).toBeHidden();
+  await expect(his.getByRole('button', { name: /^общий/ })).toBeHidden();
   await his.getByRole('checkbox', { name: 'Я прочитал' }).check();
   await enter.click();
-  await expect(his.getByRole('button', { name: 'общий' })).toBeVisible();
+  await expect(his.getByRole('button', { name: /^общий/ })).toBeVisible();
   for (const name of ['вахта', 'Создать канал', 'Настройки канала']) await expect(his.getByRole('button', { name })).toBeHidden();
-  await his.getByRole('button', { name: 'общий' }).click();
+  await his.getByRole('button', { name: /^общий/ }).click();
   await expect(talk(ilya, 'общий')).toBeVisible();
 
   await hers.getByRole('button', { name: 'О сервере' }).click();
@@ -83,7 +83,9 @@ test('people meet in a voice channel, and a moderator moves one of them', async 
   const [anya, ilya] = [await signIn('anya', wide), await signIn('ilya')];
   for (const page of [anya, ilya]) {
     await page.locator('#tab-chats').getByRole('button', { name: title }).click();
-    await server(page, title).getByRole('button', { name: 'Лобби' }).click();
+    await server(page, title)
+      .getByRole('button', { name: /^Лобби/ })
+      .click();
   }
   const [hers, his] = [server(anya, title), server(ilya, title)];
   await expect(his.getByText('Лобби / Таверна')).toBeVisible();
@@ -94,19 +96,19 @@ test('people meet in a voice channel, and a moderator moves one of them', async 
   await expect(ilya.getByText('Вас переместили в «Стол у окна»')).toBeVisible();
   await expect(his.getByText('Стол у окна / Таверна')).toBeVisible();
   for (const page of [hers, his]) {
-    await expect(page.getByRole('button', { name: 'Стол у окна 1/6' })).toBeVisible();
-    await expect(page.getByRole('button', { name: 'Лобби 1' })).toBeVisible();
+    await expect(page.getByRole('button', { name: /Стол у окна.*1\/6/ })).toBeVisible();
+    await expect(page.getByRole('button', { name: /^Лобби.* 1$/ })).toBeVisible();
   }
 
   // Over a conversation, the call has its usual bar, and the way back leads to the same page.
-  await his.getByRole('button', { name: 'у-камина' }).click();
+  await his.getByRole('button', { name: /^у-камина/ }).click();
   await expect(ilya.getByRole('button', { name: '🔊 Стол у окна' })).toBeVisible();
   await talk(ilya, 'у-камина').getByRole('button', { name: 'Ещё' }).click();
   await ilya.getByRole('button', { name: 'Все каналы сервера' }).click();
   await expect(ilya.getByRole('button', { name: '🔊 Стол у окна' })).toBeHidden();
   await his.getByRole('button', { name: 'Отключиться' }).click();
   await expect(his.getByText('Голос подключён')).toBeHidden();
-  await expect(hers.getByRole('button', { name: 'Стол у окна 0/6' })).toBeVisible();
+  await expect(hers.getByRole('button', { name: /Стол у окна.*0\/6/ })).toBeVisible();
 });
 
 test('what somebody has read in one channel is marked there, though much waits for them in others', async ({ signIn }) => {
@@ -114,7 +116,9 @@ test('what somebody has read in one channel is marked there, though much waits f
   const [anya, ilya] = [await signIn('anya', wide), await signIn('ilya')];
   for (const page of [anya, ilya]) await page.locator('#tab-chats').getByRole('button', { name: title }).click();
   const say = async (channel: string, text: string) => {
-    await server(anya, title).getByRole('button', { name: channel }).click();
+    await server(anya, title)
+      .getByRole('button', { name: new RegExp(`^${channel}`) })
+      .click();
     await write(talk(anya, channel), text);
     return talk(anya, channel).locator('.msg').filter({ hasText: text });
   };
@@ -123,11 +127,15 @@ test('what somebody has read in one channel is marked there, though much waits f
   const here = await say('у-камина', 'Дров хватит до утра');
   await expect(here.getByRole('img', { name: 'Отправлено' })).toBeVisible();
 
-  await server(ilya, title).getByRole('button', { name: 'у-камина' }).click();
+  await server(ilya, title)
+    .getByRole('button', { name: /^у-камина/ })
+    .click();
   await expect(here.getByRole('img', { name: 'Прочитано' })).toBeVisible();
   await choose(talk(anya, 'у-камина'), 'Дров хватит', 'Кто прочитал');
   await expect(anya.getByRole('dialog').getByText('Илья Кравцов')).toBeVisible();
   await anya.keyboard.press('Escape');
-  await server(anya, title).getByRole('button', { name: 'поиск-игроков' }).click();
+  await server(anya, title)
+    .getByRole('button', { name: /^поиск-игроков/ })
+    .click();
   await expect(elsewhere.getByRole('img', { name: 'Отправлено' })).toBeVisible();
 });

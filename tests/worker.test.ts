@@ -33,7 +33,7 @@ test('push messages show as notifications while the application is out of view, 
   const tavern = page.locator('#tab-chats').getByRole('button', { name: /Таверна/ });
   const chat_id = Number(await tavern.getAttribute('data-id'));
   await tavern.click();
-  await page.getByRole('button', { name: 'поиск-игроков' }).click();
+  await page.getByRole('button', { name: /^поиск-игроков/ }).click();
   const last = talk(page, 'поиск-игроков').locator('.msg').last();
   const message_id = Number(await last.getAttribute('data-id'));
   await page.goto('about:blank');
