@@ -211,7 +211,8 @@ export async function press(page: Page, name: string, key = 'Enter'): Promise<vo
       const at = document.activeElement;
       // A list that scrolls is a stop too.
       if (!at?.matches('button, input')) return [];
-      const words = at.textContent || at.closest('label')?.textContent || '';
+      // Long words say where they may be divided.
+      const words = (at.textContent || at.closest('label')?.textContent || '').replaceAll('\u00AD', '');
       return [at.ariaLabel, ...words.split('\n')].map((line) => line?.trim());
     });
     if (here.some((words) => words?.startsWith(name))) return page.keyboard.press(key);

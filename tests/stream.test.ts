@@ -23,7 +23,7 @@ test('a channel goes on air: who watches sees, writes and gives, and the recordi
   await viewer.getByRole('button', { name: 'Чаевые' }).click();
   await viewer.getByRole('button', { name: '100', exact: true }).click();
   await viewer
-    .getByRole('dialog', { name: /^Чаевые для/ })
+    .getByRole('dialog', { name: /^Чаевые: / })
     .getByRole('button', { name: 'Отправить' })
     .click();
   await expect(host.getByRole('log', { name: 'Чат' })).toContainText('💸 Аня Ветрова → Илья Кравцов: 100 ₽');

@@ -51,7 +51,7 @@ function openLink(wanted = true): void {
   started = true;
   const asked = takeStartLink();
   // A text from another application would be lost.
-  const link = wanted ? asked : asked.share ? { share: asked.share } : {};
+  const link = wanted || asked.tapped ? asked : asked.share ? { share: asked.share } : {};
   if (Object.keys(link).length) void import('./deeplinks').then(({ openStartLink }) => openStartLink(link));
 }
 

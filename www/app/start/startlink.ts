@@ -1,5 +1,4 @@
 import { bus } from '#core/bus';
-import { state } from '#core/state';
 
 const CODE = '[A-Za-z0-9]{6,32}';
 /** The public name of a chat or person. */
@@ -13,6 +12,8 @@ export interface StartLink {
   chat?: number;
   /** The message to open the chat at. */
   message?: number;
+  /** By a tap on a notification or in another application, after anything else. */
+  tapped?: boolean;
   saved?: boolean;
   share?: string;
   /** The first tab, where it isn't the feed. */
@@ -49,6 +50,8 @@ export function parseStart(address: string): StartLink | null {
 }
 
 let waiting: StartLink = {};
+/** The start has come to what it was asked to open. What is asked for earlier would be closed by the rest of it. */
+let ready = false;
 
 /** Opens a chat, where it was told of a message at that one. */
 export function openLinked(chat: number, message?: number): void {
@@ -70,13 +73,13 @@ export function keepAddress(): void {
 export function keepStartLink(): void {
   keepAddress();
   window.quorvexOpenLink = (name) => {
-    if (state.me) bus.emit('open:name', name);
-    else waiting.name = name;
+    if (ready) bus.emit('open:name', name);
+    else Object.assign(waiting, { name, tapped: true });
   };
   const open = (chat: number, message?: number) => {
     if (!(chat > 0)) return;
-    if (state.me) openLinked(chat, message);
-    else Object.assign(waiting, { chat, message });
+    if (ready) openLinked(chat, message);
+    else Object.assign(waiting, { chat, message, tapped: true });
   };
   window.quorvexOpenChat = (id) => open(Number(id));
   // The browser holds back what the worker says until the page is read, and no longer.
@@ -93,6 +96,7 @@ export function firstTab(): 'feed' | 'chats' {
 
 /** Hands over what was kept, once. */
 export function takeStartLink(): StartLink {
+  ready = true;
   const link = waiting;
   waiting = {};
   return link;
