@@ -13,7 +13,7 @@ export function prove(me: UserRow, password: unknown, wrong = 'Неверный 
   const given = check.password(password);
   return attempts.trial(
     // Tries count for the account and not for its name, which can be changed.
-    String(me.id),
+    `${me.id} ${me.created_at}`,
     wrong,
     async () => (await isPassword(given, me.password)) || (or !== undefined && (await isPassword(or, me.password))),
   );
