@@ -148,7 +148,17 @@ async function writer(service, password) {
       await many(count, (i) => say(chat, `Сообщение ${i}: ${'слово за слово '.repeat(i % 9)}`));
       return chat;
     },
-    groups: (count) => many(count, (i) => invite(`Группа ${i}`)),
+    /** More than anybody may make in a row: they go straight into the data. */
+    async groups(count) {
+      const { db } = service;
+      const users = db.values`SELECT id FROM users WHERE username IN ('anya', 'ilya')`;
+      db.transaction(() => {
+        for (let at = 0; at < count; at++) {
+          const { id: chat_id } = db.add('chats', { type: 'group', title: `Группа ${at}` });
+          for (const user_id of users) db.add('members', { chat_id, user_id, role: 'member', read: 0 });
+        }
+      });
+    },
   };
 }
 
