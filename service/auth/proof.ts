@@ -12,7 +12,7 @@ const attempts: Attempts = new Attempts();
 export function prove(me: UserRow, password: unknown, wrong = 'Неверный пароль', or?: string): Promise<void> {
   const given = check.password(password);
   return attempts.trial(
-    // Tries count for the account and not for its name, which can be changed.
+    // Tries count for the account and not for its name, which can be changed. Two services in one process have the same ids.
     `${me.id} ${me.created_at}`,
     wrong,
     async () => (await isPassword(given, me.password)) || (or !== undefined && (await isPassword(or, me.password))),
