@@ -1,7 +1,7 @@
 import type { Service } from '../base/service';
 import { turnedTo } from '../bots/audience';
 import { peerOf } from '../chats/members';
-import { isAdmin } from '../chats/rights';
+import { ChatRights, isAdmin } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { isVisible } from '../messages/visible';
 import type { UserRow } from '../people/tables';
@@ -10,11 +10,16 @@ import { chatOf, messageOf, personOf } from './records';
 
 /** What happens in chats reaches the bots there, as far as they may see it. Nobody hears what a bot has written. */
 
-/** The bots of a group or channel that people have made. There are few of them beside the members. */
-const botsIn = (service: Service, chat: ChatRow): UserRow[] =>
-  service.db.all<UserRow>`
+/** The bots of a group or channel that people have made, and that may look into it. There are few of them beside the members. */
+function botsIn(service: Service, chat: ChatRow): UserRow[] {
+  const { db } = service;
+  const rights = new ChatRights(service, chat);
+  return db.all<UserRow>`
     SELECT users.* FROM users CROSS JOIN members ON chat_id = ${chat.id} AND user_id = users.id
-    WHERE owner_id IS NOT NULL`.filter((user) => isMade(service, user));
+    WHERE owner_id IS NOT NULL`.filter(
+    (user) => isMade(service, user) && rights.of(db.get('members', chat.id, user.id)).has('view_channel'),
+  );
+}
 
 const seconds = (): number => Math.floor(Date.now() / 1000);
 

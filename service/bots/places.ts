@@ -8,6 +8,7 @@ import { anyWith } from '../base/words';
 import { chatFor, tellCount } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { join } from '../chats/members';
+import { isOwnBot } from '../chats/rights';
 import { needBots } from '../community/people';
 import { note, verb } from '../messages/posting';
 import { bare } from '../people/names';
@@ -45,7 +46,8 @@ export function places(service: Service): void {
       if (chat.type === 'channel' && !admin) refuse(400, 'В канал бот добавляется администратором');
       needBots(service, chat, member);
       const rank = admin ? { role: 'admin' as const, ...rankFrom(service, chat, member, body) } : {};
-      events.tell('joined', { chat, member: join(service, id, bot.id, rank) });
+      const by_owner = isOwnBot(service, me, bot.id);
+      events.tell('joined', { chat, member: join(service, id, bot.id, { ...rank, by_owner }) });
       if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'добавил')} ${kindName(chat).into}: ${bot.name}`);
       tellCount(service, chat);
     } else if (admin) routes.ask(me, `POST /api/chats/${id}/admins/${bot.id}`, body);

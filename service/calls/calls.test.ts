@@ -346,6 +346,14 @@ test('a stream has one host, and ends with them', async () => {
   pass('place in call lost');
   await hears(boris, 'gcall:ended');
   expect((await boris.chat(chat_id)).active_call).toBeNull();
+
+  // An administrator is on air for as long as they are one.
+  await anna.post(`/api/chats/${chat_id}/admins/${boris.me.id}`, { admin: true });
+  boris.send('gcall:join', { chat_id, video: true, mode: 'stream', lk: false });
+  await hears(boris, 'gcall:joined');
+  await anna.post(`/api/chats/${chat_id}/admins/${boris.me.id}`, { admin: false });
+  expect(await hears(boris, 'gcall:ended')).toEqual({ chat_id });
+  expect((await boris.chat(chat_id)).active_call).toBeNull();
 });
 
 test('a call and the video in it survive a restart, a stream only with its host', async () => {

@@ -147,7 +147,14 @@ export function groups(service: Service): void {
     answer(room, participant);
     if (body.back) missed.forEach(give);
     if (isNew) {
-      tellRoom(service, room, 'gcall:peer_joined', (reader) => ({ chat_id: id, user: faceOf(service, me, reader), video, viewer }), me.id);
+      const { media } = participant;
+      tellRoom(
+        service,
+        room,
+        'gcall:peer_joined',
+        (reader) => ({ chat_id: id, user: faceOf(service, me, reader), viewer, ...media }),
+        me.id,
+      );
       tellState(service, room);
     }
   };
@@ -220,14 +227,15 @@ export function groups(service: Service): void {
   // A right counts at the moment, also for whoever is in the call already.
   events.on('rights changed', ({ chat_id }) => {
     for (const room of [...rooms.values()])
-      if (room.id === chat_id || db.get('topics', -room.id)?.chat_id === chat_id)
-        for (const one of [...room.people.values()]) renew(room, one);
+      if (room.id === chat_id || db.get('topics', -room.id)?.chat_id === chat_id) for (const one of room.people.values()) renew(room, one);
   });
   const renew = (room: Room, one: Participant) => {
     const { rights: before, link, user, viewer } = one;
     const place = placeNow(service, room.id, user);
     if (!place) return putOut(room.id, user.id, 'kicked');
-    const { can_video, can_stream, ...rest } = rightsIn(place, rowOf(service, room).mode, viewer);
+    const { mode, host } = rowOf(service, room);
+    if (mode === 'stream' && host === user.id && !place.mayStart(mode)) return putOut(room.id, user.id);
+    const { can_video, can_stream, ...rest } = rightsIn(place, mode, viewer);
     one.rights = { can_video, can_stream, ...rest };
     const media = mediaOf({ ...one.media }, one.rights);
     if (JSON.stringify(media) !== JSON.stringify(one.media)) show(room, one, media);

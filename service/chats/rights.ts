@@ -56,6 +56,13 @@ export const VERIFY_LEVELS: { text: string; mail?: boolean; minutes?: number; ph
 
 export const isAdmin = (member: MemberRow | undefined): boolean => !!member && member.role !== 'member';
 
+/** Whether a member that somebody brings into a chat, or gives rights there, is a bot of their own. */
+export const isOwnBot = ({ db }: Service, giver: { id: number }, userId: number): boolean => db.get('users', userId)?.owner_id === giver.id;
+
+/** The place of a bot's owner in the same chat. */
+const ownerOf = ({ db }: Service, { chat_id, user_id }: MemberRow): MemberRow | undefined =>
+  db.get('members', chat_id, db.get('users', user_id)?.owner_id);
+
 /** A topic with what rights depend on. The general one, which is 0, has no row. */
 export type Topic = TopicFields & { id: number };
 
@@ -127,6 +134,14 @@ export class ChatRights {
   seesCategory = (member: MemberRow, category: string): boolean => this.within(member, { id: -1, category }).has('view_channel');
 
   private within(member: MemberRow | undefined, topic?: Topic): ReadonlySet<Right> {
+    const held = this.given(member, topic);
+    if (!member?.by_owner) return held;
+    // Whoever is no administrator any more, or was put out, goes on as one through no bot of theirs.
+    const owner = this.given(ownerOf(this.service, member), topic);
+    return new Set([...held].filter((right) => owner.has(right)));
+  }
+
+  private given(member: MemberRow | undefined, topic?: Topic): ReadonlySet<Right> {
     const { chat } = this;
     if (chat.pair) return member ? PRIVATE : NONE;
     if (!member && (!chat.is_public || chat.sub_price)) return NONE;
@@ -206,7 +221,7 @@ function unproven({ db }: Service, chat: ChatRow, { user_id, role_ids, joined_at
 export function heldBack(service: Service, chat: ChatRow, member: MemberRow): string | undefined {
   const { db } = service;
   const { user_id } = member;
-  if (chat.pair || isAdmin(member)) return undefined;
+  if (chat.pair || (isAdmin(member) && (!member.by_owner || isAdmin(ownerOf(service, member))))) return undefined;
   const isSilenced = (id?: number) => chat.type === 'group' && (db.get('silences', chat.id, id)?.until ?? 0) > Date.now();
   // Nobody writes through a bot of theirs instead.
   if (isSilenced(user_id) || isSilenced(db.get('users', user_id)?.owner_id))
@@ -221,8 +236,12 @@ export function cantWrite(service: Service, chat: ChatRow, member: MemberRow): C
   return new ChatRights(service, chat).of(member).has('send_messages') ? null : { why: NO_WRITING };
 }
 
-/** What nobody does who is held back. */
-const HELD_BACK = new Set<Right>([...WRITING, ...TALKING, 'add_reactions']);
+/** What nobody does who is held back: whatever the others would read or hear of them. */
+const HELD_BACK = new Set<Right>([
+  ...WRITING,
+  ...TALKING,
+  ...(['add_reactions', 'pin_messages', 'change_nick', 'set_voice_status', 'start_calls', 'mention_all'] as const),
+]);
 
 /** What somebody may do now, in a chat or in one topic of it. */
 export function rightsOf(service: Service, chat: ChatRow, member: MemberRow | undefined, topicId?: number): ReadonlySet<Right> {

@@ -102,6 +102,8 @@ export interface MemberRow {
   joined_at?: number;
   /** They came when rules had to be accepted, and haven't done it. */
   newcomer?: boolean;
+  /** A bot whose own owner has brought it, or has given it what it may do here: it acts for them. */
+  by_owner?: boolean;
 }
 
 declare module '../base/database' {
@@ -227,4 +229,5 @@ export const steps: Step[] = [
    ) WITHOUT ROWID;
    CREATE INDEX topic_places_by_topic ON topic_places (topic_id) WHERE topic_id;`,
   'CREATE INDEX topic_places_by_read ON topic_places (chat_id, topic_id, read)',
+  'ALTER TABLE members ADD COLUMN by_owner BOOL',
 ];

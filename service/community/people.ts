@@ -9,7 +9,7 @@ import { chatFor, tellCount } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
 import { join } from '../chats/members';
-import { may, need, needAbove } from '../chats/rights';
+import { isOwnBot, may, need, needAbove } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { note, verb } from '../messages/posting';
 import { allows } from '../people/privacy';
@@ -50,7 +50,7 @@ export function people(service: Service): void {
     for (const user of added) {
       // Whoever may ban has forgiven those whom they add.
       db.delete('bans', id, user.id);
-      events.tell('joined', { chat, member: join(service, id, user.id) });
+      events.tell('joined', { chat, member: join(service, id, user.id, { by_owner: isOwnBot(service, me, user.id) }) });
       realtime.send([user.id], 'chat', chatFor(service, chat, user.id));
     }
     note(service, id, `${me.name} ${verb(me, 'добавил')} ${kindName(chat).into}: ${added.map(({ name }) => name).join(', ')}`);
@@ -80,10 +80,10 @@ export function people(service: Service): void {
 
   routes.on('POST /api/chats/:id/ban/:user_id', ({ me, id, user_id, body }) => {
     const reason = check.text(body.reason, 'Причина', LENGTHS.reason) || undefined;
-    // Their own bots, unless administrators have made them some, would go on hearing and writing for them.
+    // Their own bots, unless others have made them administrators, would go on hearing and writing for them.
     const bots = db.values<number>`
       SELECT user_id FROM members JOIN users ON users.id = user_id
-      WHERE chat_id = ${id} AND owner_id = ${user_id} AND role = 'member'`;
+      WHERE chat_id = ${id} AND owner_id = ${user_id} AND (role = 'member' OR by_owner)`;
     for (const one of [user_id, ...bots]) {
       remove(me, id, one, 'ban_members', reason);
       db.put('bans', { chat_id: id, user_id: one, by_id: me.id, reason });

@@ -28,13 +28,13 @@ export const otherIn = ({ db }: Service, id: number, userId: number): MemberRow 
 export function tellRights(service: Service, chat: ChatRow): void {
   tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
   if (chat.forum) tellTopics(service, chat.id);
+  else service.events.tell('rights changed', { chat_id: chat.id });
 }
 
 /** Tells somebody whose own rights are others. */
 export function tellOne(service: Service, chat: ChatRow, userId: number): void {
   const { events, realtime } = service;
   realtime.send([userId], 'chat', chatFor(service, chat, userId));
-  if (!chat.forum) return;
   events.tell('rights changed', { chat_id: chat.id });
-  realtime.send([userId], 'topics:changed', { chat_id: chat.id });
+  if (chat.forum) realtime.send([userId], 'topics:changed', { chat_id: chat.id });
 }

@@ -4,7 +4,7 @@ import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logOnServer } from '../chats/audit';
-import { need, needAbove } from '../chats/rights';
+import { isOwnBot, need, needAbove } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { managedRoles, otherIn, roleChat, tellOne } from './chat';
@@ -34,7 +34,7 @@ export function giving(service: Service): void {
       needAllOf(service, rights, member, found);
     }
     if (!changed.length) return;
-    db.change('members', other, { role_ids: wanted });
+    db.change('members', other, { role_ids: wanted, by_owner: isOwnBot(service, me, userId) });
     const names = rights.rolesOf({ ...other, role_ids: wanted }).map(({ name }) => name);
     logOnServer(service, id, 'member_roles', me, { target_id: userId, details: { roles: names } });
     tellOne(service, chat, userId);
@@ -62,7 +62,11 @@ export function giving(service: Service): void {
       events.tell('ranked', { chat, member: lowered });
       return tellOne(service, chat, user_id);
     }
-    const raised = db.change('members', other, { role: 'admin', ...rankFrom(service, chat, member, body, other) });
+    const raised = db.change('members', other, {
+      role: 'admin',
+      ...rankFrom(service, chat, member, body, other),
+      by_owner: isOwnBot(service, me, user_id),
+    });
     logOnServer(service, id, 'admin_update', me, { target_id: user_id });
     events.tell('ranked', { chat, member: raised });
     tellOne(service, chat, user_id);

@@ -16,7 +16,7 @@ export const nicksOf = ({ db }: Service, id: number): Record<number, string> =>
   );
 
 export function nicks(service: Service): void {
-  const { db, routes } = service;
+  const { db, events, routes } = service;
 
   routes.on('POST /api/chats/:id/members/:user_id/nick', ({ me, id, user_id, body }) => {
     const { chat, member } = roleChat(service, id, me);
@@ -27,6 +27,7 @@ export function nicks(service: Service): void {
       needAbove(service, chat, member, other);
     } else if (!may(service, chat, member, 'manage_nicks')) need(service, chat, member, 'change_nick', 'Менять ник на этом сервере нельзя');
     const nick = check.text(body.nick, 'Ник', 32) || null;
+    if (nick) events.tell('saying', { chat, member, text: nick, isNew: false });
     db.change('members', other, { nick });
     if (user_id !== me.id) logOnServer(service, id, 'nick', me, { target_id: user_id, details: { nick } });
     const all = nicksOf(service, id);

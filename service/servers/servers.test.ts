@@ -230,8 +230,11 @@ test('what is taken from somebody who talks counts at once, and what a moderator
   await orderAway('kick');
   keeper.send('gcall:join', { chat_id, video: false, mode: 'room', again: true, back: true });
   expect(await keeper.hear('gcall:ended')).toEqual({ chat_id, reason: 'kicked' });
-  // Nobody is kept from coming again by themselves.
-  await join(keeper);
+  // Nobody is kept from coming again by themselves, but they send no more than they may, and the others know it from the start.
+  await deny('speak', 'video');
+  member.frames.length = 0;
+  await join(keeper, { video: true });
+  expect(await member.hear('gcall:peer_joined')).toMatchObject({ user: { id: keeper.me.id }, muted: true, video: false });
 
   await deny('connect');
   expect(await member.hear('gcall:ended')).toEqual({ chat_id, reason: 'kicked' });
@@ -394,22 +397,39 @@ test('a right that is taken away counts at once, also for what its owner has mad
   await change({ manage_events: 1, pin_messages: 1 });
   const event = await keeper.post<{ id: number }>(`${server}/events`, { title: 'Сбор', starts_at: Date.now() + 3_600_000 });
   const pin = async () => (await keeper.ask('POST', `${chat}/pin`, { message_id: said.id })).status;
-  const rename = async () => (await keeper.ask('PATCH', `${server}/events/${event.id}`, { title: 'Распродажа' })).status;
-  expect([await pin(), await rename()]).toEqual([200, 200]);
+  const retitle = async () => (await keeper.ask('PATCH', `${server}/events/${event.id}`, { title: 'Распродажа' })).status;
+  expect([await pin(), await retitle()]).toEqual([200, 200]);
   const overwrites = { everyone: none, roles: { [role.id]: { allow: [], deny: ['pin_messages'] } }, users: {} };
   await owner.ask('PATCH', `${server}/channels/${open.id}`, { overwrites });
   await change({ manage_events: 0 });
-  expect([await pin(), await rename()]).toEqual([403, 403]);
+  expect([await pin(), await retitle()]).toEqual([403, 403]);
 
   // Their bot speaks for nobody who may not speak, and stays nowhere where they may not be.
   const bot = await member.post<Bot>('/api/mybots', { name: 'Рупор', username: 'horn_bot' });
   await owner.post(`${chat}/bots`, { bot_id: bot.id });
   const speak = async () => (await fetch(`${service.url}/bot${bot.token}/sendMessage?chat_id=-${id}&text=Я`)).status;
   expect(await speak()).toBe(200);
+  const rename = async (nick: string) => (await member.ask('POST', `${chat}/members/${member.me.id}/nick`, { nick })).status;
+  await owner.post(`${server}/automod`, { enabled: 1, words: 'казино' });
+  expect([await rename('Казино'), await rename('Матрос')]).toEqual([403, 200]);
   await owner.post(`${chat}/mute/${member.me.id}`, { minutes: 5 });
-  expect(await speak()).toBe(403);
+  expect([await speak(), await rename('Меня заткнули')]).toEqual([403, 403]);
   await owner.post(`${chat}/ban/${member.me.id}`);
   expect(service.db.get('members', id, bot.id)).toBeUndefined();
+
+  // Whoever was an administrator doesn't stay one through a bot of theirs.
+  const { admin } = people;
+  const rank = (given: object) => owner.post(`${chat}/admins/${admin.me.id}`, given);
+  await rank({ admin: true, rights: { add_admins: 1, delete_messages: 1, invite_users: 1 } });
+  const hand = await admin.post<Bot>('/api/mybots', { name: 'Рука', username: 'hand_bot' });
+  await admin.post(`${chat}/bots`, { bot_id: hand.id, admin: true, rights: { delete_messages: 1 } });
+  const wipe = async () => {
+    const order = await owner.say(id, 'Приказ', { topic_id: open.id });
+    return (await fetch(`${service.url}/bot${hand.token}/deleteMessage?chat_id=-${id}&message_id=${order.id}`)).status;
+  };
+  expect(await wipe()).toBe(200);
+  await rank({ admin: false });
+  expect(await wipe()).toBe(403);
 
   const read = async (who: Person) => (await who.get<Message[]>(`${chat}/messages`)).length;
   expect([(await read(stranger)) > 0, (await read(keeper)) > 0]).toEqual([true, true]);

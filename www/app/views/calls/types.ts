@@ -92,7 +92,7 @@ declare module '#core/types' {
 
     'gcall:ring': InChat & { mode: CallMode; title: string; from: User; video: boolean };
     'gcall:joined': Joined;
-    'gcall:peer_joined': InChat & { user: User; video: boolean; viewer?: boolean };
+    'gcall:peer_joined': InChat & { user: User; video: boolean; viewer?: boolean } & Partial<MediaState>;
     'gcall:peer_left': InChat & { user_id: number };
     'gcall:signal': InChat & { from: number; data: GroupSignal };
     'gcall:media': InChat & { user_id: number } & MediaState;

@@ -55,6 +55,8 @@ export class GroupCall implements RunningGroupCall {
   readonly chatId: number;
   readonly title: string;
   readonly peers = new Map<number, Peer>();
+  /** What others send by the word of the service, which knows what they may. Their program, or a media server, may send more. */
+  readonly sent = new Map<number, Partial<MediaState>>();
   readonly devices: Devices;
   readonly players: Players;
   private readonly life = new AbortController();
@@ -164,6 +166,12 @@ export class GroupCall implements RunningGroupCall {
   /** Lets the user hear what happens, where neither they nor the chat want it quiet. */
   sound(name: Sound): void {
     if (this.place.voice_sounds !== false) sfx(name);
+  }
+
+  /** Whether something that comes from somebody is to be seen or heard. */
+  takes(userId: number, slot: Slot): boolean {
+    const { muted, screen, video } = this.sent.get(userId) ?? {};
+    return slot === 'mic' ? !muted : (slot === 'sound' ? screen : video) !== false;
   }
 
   /** Hears the frames of this call, as long as it lasts. */

@@ -5,7 +5,7 @@ import { toast } from '#kit/toast';
 import { mediaClient } from '../media/mediaroom';
 import { hasMediaServer, relays } from '../media/relays';
 import { phone } from '../phone';
-import type { CallRights } from '../types';
+import type { CallRights, MediaState } from '../types';
 import type { GroupCall } from './call';
 import { Hub } from './hub';
 import { Mesh } from './mesh';
@@ -74,7 +74,15 @@ function follow(call: GroupCall): void {
     told.add(text);
   };
 
+  const sends = (userId: number, media: Partial<MediaState>) => {
+    call.sent.set(userId, media);
+    call.players.apply();
+  };
+  call.hear('gcall:peer_joined', ({ user, chat_id: _, ...media }) => sends(user.id, media));
+  call.hear('gcall:media', ({ user_id, chat_id: _, ...media }) => sends(user_id, media));
+
   call.hear('gcall:joined', (answer) => {
+    for (const { user, ...media } of answer.participants) sends(user.id, media);
     call.joined = true;
     const { devices } = call;
     const watches = answer.mode === 'stream' && answer.host !== state.me?.id;

@@ -107,6 +107,22 @@ test('what the service takes away is off, told once, and told to the others afte
   await allClosed();
 });
 
+test('whoever may neither speak nor show anything is not heard or seen, whatever their program sends', async () => {
+  await join(hike);
+  answer();
+  const media = { chat_id: 3, video: false, screen: false, muted: true, deaf: false };
+  Line.last.say('gcall:peer_joined', { user: ilya, ...media });
+  const plays = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
+  for (const slot of ['mic', 'sound'] as const) call().players.play(8, slot, call().devices.mic!);
+  const muted = () => plays.mock.contexts.map((player) => (player as HTMLMediaElement).muted);
+  expect(muted()).toEqual([true, true]);
+  Line.last.say('gcall:media', { user_id: 8, ...media, muted: false });
+  expect(muted(), 'the sound of a screen that they don’t show').toEqual([false, true]);
+  Line.last.say('gcall:media', { user_id: 8, ...media, video: true, screen: true });
+  expect(muted()).toEqual([true, false]);
+  plays.mockRestore();
+});
+
 test('nobody is on air who only wanted to watch, and whoever comes second to go live watches', async () => {
   await join({ ...hike, role: 'admin', active_call: { mode: 'stream', host: 8, count: 1, participants: [] } });
   expect([call().viewer, asked.mock.calls]).toEqual([true, []]);

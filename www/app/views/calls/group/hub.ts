@@ -43,7 +43,6 @@ export class Hub implements Transport {
       muted(id, muted) {
         const peer = peers.get(id);
         if (peer) peer.muted = muted;
-        players.apply();
         call.redraw();
       },
       speaking(ids) {
@@ -53,6 +52,7 @@ export class Hub implements Transport {
       },
       lost: () => call.end(),
     });
+    call.hear('gcall:media', () => call.redraw());
     call.signal.addEventListener('abort', () => this.room.close());
   }
 

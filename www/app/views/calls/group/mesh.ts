@@ -38,8 +38,8 @@ export class Mesh implements Transport {
       for (const connection of this.connections.values()) if (!['new', 'connected'].includes(connection.state)) connection.restart();
       call.redraw();
     });
-    call.hear('gcall:peer_joined', ({ user, video, viewer }) => {
-      this.add(user, { ...QUIET, video }, viewer);
+    call.hear('gcall:peer_joined', ({ user, viewer, chat_id: _, ...media }) => {
+      this.add(user, { ...QUIET, ...media }, viewer);
       call.redraw();
       haptic(10);
       if (!viewer) call.sound('join');
@@ -58,7 +58,6 @@ export class Mesh implements Transport {
       const peer = call.peers.get(user_id);
       if (!peer) return;
       Object.assign(peer, { video, screen: !!screen, muted, deaf });
-      call.players.apply();
       call.redraw();
     });
   }
@@ -77,7 +76,7 @@ export class Mesh implements Transport {
     const known = call.peers.get(user.id);
     if (known) {
       Object.assign(known, { user, viewer, ...media });
-      return call.players.apply();
+      return;
     }
     const tracks = new Map<Slot, MediaStreamTrack>();
     const show = (video: HTMLVideoElement) => {

@@ -38,12 +38,12 @@ export class Players {
 
   /** After a change of the device, the volume, of who talks, or of whether the user wants to hear anybody. */
   apply(): void {
-    const { deaf, away, peers } = this.call;
+    const { call } = this;
+    const { deaf, away, peers } = call;
     const lowered = [...peers.values()].some(({ prio, speaking }) => prio && speaking);
     for (const { player, slot, userId } of this.all.values()) {
       applySink(player);
-      // Whoever may not speak isn't heard, whatever their program sends.
-      player.muted = deaf || away || (slot === 'mic' && !!peers.get(userId)?.muted);
+      player.muted = deaf || away || !call.takes(userId, slot);
       if (lowered && slot === 'mic' && !peers.get(userId)?.prio) player.volume *= LOWERED;
     }
   }

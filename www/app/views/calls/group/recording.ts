@@ -121,7 +121,8 @@ export function startRecorder(call: GroupCall): void {
   const { actions, chatId, devices, peers, title, signal } = call;
   let taken: Taken | null = null;
   const listen = () => {
-    const voices = [devices.mic, ...[...peers.values()].map(({ tracks }) => tracks.get('mic'))];
+    const heard = [...peers].filter(([id]) => call.takes(id, 'mic'));
+    const voices = [devices.mic, ...heard.map(([, { tracks }]) => tracks.get('mic'))];
     taken?.mix.take(voices.filter((track) => !!track));
   };
   const stop = () => {

@@ -65,12 +65,10 @@ test('who talks is seen, and others are lowered while a priority speaker does', 
     [true, true],
     [0.5, 0.15],
   ]);
-  // Whoever is muted doesn't talk and isn't heard, whatever their program sends.
+  // Whoever is muted doesn't talk, whatever their program sends.
   others[0].muted = true;
   await expect.poll(heard).toEqual([
     [false, true],
     [0.5, 0.5],
   ]);
-  call.players.apply();
-  expect(players.map(({ muted }) => muted)).toEqual([true, false]);
 });

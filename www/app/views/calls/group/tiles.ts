@@ -22,7 +22,8 @@ interface Tile extends MediaState {
 
 const FADES = 300;
 
-function tilesOf({ peers, devices, mode, viewer, isHost, hostId, muted, deaf, selfSpeaking }: GroupCall): Tile[] {
+function tilesOf(call: GroupCall): Tile[] {
+  const { peers, devices, mode, viewer, isHost, hostId, muted, deaf, selfSpeaking } = call;
   const tiles: Tile[] = [];
   const { sharing, cameraOn, facing } = devices;
   if (!viewer && state.me) {
@@ -30,10 +31,11 @@ function tilesOf({ peers, devices, mode, viewer, isHost, hostId, muted, deaf, se
     const media = { video: sharing || cameraOn, screen: sharing, muted, deaf };
     tiles.push({ ...media, user: state.me, name, speaking: selfSpeaking, mirror: !sharing && facing === 'user' });
   }
-  for (const { user, video, screen, muted, deaf, speaking, connecting, viewer } of peers.values()) {
+  for (const { user, screen, muted, deaf, speaking, connecting, viewer, ...peer } of peers.values()) {
     // Thousands may watch: only who is seen or heard has a place.
     if (viewer) continue;
     const name = mode === 'stream' && user.id === hostId ? `${user.name} · ведущий` : user.name;
+    const video = peer.video && call.takes(user.id, 'picture');
     tiles.push({ user, name, video, screen: screen && video, muted, deaf, speaking, connecting });
   }
   return tiles;
