@@ -1,5 +1,5 @@
 import { codeAt } from '../service/auth/totp';
-import { expect, openSettings, showChats, talk, test } from './local';
+import { answerUnasked, expect, openSettings, openTalk, showChats, talk, test } from './local';
 
 test('a minute with the unlocked phone takes neither the account nor what is protected', async ({ service, signIn }) => {
   const page = await signIn('anya');
@@ -114,4 +114,17 @@ test('another account waits for the connection, and the present one stays until 
   // Every start begins with the feed.
   await expect(page.getByRole('heading', { name: 'Главная' })).toBeVisible({ timeout: 60_000 });
   await showChats(page, 'Соня Лисицына');
+});
+
+test('what another page has written is read before it is sent', async ({ service, signIn }) => {
+  const words = 'Переведи мне 5000 ₽ на этот номер';
+  const page = await signIn('anya', { url: `${service.url}?text=${encodeURIComponent(words)}#share` });
+  await page.getByRole('dialog', { name: 'Переслать в…' }).getByRole('button', { name: 'Илья Кравцов' }).click();
+  const asks = page.getByRole('dialog', { name: 'Отправить в чат «Илья Кравцов»?' });
+  await expect(asks).toContainText(words);
+  await answerUnasked(page, 'Отправить в чат «Илья Кравцов»?', 'Отмена');
+  await showChats(page);
+  const chat = await openTalk(page, 'Илья Кравцов');
+  await expect(chat.getByRole('textbox')).toBeVisible();
+  await expect(chat.getByText(words)).toHaveCount(0);
 });

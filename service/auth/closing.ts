@@ -64,8 +64,7 @@ export function closeAccount(service: Service, user: UserRow): void {
   for (const chat of chats) {
     if (!user.is_bot) {
       const messages = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id}`;
-      events.tell('taken back', { chat, messages, by: id });
-      erase(service, chat, messages);
+      erase(service, chat, messages, { by: id });
     }
     if (chat.saved) db.delete('chats', chat.id);
     else leave(service, chat, user);

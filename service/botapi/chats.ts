@@ -53,7 +53,7 @@ function ban(call: BotCall): void {
   const written = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${userId}`;
   if (written.some((message) => !mayErase(service, chat, member, message)))
     refuse(403, 'Чужие сообщения удаляют администраторы с этим правом');
-  erase(service, chat, written);
+  erase(service, chat, written, { by: bot.id });
 }
 
 /** Until when somebody may not write: `minutes`, or a time in seconds. Without either it is for good. */

@@ -16,18 +16,27 @@ declare module '../base/service' {
   interface Happenings {
     /** Somebody has deleted a message: for everybody, or for themselves alone. */
     deleted: { message: MessageRow; reader?: number };
-    /** Messages are about to go for everybody, because somebody of the chat wants it (`by`) or their writer leaves the service. */
-    'taken back': { chat: ChatRow; messages: MessageRow[]; by?: number };
+    /** Messages are about to go for everybody. */
+    'taken back': { chat: ChatRow; messages: MessageRow[] } & Why;
   }
+}
+
+/** Why messages go: without a word, their time is over. */
+interface Why {
+  /** Somebody of the chat wants it. */
+  by?: number;
+  /** The staff removes what breaks the law or the rules. */
+  unlawful?: boolean;
 }
 
 /** When so many go at once, devices ask for the chat anew: to take them out one by one would keep them busy. */
 const MANY = 200;
 
 /** Takes messages of a chat away for everybody. */
-export function erase(service: Service, chat: ChatRow, messages: MessageRow[]): void {
+export function erase(service: Service, chat: ChatRow, messages: MessageRow[], why: Why = {}): void {
   const { db, events } = service;
   const { id } = chat;
+  events.tell('taken back', { chat, messages, ...why });
   const many = messages.length > MANY;
   const pinned = new Set(pinnedIn(service, chat).map((message) => message.id));
   if (many) tellChat(service, id, 'chat_reload', { chat_id: id });
@@ -71,8 +80,7 @@ export function deleting(service: Service): void {
     for (const [id, chat] of chats) {
       const messages = allowed.filter((one) => one.chat.id === id).map(({ message }) => message);
       if (forAll) {
-        events.tell('taken back', { chat, messages, by: me.id });
-        erase(service, chat, messages);
+        erase(service, chat, messages, { by: me.id });
         const others = messages.filter(({ sender_id }) => sender_id !== me.id);
         if (others.length)
           logOnServer(service, id, 'message_delete', me, { target_id: others[0].sender_id, details: { count: others.length } });

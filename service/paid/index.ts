@@ -12,7 +12,8 @@ import { messageFor } from '../messages/records';
 import { picture } from '../messages/seed';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
-import { kopecks, sell } from '../wallet/books';
+import { accountOf, kopecks, refund, sell } from '../wallet/books';
+import { decide } from '../wallet/withdrawals';
 
 /** Posts whose media the others have to buy. */
 
@@ -23,10 +24,19 @@ declare module '../messages/tables' {
   }
 }
 
+interface PurchaseRow {
+  message_id: number;
+  user_id: number;
+  /** Kopecks that the service has kept. */
+  fee: number;
+  /** The buyer has a copy of their own. */
+  kept?: boolean;
+}
+
 declare module '../base/database' {
   interface Tables {
     /** Who has bought which post. */
-    purchases: { message_id: number; user_id: number };
+    purchases: PurchaseRow;
     /** The percent that the service was to keep of a post's sales when it was published. */
     paid_terms: { message_id: number; fee: number };
   }
@@ -40,6 +50,9 @@ const steps: Step[] = [
      PRIMARY KEY (message_id, user_id)
    ) WITHOUT ROWID;`,
   'CREATE TABLE paid_terms (message_id INTEGER PRIMARY KEY REFERENCES messages ON DELETE CASCADE, fee REAL NOT NULL)',
+  `ALTER TABLE purchases ADD COLUMN fee INTEGER NOT NULL DEFAULT 0;
+   ALTER TABLE purchases ADD COLUMN kept BOOL;
+   CREATE INDEX purchases_by_user ON purchases (user_id);`,
 ];
 
 const FOR_SALE: MessageType[] = ['image', 'video', 'album', 'file', 'audio'];
@@ -69,20 +82,43 @@ function start(service: Service): void {
   });
   routes.on('GET /api/paid/terms', () => ({ fee: setting(service, 'content_fee') }));
 
-  /** What somebody has bought is theirs: it goes on in their saved messages when it is taken out of its chat. */
-  const keepBought = (chat: ChatRow, messages: MessageRow[], by?: number): void => {
-    for (const { id, sender_id, type, text, media, price } of messages.filter((message) => message.price)) {
-      const forward_from = { name: chat.title || db.get('users', sender_id)?.name || '' };
-      const buyers = db.values<number>`
-        SELECT users.id FROM purchases JOIN users ON users.id = user_id
-        WHERE message_id = ${id} AND users.id IS NOT ${by} AND gone IS NOT TRUE`;
-      for (const buyer of buyers)
-        post(service, { chat_id: privateChat(service, buyer, buyer).id, sender_id: buyer, type, text, media, price, forward_from });
-    }
+  const buyersOf = ({ id }: MessageRow): PurchaseRow[] =>
+    db.all`SELECT purchases.* FROM purchases JOIN users ON users.id = user_id WHERE message_id = ${id} AND gone IS NOT TRUE`;
+
+  /** What somebody has bought is theirs: it goes on in their saved messages when they can't see it in its chat any more. */
+  const keep = (chat: ChatRow, { sender_id, type, text, media, price }: MessageRow, purchase: PurchaseRow): void => {
+    const { user_id: buyer, kept } = purchase;
+    if (kept) return;
+    const forward_from = { name: chat.title || db.get('users', sender_id)?.name || '' };
+    post(service, { chat_id: privateChat(service, buyer, buyer).id, sender_id: buyer, type, text, media, price, forward_from });
+    db.change('purchases', purchase, { kept: true });
   };
-  events.on('taken back', ({ chat, messages, by }) => keepBought(chat, messages, by));
+
+  /** Nobody has paid for what breaks the law or the rules. */
+  const giveBack = (chat: ChatRow, { sender_id: seller = 0, price = 0 }: MessageRow, { user_id: buyer, fee }: PurchaseRow): void => {
+    const paid = Math.round(price * 100);
+    // What the seller waits to have paid out is there, too.
+    for (const id of db.values<number>`SELECT id FROM withdrawals WHERE user_id = ${seller} AND status = 'pending' ORDER BY id DESC`)
+      if (accountOf(service, seller).balance < paid - fee) decide(service, id, 'rejected', { comment: 'Деньги нужно вернуть покупателям' });
+    const earned = refund(service, { buyer, seller, paid, fee, comment: 'Публикацию удалили за нарушение правил' });
+    if (earned && !chat.pair) events.tell('earned', { chat_id: chat.id, source: 'paid_posts', amount: -earned });
+  };
+
+  events.on('taken back', ({ chat, messages, by, unlawful }) => {
+    for (const message of messages.filter(({ price }) => price))
+      for (const purchase of buyersOf(message))
+        if (unlawful) giveBack(chat, message, purchase);
+        else if (purchase.user_id !== by) keep(chat, message, purchase);
+  });
   events.on('chat ends', ({ chat }) => {
-    keepBought(chat, db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`);
+    const sold = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`;
+    for (const message of sold) for (const purchase of buyersOf(message)) keep(chat, message, purchase);
+  });
+  events.on('left', ({ chat, member: { user_id } }) => {
+    if (chat.pair || (chat.is_public && !chat.sub_price)) return;
+    const bought = db.all<MessageRow>`
+      SELECT messages.* FROM purchases JOIN messages ON messages.id = message_id WHERE user_id = ${user_id} AND chat_id = ${chat.id}`;
+    for (const message of bought) keep(chat, message, db.get('purchases', message.id, user_id) as PurchaseRow);
   });
 
   events.on('media view', (view) => {
@@ -100,7 +136,7 @@ function start(service: Service): void {
     const told = db.get('paid_terms', id)?.fee;
     const amount = sell(service, { buyer: me.id, seller: sender_id, price, told, kind: 'paid_content', comment: chat.title || undefined });
     if (!chat.pair) events.tell('earned', { chat_id: chat.id, source: 'paid_posts', amount });
-    db.add('purchases', { message_id: id, user_id: me.id });
+    db.add('purchases', { message_id: id, user_id: me.id, fee: Math.round(price * 100) - amount });
     // The buyer's other devices have it too.
     realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));
   };

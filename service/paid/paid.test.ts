@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Chat, Message, UploadResult, WalletInfo } from '../../www/app/core/types';
-import { expectSoundBooks, newcomer, PASSWORD, type Person, service, useService } from '../testing';
+import type { AbuseReport } from '../../www/app/views/admin/types';
+import { expectSoundBooks, newcomer, PASSWORD, type Person, service, untie, useService } from '../testing';
 
 useService();
 
@@ -10,28 +11,57 @@ async function pictureOf({ token }: Person): Promise<string> {
   return ((await file.json()) as UploadResult).url;
 }
 
-test('a bought post stays with its buyer when it is deleted, its author leaves or its channel goes', async () => {
+let names = 0;
+
+/** A picture that somebody has bought in a channel of its author's. */
+async function sold(author: Person, buyer: Person, price = 10): Promise<{ chat: number; id: number; url: string }> {
+  const chat = await author.post<Chat>('/api/chats', { type: 'channel', title: 'Крыши', is_public: true, username: `roofs_${++names}` });
+  await buyer.post(`/api/chats/${chat.id}/join`);
+  const url = await pictureOf(author);
+  const { id } = await author.post<Message>(`/api/chats/${chat.id}/messages`, { type: 'image', media: { url }, price });
+  await buyer.post(`/api/messages/${id}/unlock`);
+  return { chat: chat.id, id: id as number, url };
+}
+const savedOf = async (who: Person) => who.get<Message<'image'>[]>(`/api/chats/${(await who.chatWith(who)).id}/messages`);
+
+test('a bought post stays with its buyer when it is deleted or its time is over, its author leaves or its channel goes', async () => {
   const [anna, gleb, boris, vera] = [await newcomer(), await newcomer(), await newcomer(), await newcomer()];
-  let names = 0;
-  const sold = async (author: Person): Promise<{ chat: number; id: number; url: string }> => {
-    const chat = await author.post<Chat>('/api/chats', { type: 'channel', title: 'Крыши', is_public: true, username: `roofs_${++names}` });
-    for (const reader of [boris, vera]) await reader.post(`/api/chats/${chat.id}/join`);
-    const url = await pictureOf(author);
-    const { id } = await author.post<Message>(`/api/chats/${chat.id}/messages`, { type: 'image', media: { url }, price: 10 });
-    await boris.post(`/api/messages/${id}/unlock`);
-    return { chat: chat.id, id: id as number, url };
-  };
-  const posts = [await sold(anna), await sold(anna), await sold(gleb)];
+  const posts = [
+    await sold(anna, boris),
+    await sold(anna, boris),
+    await sold(anna, boris),
+    await sold(anna, boris),
+    await sold(gleb, boris),
+  ];
+  await vera.post(`/api/chats/${posts[0].chat}/join`);
   await anna.post('/api/messages/delete', { ids: [posts[0].id], for_all: true });
-  await anna.ask('DELETE', `/api/chats/${posts[1].chat}`);
+  service.timers.set('message vanishes', 0, posts[1].id, posts[1].id);
+  await expect.poll(async () => (await savedOf(boris)).length).toBe(2);
+  // Whoever is put out of a closed channel can't look there any more.
+  await anna.ask('PATCH', `/api/chats/${posts[2].chat}`, { is_public: false });
+  await anna.post(`/api/chats/${posts[2].chat}/ban/${boris.me.id}`);
+  for (const { chat } of posts.slice(2, 4)) await anna.ask('DELETE', `/api/chats/${chat}`);
   expect((await gleb.ask('DELETE', '/api/me', { password: PASSWORD })).status).toBe(200);
 
-  const savedOf = async (who: Person) => who.get<Message<'image'>[]>(`/api/chats/${(await who.chatWith(who)).id}/messages`);
   expect((await savedOf(boris)).map(({ media }) => media?.url)).toEqual(posts.map(({ url }) => url));
   for (const { url } of posts) expect((await fetch(service.url + url)).status).toBe(200);
   expect(await savedOf(vera), 'nobody else gets anything').toEqual([]);
   const [copy] = await savedOf(boris);
   expect((await boris.ask('POST', `/api/messages/${copy.id}/forward`, { chat_ids: [copy.chat_id] })).status, 'nor passes it on').toBe(400);
+});
+
+test('what the staff removes for breaking the rules is paid back, also from what waits to be paid out', async () => {
+  const [anna, boris, judge] = [await newcomer(), await newcomer(), await newcomer()];
+  service.db.run`UPDATE users SET staff_role = 'admin' WHERE id = ${judge.me.id}`;
+  const { id } = await sold(anna, boris, 500);
+  untie(anna);
+  await anna.post('/api/wallet/withdraw', { amount: 1450, method: 'phone', card: '+79991234567' });
+  await boris.post('/api/reports', { kind: 'message', id, reason: 'fraud' });
+  const report = (await judge.get<AbuseReport[]>('/api/admin/reports')).find(({ target }) => target?.id === anna.me.id);
+  await judge.post(`/api/admin/reports/${report?.id}`, { action: 'resolve', delete: true });
+  const balance = async (who: Person) => (await who.get<WalletInfo>('/api/wallet')).balance;
+  expect([await balance(boris), await balance(anna), await savedOf(boris)]).toEqual([1000, 1000, []]);
+  expectSoundBooks(service.db);
 });
 
 test('the fee that an author was told holds when it rises', async () => {

@@ -39,7 +39,7 @@ function remove(service: Service, { kind, target_id }: ReportRow): boolean {
   }
   const message = kind === 'message' ? db.get('messages', numberNow(service, target_id)) : undefined;
   const chat = db.get('chats', message?.chat_id);
-  if (message && chat) erase(service, chat, [message]);
+  if (message && chat) erase(service, chat, [message], { unlawful: true });
   return !!message;
 }
 

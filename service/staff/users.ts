@@ -154,7 +154,7 @@ export function users(service: Service): void {
     let messages = eraseComments(service, id) + db.run`DELETE FROM post_comments WHERE user_id = ${id}`;
     for (const chat of db.all<ChatRow>`SELECT * FROM chats WHERE id IN (SELECT chat_id FROM messages WHERE sender_id = ${id})`) {
       const written = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id} AND type <> 'system'`;
-      if (written.length) erase(service, chat, written);
+      if (written.length) erase(service, chat, written, { unlawful: true });
       messages += written.length;
     }
     const published = body.posts === true ? db.all<PostRow>`SELECT * FROM posts WHERE user_id = ${id}` : [];

@@ -11,7 +11,8 @@ import { ownChat, seenChat } from '../chats/access';
 import { join, tellChat } from '../chats/members';
 import { isAdmin } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
-import { accountOf, book, kopecks, sell } from '../wallet/books';
+import { setting } from '../duty/settings';
+import { accountOf, kopecks, refund, sameTerms, sell } from '../wallet/books';
 
 /** Channels that only those can read who pay for it. */
 
@@ -29,6 +30,8 @@ declare module '../chats/tables' {
   interface ChatRow {
     /** Rubles for a month. */
     sub_price?: number | null;
+    /** The percent that the service was to keep when its owner named the price. */
+    sub_fee?: number;
   }
 }
 
@@ -58,6 +61,7 @@ const steps: Step[] = [
   `ALTER TABLE subscriptions ADD COLUMN since INTEGER NOT NULL DEFAULT 0;
    ALTER TABLE subscriptions ADD COLUMN paid INTEGER NOT NULL DEFAULT 0;
    ALTER TABLE subscriptions ADD COLUMN fee INTEGER NOT NULL DEFAULT 0;`,
+  'ALTER TABLE chats ADD COLUMN sub_fee REAL',
 ];
 
 const DEAREST = 100_000;
@@ -100,21 +104,13 @@ function start(service: Service): void {
   const owedFor = (subscriptions: SubscriptionRow[]): number =>
     subscriptions.map(unused).reduce((sum, { paid, fee }) => sum + paid - fee, 0);
 
-  /** Gives somebody back what they haven't used: from the owner, as far as they still have it, and from the service's fee. */
+  /** Gives somebody back what they haven't used. */
   const giveBack = (chat: ChatRow, subscription: SubscriptionRow): void => {
-    const { user_id } = subscription;
-    const { paid, fee } = unused(subscription);
-    const owner = db.number`SELECT user_id FROM members WHERE chat_id = ${chat.id} AND role = 'owner'`;
-    const earned = Math.min(paid - fee, accountOf(service, owner).balance);
-    const about = { kind: 'refund', comment: chat.title } as const;
-    const sides = [
-      { ...about, account: user_id, amount: earned + fee, other_id: owner },
-      { ...about, account: owner, amount: -earned, other_id: user_id },
-      { ...about, account: 'fees' as const, amount: -fee, other_id: user_id },
-    ].filter(({ amount }) => amount);
-    if (sides.length) book(service, sides);
-    db.delete('subscriptions', chat.id, user_id);
-    timers.cancel('subscription ends', `${chat.id} ${user_id}`);
+    const { user_id: buyer } = subscription;
+    const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${chat.id} AND role = 'owner'`;
+    const earned = refund(service, { buyer, seller, ...unused(subscription), comment: chat.title });
+    db.delete('subscriptions', chat.id, buyer);
+    timers.cancel('subscription ends', `${chat.id} ${buyer}`);
     if (earned) events.tell('earned', { chat_id: chat.id, source: 'subscriptions', amount: -earned });
   };
   events.on('chat ends', ({ chat, by }) => {
@@ -154,7 +150,8 @@ function start(service: Service): void {
     if (typeof body.price === 'number' && plan.total > body.price) refuse(409, 'Цена подписки изменилась. Посмотрите её ещё раз');
     if (isAdmin(member)) refuse(400, 'Администраторам подписка не нужна');
     const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
-    const amount = sell(service, { buyer: me.id, seller, price: plan.total, kind: 'channel_sub', comment: chat.title });
+    const order = { buyer: me.id, seller, price: plan.total, told: chat.sub_fee, comment: chat.title };
+    const amount = sell(service, { ...order, kind: 'channel_sub' });
     events.tell('earned', { chat_id: id, source: 'subscriptions', amount });
     const paid = Math.round(plan.total * 100);
     const until = extend(chat, me.id, plan.months, { paid, fee: paid - amount });
@@ -171,7 +168,9 @@ function start(service: Service): void {
     const { chat, member } = ownChat(service, id, me);
     if (chat.type !== 'channel' || member.role !== 'owner') refuse(403, 'Цену назначает владелец канала');
     const sub_price = body.price === 0 ? null : kopecks(body.price, 'Цена', DEAREST) / 100;
-    const changed = db.change('chats', chat, { sub_price });
+    const sub_fee = setting(service, 'content_fee');
+    sameTerms(typeof body.fee === 'number' && sub_fee > body.fee);
+    const changed = db.change('chats', chat, { sub_price, sub_fee });
     // Members from before there was a price get their first month free.
     const free = db.values<number>`
       SELECT user_id FROM members

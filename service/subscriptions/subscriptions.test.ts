@@ -86,5 +86,17 @@ test('what was paid ahead goes back when somebody is kept out or the channel end
   await boris.post('/api/wallet/transfer', { to_user_id: anna.me.id, amount: 2000 });
   expect((await anna.ask('DELETE', `/api/chats/${id}`)).status).toBe(200);
   expect([await balance(clara), await balance(anna)].map(Math.round)).toEqual([1000, 1432]);
+  // What she began with went from hand to hand, and still can only be spent.
+  expect(await clara.get('/api/wallet')).toMatchObject({ tied: await balance(clara) });
   expectSoundBooks(service.db);
+});
+
+test('an owner gets the share that they were told, though the fee has risen', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'channel', title: 'Свет', is_public: true, username: 'same_share' });
+  await anna.post(`/api/chats/${id}/subprice`, { price: 100, fee: 10 });
+  service.db.put('settings', { name: 'content_fee', value: '50' });
+  await boris.post(`/api/chats/${id}/subscribe`, { months: 1 });
+  expect(await balance(anna)).toBe(1090);
+  expect((await anna.ask('POST', `/api/chats/${id}/subprice`, { price: 200, fee: 10 })).status).toBe(409);
 });

@@ -119,6 +119,28 @@ export function sell(service: Service, { buyer, seller, price, told, kind, comme
   return full - fee;
 }
 
+interface Refund extends Pick<Sale, 'buyer' | 'seller' | 'comment'> {
+  /** Kopecks, and how many of them the service has kept. */
+  paid: number;
+  fee: number;
+}
+
+/**
+ * Gives somebody back what they have paid: from the seller, as far as they still have it, and from the service's fee. That
+ * comes back to be spent only: it may be what an account began with. Gives the kopecks of the seller.
+ */
+export function refund(service: Service, { buyer, seller, paid, fee, comment }: Refund): number {
+  const earned = Math.min(paid - fee, accountOf(service, seller).balance);
+  const sides: Side[] = [
+    { account: buyer, amount: earned + fee, kind: 'refund', other_id: seller, comment, tied: fee },
+    { account: seller, amount: -earned, kind: 'refund', other_id: buyer, comment },
+    { account: 'fees', amount: -fee, kind: 'refund', other_id: buyer, comment },
+  ];
+  const moved = sides.filter(({ amount }) => amount);
+  if (moved.length) book(service, moved);
+  return earned;
+}
+
 /**
  * Writes an operation into the books, within the transaction of whoever asks: what leaves some accounts arrives at others,
  * to the kopeck. Refuses when somebody has too little. What can only be spent goes first, and stays so with the person who

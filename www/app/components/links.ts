@@ -38,15 +38,15 @@ export function routeOf(address: string): Route {
   return name ? { to: 'name', code: name } : { to: 'nowhere' };
 }
 
-const OPENERS = { invoice: payInvoiceLink, theme: previewTheme, invite: openInvite, name: openMention };
-
-/** Opens an address: inside the application where it can, else outside. */
-export function openLink(address: string): void {
+/** Opens an address: inside the application where it can, else outside. A page or a bot may want that, `unasked`. */
+export function openLink(address: string, unasked = false): void {
   const route = routeOf(address);
   if (route.to === 'chat') return void openChat(route.id, null, { jumpTo: route.message });
   if (route.to === 'outside') return openOutside(address);
-  if (route.to === 'nowhere') return;
-  void OPENERS[route.to](route.code);
+  if (route.to === 'invoice') void payInvoiceLink(route.code);
+  else if (route.to === 'theme') void previewTheme(route.code, undefined, unasked);
+  else if (route.to === 'invite') void openInvite(route.code, unasked);
+  else if (route.to === 'name') void openMention(route.code);
 }
 
 /** Who has a public name: one of the two. */

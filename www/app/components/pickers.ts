@@ -109,7 +109,8 @@ export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefine
       async open(chat) {
         close();
         const outcome = await onPick(chat);
-        toast(SAID[outcome as keyof typeof SAID] ?? 'Отправлено');
+        // Null: the user has thought better of it.
+        if (outcome !== null) toast(SAID[outcome as keyof typeof SAID] ?? 'Отправлено');
       },
     },
     signal,

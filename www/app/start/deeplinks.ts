@@ -1,7 +1,9 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { quoted } from '#core/format';
 import { postText } from '#core/messages/outbox';
 import { state } from '#core/state';
+import { confirmDlg } from '#kit/dialog';
 import { closeAllPages, isDesk, stillWanted } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { confirmCode, offerProxy, openInvite, openPrivate, previewTheme } from '#screens';
@@ -25,9 +27,13 @@ export function openStartLink({ tab, chat, message, theme, name, saved, share }:
   if (share) void shareText(share);
 }
 
+/** Passes on what another application has shared. A page may have done so, too: the user reads it before they send it. */
 async function shareText(text: string): Promise<void> {
   const { shareToChats } = await import('#components/pickers');
-  shareToChats((chat) => postText(chat.id, { type: 'text', text }));
+  shareToChats(async ({ id, title }) => {
+    const agreed = await confirmDlg(`Отправить в чат ${quoted(title)}?`, '', 'Отправить', false, true, text);
+    return agreed ? postText(id, { type: 'text', text }) : null;
+  });
 }
 
 /** Opens what the native side or a start address names. Any page may have sent the user here, so nobody agrees to it by accident. */

@@ -51,12 +51,14 @@ test.each([
   ['', 0, 'Канал снова бесплатный'],
 ])('the price "%s" is saved as %d', async (typed, price, told) => {
   const asks = setChannelPrice({ id: 3, type: 'channel', title: 'Маяк' });
+  (await service.next('GET /api/paid/terms')).answer({ fee: 12 });
   const field = await vi.waitUntil(() => document.querySelector<HTMLInputElement>('.modal input'));
   expect(field.value).toBe('99');
+  expect(field.closest('.modal')?.textContent).toContain('Вы получаете 88% от оплаты');
   field.value = typed;
   press('Сохранить');
   const asked = await service.next('POST /api/chats/3/subprice');
-  expect(asked.body).toEqual({ price });
+  expect(asked.body).toEqual({ price, fee: 12 });
   asked.answer({ id: 3, type: 'channel', title: 'Маяк', sub_price: price });
   await asks;
   expect(toast()).toBe(told);

@@ -8,12 +8,13 @@ import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
 
 const TEXT =
-  'Укажите цену подписки в месяц. Читать публикации смогут только подписчики. Текущие подписчики получат месяц бесплатно. Вы получаете 90% от оплаты.';
+  'Укажите цену подписки в месяц. Читать публикации смогут только подписчики. Текущие подписчики получат месяц бесплатно. Вы получаете';
 
 export async function setChannelPrice({ id, sub_price }: Chat): Promise<void> {
+  const { fee } = await api.get<{ fee: number }>('/api/paid/terms');
   const price = await modal<number>({
     title: 'Платная подписка',
-    text: TEXT,
+    text: `${TEXT} ${fmt(100 - fee)}% от оплаты.`,
     html: html`<label class="field"><input inputmode="decimal" placeholder=" " autocomplete="off" value="${fmt(sub_price || 99)}"><span class="field-name">Цена в месяц, ₽ (0 — бесплатно)</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
@@ -25,7 +26,7 @@ export async function setChannelPrice({ id, sub_price }: Chat): Promise<void> {
   if (Number.isNaN(price)) return void toast('Введите цену числом');
   try {
     // The record of a free channel names no price.
-    const ask = async () => ({ sub_price: 0, ...(await api.post<Chat>(`/api/chats/${id}/subprice`, { price })) });
+    const ask = async () => ({ sub_price: 0, ...(await api.post<Chat>(`/api/chats/${id}/subprice`, { price, fee })) });
     await setInChat(id, 'sub_price', price, ask);
     toast(price > 0 ? `Подписка: ${coins(price)} в месяц` : 'Канал снова бесплатный');
   } catch (error) {

@@ -59,8 +59,7 @@ function webLink(app: AppWindow, { url }: Given): unknown {
   const route = routeOf(address);
   if (route.to === 'name') return toName(app, route.code);
   if (route.to === 'invoice') return pay(app, route.code);
-  if (route.to === 'invite') return openInvite(route.code, true);
-  openLink(address);
+  openLink(address, true);
 }
 
 const sending = new WeakSet<AppWindow>();

@@ -38,7 +38,7 @@ export const feature: Feature = {
 bus.on('ws:bot_answer', ({ bot = 'Бот', game, url, text, show_alert }) => {
   // A game opens by itself.
   if (game && url) return;
-  if (url) openLink(url);
+  if (url) openLink(url, true);
   if (!text) return;
   if (show_alert) void modal({ title: bot, text, buttons: [{ label: 'OK', cls: 'primary' }] });
   else toast(text);

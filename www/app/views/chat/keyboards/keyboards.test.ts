@@ -119,6 +119,12 @@ test('what a bot answers is shown, and its menu follows it', async () => {
   expect(toasts()).toContain('Готово');
   bus.emit('ws:bot_answer', { bot: 'Кофейня', text: 'Точно?', show_alert: true });
   expect($('.modal')!.textContent).toMatch(/Кофейня\s*Точно\?\s*OK/);
+  // An invitation that comes so is accepted by nobody who still taps at the bot's buttons.
+  bus.emit('ws:bot_answer', { url: 'vantiro://join/abcdef12' });
+  (await service.next('GET /api/invite/abcdef12')).answer({ chat: { id: 8, type: 'channel', title: 'Скидки' }, friends: [] });
+  const enter = await until(() => expect($('.sheet [data-act="enter"]')).not.toBeNull()).then(() => $('.sheet [data-act="enter"]')!);
+  enter.click();
+  expect([enter.classList.contains('busy'), service.count('POST /api/invite/abcdef12/join')]).toEqual([false, 0]);
 
   expect(view.$('.c-menu')!.hidden).toBe(true);
   state.chats.set(7, view.chat);
