@@ -1,6 +1,7 @@
 import { needUnbanned } from '../auth/sessions';
 import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
+import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
@@ -31,9 +32,10 @@ export const METHODS: Record<string, (call: BotCall) => unknown> = {
 
 /** Calls of one bot: so many at once, and as many a second. A bot that calls more often is in a loop. */
 const MOST = 30;
-const calls = new Allowance<number>(MOST, MOST);
+const callsOf = ownOf(() => new Allowance<number>(MOST, MOST));
 
-function brake(bot: number): void {
+function brake(service: Service, bot: number): void {
+  const calls = callsOf(service);
   if (calls.wait(bot)) refuse(429, `Не больше ${MOST} вызовов в секунду`, { retry_after: 1 });
   calls.take(bot);
 }
@@ -46,7 +48,7 @@ export async function callBot(service: Service, bot: UserRow, method: string, pa
   const run = Object.hasOwn(METHODS, method)
     ? METHODS[method]
     : refuse(404, `Метода ${check.text(method, 'Метод', 1000).slice(0, 60)} нет`);
-  brake(bot.id);
+  brake(service, bot.id);
   const ready = await withFile(service, bot, method, params, find);
   const { db } = service;
   if (db.closed) refuse(503, 'Сервис останавливается');

@@ -4,6 +4,7 @@ import { rename, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { Allowance } from '../base/allowance';
 import { stream } from '../base/outside';
+import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import { secret } from '../base/secret';
@@ -21,7 +22,7 @@ export const LARGEST = 50 << 20;
 const LARGEST_FETCHED = 20 << 20;
 
 /** What each bot puts on the disk: so much at once, and as much again within an hour. */
-const written = new Allowance<number>(500 << 20, (500 << 20) / 3600);
+const writtenOf = ownOf(() => new Allowance<number>(500 << 20, (500 << 20) / 3600));
 /** Of each bot so many files come at the same time. */
 const coming = new Turns(4, 300);
 
@@ -86,7 +87,8 @@ async function contentOf(value: unknown, find?: FindFile): Promise<Sent | string
 }
 
 /** The parts as they pass, counted and added to what tells this file from others. */
-async function* passing(bot: UserRow, parts: Sent['parts'], hash?: Hash): AsyncGenerator<Uint8Array> {
+async function* passing(service: Service, bot: UserRow, parts: Sent['parts'], hash?: Hash): AsyncGenerator<Uint8Array> {
+  const written = writtenOf(service);
   for await (const part of parts) {
     hash?.update(part);
     written.take(bot.id, part.length);
@@ -107,7 +109,7 @@ async function keep(service: Service, bot: UserRow, { name, parts, mime = '', ma
   const store = async () => {
     const path = join(folder, `${secret(18)}.part`);
     try {
-      const { size, virus } = await receive(passing(bot, parts, mark ? undefined : hash), path);
+      const { size, virus } = await receive(passing(service, bot, parts, mark ? undefined : hash), path);
       const id = idOf();
       if (!db.get('uploads', id)) {
         const known = virus ? { mime } : await described(path, { mime: mimeOf(name) ?? mime });

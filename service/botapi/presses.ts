@@ -13,14 +13,13 @@ import { messageOf, personOf } from './records';
 /** Buttons that were pressed, by the number that their bot answers to, with the device that waits. */
 const presses = new Map<string, { bot: number; session: Session; at: number }>();
 
-/** How many buttons one person may press at one bot: enough for quick hands, and not for programs. */
-const quick = new Allowance(30, 5);
-
 /** For how many ms a bot can answer a press. Later, nobody remembers what they pressed. */
 const PATIENCE = 5 * 60_000;
 
 /** Bots hear of the buttons that people press under their messages. */
 export function hearPresses(service: Service): void {
+  /** How many buttons one person may press at one bot: enough for quick hands, and not for programs. */
+  const quick = new Allowance(30, 5);
   service.events.on('pressed', ({ bot, message, user, data, session }) => {
     const hand = `${bot.id} ${user.id}`;
     if (quick.wait(hand, 1)) refuse(429, 'Слишком много нажатий. Подождите секунду');

@@ -3,6 +3,7 @@ import type { Bot as BotRecord, LoginCheck, MyBots } from '../../www/app/views/b
 import { closeAccount } from '../auth/closing';
 import * as check from '../base/check';
 import { merged } from '../base/merged';
+import { ownOf } from '../base/own';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import { Sealing } from '../base/sealing';
@@ -34,13 +35,7 @@ declare module '../base/service' {
 const MOST = 20;
 const COMMAND = /^[a-z0-9_]{1,32}$/;
 
-const sealings = new WeakMap<Service['db'], Sealing>();
-
-function sealingOf(service: Service): Sealing {
-  const known = sealings.get(service.db) ?? new Sealing(service);
-  sealings.set(service.db, known);
-  return known;
-}
+const sealingOf = ownOf((service) => new Sealing(service));
 
 /** A new token, which begins with the bot's number. It is kept sealed, so that a copy of the data alone doesn't tell it. */
 function newToken(service: Service, bot: UserRow): { token: string; sealed: string } {

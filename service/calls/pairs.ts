@@ -43,13 +43,12 @@ interface PairCall {
 const STATUS: Record<string, string> = { timeout: 'missed', busy: 'busy', hangup: 'declined' };
 const REASONS = ['hangup', 'error', 'failed', 'busy'] as const;
 
-/** So many calls at once, and one each ten seconds then: whoever rings more often wants to be a nuisance. */
-const rings = new Allowance<number>(20, 1 / 10);
-
 /** Calls of one person with another. Sound and picture go past the service: it rings, and passes on how the two can connect. */
 export function pairs(service: Service): void {
   const { db, events, realtime, timers } = service;
   const calls = new Map<string, PairCall>();
+  /** So many calls at once, and one each ten seconds then: whoever rings more often wants to be a nuisance. */
+  const rings = new Allowance<number>(20, 1 / 10);
   const known = (value: unknown): PairCall | undefined => {
     const call = calls.get(value as string);
     return call?.over ? undefined : call;

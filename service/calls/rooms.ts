@@ -1,6 +1,7 @@
 import type { ActiveCall, CallParticipant, ServerFrames } from '../../www/app/core/types';
 import type { CallRights, MediaState } from '../../www/app/views/calls/types';
 import { activityOf } from '../activity';
+import { ownOf } from '../base/own';
 import type { Link } from '../base/realtime';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
@@ -33,14 +34,8 @@ export interface Room {
 
 const MOST_SHOWN = 50;
 
-const running = new WeakMap<Service['db'], Map<number, Room>>();
-
 /** The calls of many, by their chats. */
-export function roomsOf({ db }: Service): Map<number, Room> {
-  let rooms = running.get(db);
-  if (!rooms) running.set(db, (rooms = new Map()));
-  return rooms;
-}
+export const roomsOf = ownOf(() => new Map<number, Room>());
 
 export const rowOf = ({ db }: Service, { id }: Room): GroupCallRow => db.get('group_calls', id) as GroupCallRow;
 

@@ -31,12 +31,11 @@ declare module '../base/service' {
   }
 }
 
-/** New groups, which the others find among their chats unasked: so many at once, and then one a minute. */
-const gathered = new Allowance<number>(50, 1 / 60);
-
 /** The chats as each person has them: made, opened, joined and left, and where they stand in the list. */
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
+  /** New groups, which the others find among their chats unasked: so many at once, and then one a minute. */
+  const gathered = new Allowance<number>(50, 1 / 60);
   places(service);
   peers(service);
 

@@ -12,6 +12,7 @@ import type { FileAnswer, ProjectListing } from '../../www/app/views/studio/type
 import { Allowance } from '../base/allowance';
 import { readBody } from '../base/answers';
 import * as check from '../base/check';
+import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
@@ -34,10 +35,11 @@ import { runLine } from './terminal';
 const LONGEST_BODY = 12 * MB;
 
 /** Of each person: what they bring, half a gigabyte at once and then two megabytes a second. */
-const brought = new Allowance<number>(512 * MB, 2 * MB);
+const broughtOf = ownOf(() => new Allowance<number>(512 * MB, 2 * MB));
 
 /** Receives a file for a project. */
-async function bring(me: UserRow, request: IncomingMessage, file: string, most: number): Promise<number> {
+async function bring(service: Service, me: UserRow, request: IncomingMessage, file: string, most: number): Promise<number> {
+  const brought = broughtOf(service);
   const wait = Math.ceil(brought.wait(me.id, 0));
   if (wait) refuse(429, `Слишком много загрузок подряд. Продолжите через ${plural(wait, 'секунду', 'секунды', 'секунд')}`);
   const { size, virus } = await bringing.run(me.id, () => receiveBody(request, file, most));
@@ -134,7 +136,7 @@ export function requests(service: Service, hosting: Hosting): void {
     const { folder, project } = own(me, id);
     const room = project.roomFor(query.get('path'), Number(request.headers['content-length']) || 0);
     await aside(folder, async (file) => {
-      const size = await bring(me, request, file, room);
+      const size = await bring(service, me, request, file, room);
       project.write(query.get('path'), { file, size });
     });
   });
@@ -173,7 +175,7 @@ export function requests(service: Service, hosting: Hosting): void {
     const { folder, project } = own(me, id);
     const most = limitsOf(service).quota_mb * MB;
     return aside(folder, async (zip) => {
-      await bring(me, request, zip, most);
+      await bring(service, me, request, zip, most);
       return packing.run(me.id, async () => {
         const archive = await Archive.open(zip);
         const entries = [...archive.entries.values()];

@@ -1,4 +1,5 @@
 import type { MailSettings } from '../../www/app/views/admin/types';
+import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
@@ -49,19 +50,17 @@ export function mailSettings(service: Service): MailSettings {
 
 /** So long it holds whether the mail server took us in, in ms. */
 const TRIED_FOR = 20_000;
-const trials = new WeakMap<Service['db'], { box: string; at: number; trial: Promise<void> }>();
+/** What became of the last try, and of which mailbox. */
+const lastOf = ownOf(() => ({ box: '', at: 0, trial: Promise.resolve() }));
 
 /** Refuses to begin what a mailed code finishes while the mail server is down: whoever waits for the letter would wait in vain. */
 export async function needMail(service: Service): Promise<void> {
-  const { db, print } = service;
+  const { print } = service;
   const mailbox = mailboxOf(service);
   if (!mailbox) return;
   const box = JSON.stringify(mailbox);
-  let last = trials.get(db);
-  if (last?.box !== box || Date.now() - last.at > TRIED_FOR) {
-    last = { box, at: Date.now(), trial: tryMailbox(mailbox, 5000) };
-    trials.set(db, last);
-  }
+  const last = lastOf(service);
+  if (last.box !== box || Date.now() - last.at > TRIED_FOR) Object.assign(last, { box, at: Date.now(), trial: tryMailbox(mailbox, 5000) });
   await last.trial.catch(({ message }: Error) => {
     print(`Mail: ${message}`);
     note(service, message);

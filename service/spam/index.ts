@@ -30,12 +30,11 @@ const WINDOW = 10_000;
 const SILENCES = [60, 1440];
 const REASON = 'Слишком много сообщений подряд';
 
-/** To somebody who has never written back: all that one has to say at once, and then a message each second. */
-const unasked = new Allowance(100, 1);
-
 function start(service: Service): void {
   const { db, events } = service;
   const written = new Map<number, number[]>();
+  /** To somebody who has never written back: all that one has to say at once, and then a message each second. */
+  const unasked = new Allowance(100, 1);
 
   events.on('signing up', ({ address }) => {
     // Here and behind a server in front everybody comes from the same address.
