@@ -89,6 +89,7 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
       clearInterval(check);
       video.pause();
       if (recorder.state === 'inactive') return;
+      rest();
       // Stopped before its first piece, a recorder gives an empty file.
       ending ||= Date.now();
       if (size || failed || Date.now() - ending > FIRST_MS) return recorder.stop();
@@ -114,16 +115,22 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
     video.addEventListener('ended', finish, { signal });
     signal.addEventListener('abort', () => fail(signal.reason), { once: true });
 
-    const play = () =>
-      video.play().then(
-        () => recorder.state === 'paused' && recorder.resume(),
-        // The page was hidden while the video was about to begin.
-        (error: DOMException) => error.name !== 'AbortError' && fail(),
-      );
+    // While the video waits for its next pictures, or for a busy device, nothing is recorded: it would get longer.
+    const rest = () => recorder.state === 'recording' && recorder.pause();
+    const goOn = () => {
+      if (recorder.state !== 'paused') return;
+      recorder.resume();
+      // The recorder takes only what is drawn while it runs.
+      draw();
+    };
+    video.addEventListener('waiting', rest, { signal });
+    video.addEventListener('playing', goOn, { signal });
+
     const follow = () => {
-      if (!document.hidden) return void play();
+      // A page that is hidden while the video is about to begin ends the attempt, and not the video.
+      if (!document.hidden) return void video.play().catch(({ name }: DOMException) => name !== 'AbortError' && fail());
       if (encoding.optional) return fail();
-      if (recorder.state === 'recording') recorder.pause();
+      rest();
       video.pause();
     };
     document.addEventListener('visibilitychange', follow, { signal });
@@ -146,8 +153,7 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
 
     if (!sound.length && encoding.optional) return fail();
     recorder.start(slice);
-    // The recorder has no picture yet: it takes only what is drawn after its beginning.
-    draw();
+    rest();
     atNextFrame(video, next);
     follow();
   });

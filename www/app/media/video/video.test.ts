@@ -36,6 +36,16 @@ test('a large video gets smaller and keeps its length and its sound', async () =
   expect(told).toEqual(told.toSorted());
 });
 
+test('a video that is slow to begin gets no longer by it', async () => {
+  const { play } = HTMLMediaElement.prototype;
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLMediaElement) {
+    await new Promise((begin) => setTimeout(begin, 1500));
+    return play.call(this);
+  });
+  const small = await compressVideo(padded(clip, 8 * 1024 ** 2), null, { maxSide: 100 });
+  expect(Math.abs((await videoMeta(small!)).duration - 3)).toBeLessThan(0.7);
+});
+
 test('a video that needs no shrinking, is too long or none at all stays as it is', async () => {
   expect(await compressVideo(clip)).toBeNull();
   expect(await compressVideo(clip, null, { minSize: 0, maxDuration: 1 })).toBeNull();
