@@ -1,11 +1,14 @@
 import { afterFrame, perFrame } from '#core/async';
+import { untilLoaded } from '#core/net/untilanswered';
 import { showError } from './actions';
-import { oneStop } from './arrows';
 import { drawAlone, type Html, h, html, none } from './html';
 import { appRoot, sparePress } from './overlays';
 import { renew } from './redraw';
 
 type Key = string | number;
+
+/** Rows that are one button or link. Those with several things to press are left to the Tab key. */
+const LED = 'button, a';
 
 interface Row {
   el: HTMLElement;
@@ -57,6 +60,8 @@ export class LongList<T> {
   private above = 0;
   private height: number;
   private scroller: Element | null = null;
+  /** Whether the arrow keys lead through the rows. */
+  private led = false;
 
   constructor(
     readonly root: HTMLElement,
@@ -78,17 +83,6 @@ export class LongList<T> {
     const sight = new IntersectionObserver(this.soon);
     sight.observe(root);
     options.signal?.addEventListener('abort', () => sight.disconnect());
-    oneStop(root, {
-      // The arrows lead through rows that are one button or link. Rows with several things to press are left to the Tab key.
-      rows: () => this.rows.filter((row) => row.matches('button, a')),
-      grid: options.grid,
-      reach: async (end) => {
-        root.scrollIntoView({ block: end ? 'end' : 'start' });
-        // The rows there come with the frames that follow.
-        for (let frame = 0; frame < 4; frame++) await afterFrame();
-      },
-      signal: options.signal,
-    });
     if (options.acts) root.addEventListener('click', (event) => void this.act(event.target as Element).catch(showError));
   }
 
@@ -116,6 +110,21 @@ export class LongList<T> {
     const stays = staying.length > 0 && !comesNext && from === this.from && to === from + keys.length;
     this.draw(from, to, changed);
     if (!stays) this.soon();
+    if (!this.led && this.rows[0]?.matches(LED)) this.lead();
+  }
+
+  /** From here on the arrows lead through the rows. */
+  private lead(): void {
+    const { root, options } = this;
+    this.led = true;
+    const reach = async (end: boolean) => {
+      root.scrollIntoView({ block: end ? 'end' : 'start' });
+      // The rows there come with the frames that follow.
+      for (let frame = 0; frame < 4; frame++) await afterFrame();
+    };
+    const rows = () => this.rows.filter((row) => row.matches(LED));
+    const { grid, signal } = options;
+    void untilLoaded(() => import('./arrows')).then(({ oneStop }) => oneStop(root, { rows, grid, reach, signal }));
   }
 
   /** Draws the rows of these items again. */

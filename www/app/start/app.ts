@@ -40,10 +40,10 @@ const loadSignOut = () => import('./signout');
 bus.on('logout', () => void untilLoaded(loadSignOut).then(({ signOut }) => signOut()));
 // Rows move most while the first answers come in, and nothing waits for this.
 void untilLoaded(() => import('#kit/press'));
-void untilLoaded(() => import('#kit/menuplace'));
 // Once the first tab stands there.
 after(1000, () => {
   void untilLoaded(loadSignOut);
+  void untilLoaded(() => import('#kit/menuplace'));
   void untilLoaded(() => import('#kit/ripple'));
   void untilLoaded(() => import('#kit/nameflow'));
 });

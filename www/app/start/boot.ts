@@ -4,8 +4,7 @@ import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { goOffline, loadCachedChats } from '#core/chats/cache';
 import { loadChats } from '#core/chats/chats';
-import { prefetchMessages } from '#core/messages/history';
-import { restoreOutbox } from '#core/messages/outbox';
+import { ls } from '#core/ls';
 import { firstChats } from '#core/net/resync';
 import { syncNativeAuth } from '#core/net/session';
 import { socket } from '#core/net/socket';
@@ -32,7 +31,8 @@ export async function loadMe(): Promise<void> {
 async function build(): Promise<void> {
   bus.emit('start:user');
   buildShell($('#app')!);
-  restoreOutbox();
+  // Most starts have nothing to send.
+  if (ls.keys('outbox_').length) void untilLoaded(() => import('#core/messages/outbox')).then(({ restoreOutbox }) => restoreOutbox());
   await loadCachedChats();
   switchTab(firstTab());
   waits = stillWanted();
@@ -93,7 +93,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
   native('setGameDetect', false);
   if (offline) return;
   void registerWorker();
-  after(2500, () => void prefetchMessages());
+  after(2500, () => void untilLoaded(() => import('#core/messages/history')).then(({ prefetchMessages }) => prefetchMessages()));
 }
 
 /** Asks again and again until the service answers. */

@@ -151,11 +151,14 @@ export function takeUp({ refused, ...waiting }: WaitingText): void {
   if (waiting.files) follow(waiting);
 }
 
-/** Shows what an earlier visit left waiting. Needs the signed-in user. */
-export const restoreOutbox = (): void => allTexts().forEach(takeUp);
-
 /** Sends what waits for a connection. */
 export const flushOutbox = (): void => chatsWithTexts().forEach(sendTexts);
+
+/** Shows what an earlier visit left waiting, and sends it where the connection was there first. Needs the signed-in user. */
+export function restoreOutbox(): void {
+  allTexts().forEach(takeUp);
+  if (socket.connected) flushOutbox();
+}
 
 const flushSoon = debounce(RETRY_AFTER, flushOutbox);
 

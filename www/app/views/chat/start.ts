@@ -1,6 +1,5 @@
 import { ignore, lazy } from '#core/async';
 import { bus } from '#core/bus';
-import { endFiles } from '#core/messages/outbox';
 import { loadAhead } from '#kit/shell';
 import { openChat } from './screens';
 
@@ -25,7 +24,7 @@ bus.on('ws:draft', (draft) => void load().then(({ takeDraft }) => takeDraft(draf
 
 bus.on('outbox:files', (waiting) => {
   // Should this part not load, the outbox may ask once more a little later.
-  const again = () => setTimeout(endFiles, 5000, waiting.key);
+  const again = () => setTimeout(() => void import('#core/messages/outbox').then(({ endFiles }) => endFiles(waiting.key)), 5000);
   import('./sending/resume').then(({ resume }) => resume(waiting)).catch(again);
 });
 // Should this part not load, the next start tries it once more.
