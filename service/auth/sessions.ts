@@ -50,8 +50,11 @@ const NOTED_EVERY = 60_000;
 export function noteUse(db: Database, session: SessionRow, ip: string): void {
   const now = Date.now();
   if (session.ip === ip && now - (session.last_active ?? 0) <= NOTED_EVERY) return;
-  db.change('sessions', session, { ip, last_active: now });
-  if (ip) db.put('addresses', { user_id: session.user_id, ip, seen_at: now });
+  const write = () => {
+    db.change('sessions', session, { ip, last_active: now });
+    if (ip) db.put('addresses', { user_id: session.user_id, ip, seen_at: now });
+  };
+  db.transaction(write, { light: true });
 }
 
 export function endSession({ db, realtime }: Service, session: SessionRow): void {

@@ -33,11 +33,23 @@ const READ: Record<string, Read> = {
   BOOL: (value: number) => value !== 0,
 };
 
-const COPY = `
-  const { workerData: [driver, from, to] } = require('node:worker_threads');
-  const db = new (require(driver))(from);
-  db.prepare('VACUUM INTO ?').run([to]);
-  db.close();`;
+/** Runs a statement on a file of data in a thread of its own: everybody else would have to wait for it. */
+async function aside(file: string, statement: string, values: string[] = []): Promise<void> {
+  const program = `
+    const { workerData: [driver, file, statement, values] } = require('node:worker_threads');
+    const db = new (require(driver))(file);
+    db.prepare(statement).all(values);
+    db.close();`;
+  const workerData = [createRequire(import.meta.url).resolve('libsql'), file, statement, values];
+  const worker = new Worker(program, { eval: true, workerData });
+  await new Promise<void>((done, fail) => worker.once('error', fail).once('exit', () => done()));
+}
+
+/** Changes are written beside the data first. So often (ms) they are put where they belong, if there are as many as this. */
+const SETTLED_EVERY = 2000;
+const MANY = 1000;
+/** So many pages of them are put there at once by whoever writes next, should the thread not keep up. */
+const TOO_MANY = 32_000;
 
 /** The names of a row's fields. They become part of the SQL, so nothing but a name passes. */
 function namesOf(row: object): string[] {
@@ -79,6 +91,9 @@ export class Database {
   /** What was read ahead: the rows of a table by their keys, nothing for keys without one. */
   private ahead = new Map<string, Map<string, object | undefined>>();
 
+  private settling: NodeJS.Timeout;
+  private settled = 0;
+
   closed = false;
 
   constructor(private file: string) {
@@ -86,6 +101,8 @@ export class Database {
     this.driver.exec(
       'PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON; PRAGMA cache_size = -32000',
     );
+    this.driver.exec(`PRAGMA wal_autocheckpoint = ${TOO_MANY}`);
+    this.settling = setInterval(() => void this.settle(), SETTLED_EVERY).unref();
   }
 
   private prepare(text: string): Prepared {
@@ -226,11 +243,12 @@ export class Database {
 
   /**
    * Everything that happens in here is kept, or nothing when it throws. Inside another transaction only this part is
-   * undone.
+   * undone. Nobody waits for the disk where a power cut may take back the last of it, as for when somebody was seen.
    */
-  transaction<T>(run: () => T): T {
+  transaction<T>(run: () => T, { light = false } = {}): T {
     const outer = this.depth === 0;
     const before = this.waiting.length;
+    if (outer && light) this.driver.exec('PRAGMA synchronous = NORMAL');
     this.driver.exec(outer ? 'BEGIN' : 'SAVEPOINT part');
     this.depth++;
     let result: T;
@@ -245,6 +263,7 @@ export class Database {
       throw error;
     } finally {
       this.depth--;
+      if (outer && light) this.driver.exec('PRAGMA synchronous = FULL');
     }
     if (outer) for (const next of this.waiting.splice(0)) next();
     return result;
@@ -265,15 +284,22 @@ export class Database {
 
   /** Writes a copy of everything as it is now, while the others go on. It has its name once it is whole. */
   async copyTo(path: string): Promise<void> {
-    const workerData = [createRequire(import.meta.url).resolve('libsql'), this.file, `${path}.part`];
-    const worker = new Worker(COPY, { eval: true, workerData });
     try {
-      await new Promise<void>((done, fail) => worker.once('error', fail).once('exit', () => done()));
+      await aside(this.file, 'VACUUM INTO ?', [`${path}.part`]);
       renameSync(`${path}.part`, path);
     } catch (error) {
       rmSync(`${path}.part`, { force: true });
       throw error;
     }
+  }
+
+  private async settle(): Promise<void> {
+    const changes = this.number`SELECT total_changes()`;
+    if (changes < this.settled + MANY) return;
+    // The next one waits until this one is through.
+    this.settled = Number.POSITIVE_INFINITY;
+    await aside(this.file, 'PRAGMA wal_checkpoint(PASSIVE)').catch(() => {});
+    this.settled = changes;
   }
 
   /** Runs steps that make tables anew. Foreign keys are off meanwhile, or rows would be deleted with the old tables. */
@@ -321,6 +347,7 @@ export class Database {
 
   close(): void {
     this.closed = true;
+    clearInterval(this.settling);
     this.prepared.clear();
     // Writes everything into the one file, so that a copy of it is complete.
     this.driver.exec('PRAGMA wal_checkpoint(TRUNCATE)');

@@ -23,8 +23,8 @@ class Poll implements Link {
     private closed: () => void,
   ) {}
 
-  send(text: string): void {
-    this.frames.push(text);
+  send(...texts: string[]): void {
+    this.frames.push(...texts);
     this.answer?.();
   }
 

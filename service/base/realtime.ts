@@ -1,4 +1,5 @@
 import type { Server } from 'node:http';
+import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Frame, ServerFrames } from '../../www/app/core/types';
 import { Allowance } from './allowance';
@@ -24,8 +25,13 @@ declare module './service' {
 /** One way to a device: a WebSocket or a session of polls. */
 export interface Link {
   session: Session;
-  send(text: string): void;
+  send(...texts: string[]): void;
   close(): void;
+}
+
+interface Letter {
+  link: Link;
+  text: string;
 }
 
 /** A frame from a client. It gets no answer: one that isn't allowed just has no effect. */
@@ -42,6 +48,8 @@ const HEARTBEAT = 30_000;
 const LATE = 12;
 /** Somebody counts as gone after so many ms without a connection: a page that reloads is back sooner. */
 const AWAY_AFTER = 1500;
+/** Who comes is told of with all others of so many ms: after a restart that is everybody. */
+const ARRIVING = 150;
 
 const parse = (text: string): unknown => {
   try {
@@ -60,7 +68,8 @@ export class Realtime {
   private links = new Map<number, Set<Link>>();
   private sockets = new WebSocketServer({ noServer: true, maxPayload: 1 << 16 });
   private beat?: NodeJS.Timeout;
-  private queue: (() => void)[] = [];
+  private queue: Letter[] = [];
+  private arriving: number[] = [];
   private held = false;
   private turn = false;
   private ears = new Map<string, (call: FrameCall) => void>();
@@ -94,7 +103,7 @@ export class Realtime {
     d: ServerFrames[T] | ((reader: number) => ServerFrames[T]),
     except?: Session,
   ): void {
-    const letters: { link: Link; text: string }[] = [];
+    const letters: Letter[] = [];
     let last: unknown;
     let text = '';
     for (const user of users) {
@@ -127,23 +136,33 @@ export class Realtime {
   /** The windows that somebody has open. */
   linksOf = (userId: number): Link[] => [...(this.links.get(userId) ?? [])];
 
-  private post(letters: { link: Link; text: string }[], late = false): void {
+  private post(letters: Letter[], late = false): void {
     this.db.afterwards(() => {
-      this.queue.push(() => {
-        for (const { link, text } of letters) link.send(text);
-      });
+      for (const letter of letters) this.queue.push(letter);
       if (this.held) return;
       if (!late) return this.drain();
       this.held = true;
-      this.later.after(LATE, () => {
-        this.held = false;
-        this.drain();
-      });
+      this.later.after(LATE, () => this.drain());
     });
   }
 
   private drain(): void {
-    for (const send of this.queue.splice(0)) send();
+    this.held = false;
+    const texts = new Map<Link, string[]>();
+    for (const { link, text } of this.queue.splice(0)) {
+      const known = texts.get(link);
+      if (known) known.push(text);
+      else texts.set(link, [text]);
+    }
+    for (const [link, all] of texts) link.send(...all);
+  }
+
+  /** Tells of those who have come since the last time. */
+  private welcome(): void {
+    const at = Date.now();
+    this.held = true;
+    for (const user_id of this.arriving.splice(0)) if (this.online(user_id)) this.tell('presence', { user_id, online: true, at });
+    this.drain();
   }
 
   join(link: Link): void {
@@ -152,7 +171,8 @@ export class Realtime {
     if (links) links.add(link);
     else {
       this.links.set(user_id, new Set([link]));
-      this.tell('presence', { user_id, online: true, at: Date.now() });
+      if (!this.arriving.length) this.later.after(ARRIVING, () => this.welcome());
+      this.arriving.push(user_id);
     }
     this.tell('connected', link);
   }
@@ -175,7 +195,7 @@ export class Realtime {
 
   private tell<T extends keyof Happenings>(name: T, what: Happenings[T]): void {
     try {
-      this.db.transaction(() => this.events.tell(name, what));
+      this.db.transaction(() => this.events.tell(name, what), { light: name === 'presence' });
     } catch (error) {
       this.print(`${name}: ${error instanceof Error ? error.stack : error}`);
     }
@@ -219,7 +239,7 @@ export class Realtime {
     server.on('upgrade', (request, socket, head) => {
       const [path, query] = (request.url ?? '').split('?');
       if (path !== '/ws') return socket.destroy();
-      this.sockets.handleUpgrade(request, socket, head, (ws) => this.connect(ws, new URLSearchParams(query).get('token')));
+      this.sockets.handleUpgrade(request, socket, head, (ws) => this.connect(ws, socket, new URLSearchParams(query).get('token')));
     });
     this.beat = setInterval(() => {
       for (const ws of this.sockets.clients as Set<WebSocket & { silent?: boolean }>) {
@@ -230,14 +250,19 @@ export class Realtime {
     }, HEARTBEAT);
   }
 
-  private connect(ws: WebSocket & { silent?: boolean }, token: string | null): void {
+  private connect(ws: WebSocket & { silent?: boolean }, socket: Duplex, token: string | null): void {
     ws.on('error', () => ws.terminate());
     const session = this.guests.find(token)?.session;
     if (!session) {
       ws.send(JSON.stringify({ t: 'error', d: 'unauthorized' }));
       return ws.close();
     }
-    const link: Link = { session, send: (text) => ws.send(text), close: () => ws.close() };
+    const send = (...texts: string[]) => {
+      if (texts.length > 1) socket.cork();
+      for (const text of texts) ws.send(text);
+      socket.uncork();
+    };
+    const link: Link = { session, send, close: () => ws.close() };
     const alive = () => {
       ws.silent = false;
     };

@@ -67,7 +67,11 @@ test('one person calls another: every window rings, one answers, and only then d
   phone.send('call:end', { call_id: 'a', reason: 'hangup' });
   expect(await hears(anna, 'call:end')).toEqual({ call_id: 'a', reason: 'hangup' });
   const message = await hears(anna, 'message');
-  expect(message).toMatchObject({ type: 'call', media: { status: 'done', video: true, duration: 0 }, sender: { id: anna.me.id } });
+  expect(message).toMatchObject({
+    type: 'call',
+    media: { status: 'done', video: true, duration: expect.any(Number) },
+    sender: { id: anna.me.id },
+  });
 });
 
 test.each<[what: string, reason: string, status: string, end: (anna: Person, boris: Person, call_id: string) => unknown]>([

@@ -1,5 +1,6 @@
 import type { ServerFrames } from '../../www/app/core/types';
 import type { Session } from '../base/guests';
+import { ownOf } from '../base/own';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import { ChatRights } from './rights';
@@ -24,11 +25,23 @@ export function listeners({ db, realtime }: Service, chatId: number): number[] {
   return db.values`SELECT user_id FROM members WHERE chat_id = ${chatId} AND user_id IN (SELECT value FROM json_each(${realtime.connected()}))`;
 }
 
+/** For so many ms a large chat's number of people holds: after a restart everybody asks for it at once. */
+const HOLDS = 3000;
+const countsOf = ownOf(() => new Map<number, { at: number; count: number }>());
+
 /** How many members are there, of those who let everybody know it. */
-export const onlineIn = (service: Service, chatId: number): number =>
-  service.db.number`
-    SELECT count(*) FROM json_each(${listeners(service, chatId)}) AS listening JOIN users ON users.id = listening.value
+export function onlineIn(service: Service, chatId: number): number {
+  const counts = countsOf(service);
+  const known = counts.get(chatId);
+  if (known && Date.now() - known.at < HOLDS) return known.count;
+  const there = listeners(service, chatId);
+  const count = service.db.number`
+    SELECT count(*) FROM json_each(${there}) AS listening JOIN users ON users.id = listening.value
     WHERE coalesce(privacy ->> 'last_seen', 'all') = 'all' AND coalesce(json_array_length(privacy, '$.exc.last_seen.deny'), 0) = 0`;
+  if (there.length > FEW) counts.set(chatId, { at: Date.now(), count });
+  else counts.delete(chatId);
+  return count;
+}
 
 /** Those of some members who see a topic. */
 export function seeing(service: Service, chatId: number, topicId: number | null | undefined, users: number[]): number[] {
