@@ -3,14 +3,16 @@ import { bus } from '#core/bus';
 import { plural } from '#core/format';
 import { untilLoaded } from '#core/net/untilanswered';
 import { saverActive } from '#core/settings';
+import { onActs } from './actions';
 import { onBackGesture } from './backgesture';
 import { connectionPill } from './connection';
-import { $, $$, h, html } from './html';
+import { $, $$, fill, h, html } from './html';
 import { logoSvg } from './logo';
 import { smoothly } from './motion';
 import { navIcon } from './navicons';
 import { liveRegion } from './overlays';
 import { closeAllPages, closeSide, dropWanted, handleBack, isDesk, onLastBack } from './pages';
+import { fault } from './states';
 import { haptic } from './touch';
 import { nameWindow } from './windowtitle';
 
@@ -60,15 +62,12 @@ function draw(id: TabId): void {
   const render = renderers.get(id);
   if (!element?.classList.contains('active') || !render || rendered.has(id)) return;
   rendered.add(id);
-  // A tab that didn't load is asked for again the next time.
+  // A tab that didn't load is asked for again by its button, the next time it is shown, or with the next connection.
   Promise.resolve(render(element)).catch((error) => {
     rendered.delete(id);
-    throw error;
+    fill(element, fault(error));
   });
 }
-
-// What didn't load for want of a connection comes with the next one, without a tap on another tab.
-bus.on('ws:open', () => draw(current));
 
 /** Lasts until the next change of the tab. */
 let elsewhere = new AbortController();
@@ -186,6 +185,7 @@ export function buildShell(root: HTMLElement): void {
   liveRegion();
   // The first tab has no column whose width it could change.
   after(1000, () => void untilLoaded(() => import('./resizer')).then(({ sideResizer }) => root.append(sideResizer())));
+  onActs($('.tabs', root)!, { again: (button) => draw(button.closest('.tab')!.id.replace('tab-', '') as TabId) });
   $('.navbar', root)!.onclick = (event) => {
     const button = (event.target as Element).closest<HTMLElement>('[data-tab]');
     if (button) press(button.dataset.tab as TabId);

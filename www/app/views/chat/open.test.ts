@@ -6,6 +6,7 @@ import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { closeAllPages, page, stack } from '#kit/pages';
 import { openChat } from './open';
+import { openChat as chooseChat } from './screens';
 import { openPages } from './view';
 
 /** Other tests may keep the machine busy. */
@@ -126,19 +127,22 @@ test('a conversation that is on screen is not opened again; the last one asked f
   expect(titles()).toEqual(['Чат 1', 'Чат 9']);
 });
 
-test('what is typed while a conversation is about to come is not meant for the one before it', async () => {
+test('what is typed while a conversation is about to come is meant for it, and not for the one before', async () => {
   for (const id of [411, 412]) state.chats.set(id, record(id));
   await openChat(411);
   const before = openPages.get(411)!;
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
-  const type = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'я', bubbles: true }));
+  const type = (...keys: string[]) => {
+    for (const key of keys) document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  };
   before.ta!.blur();
-  const coming = openChat(412);
-  type();
+  const coming = chooseChat(412);
+  type('Backspace', 'Д', 'а', 'й', 'Backspace', ' ', 'т', 'Enter');
   expect(document.activeElement).not.toBe(before.ta);
   await coming;
+  expect([before.ta!.value, openPages.get(412)!.ta!.value]).toEqual(['', 'Да т']);
   openPages.get(412)!.ta!.blur();
-  type();
+  type('я');
   expect(document.activeElement).toBe(openPages.get(412)!.ta);
 });
 

@@ -12,15 +12,16 @@ import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { ensureUnlocked, type OpenChat, openForum, openServer } from '#screens';
 import './features';
+import { deskInput, takeTyped } from './ahead';
 import { bind, followKind } from './bind';
 import { renderComposer } from './composer/composer';
-import { focusComposer } from './composer/field';
+import { focusComposer, setText } from './composer/field';
 import { gather } from './feature';
 import { applyTheme } from './head/theme';
 import { fetchTopic, topicOf } from './head/topic';
 import { beginList, jumpOrLoad, loadList, resumeList } from './list/load';
 import { UnreadMark } from './list/unread';
-import { awaitTalk, buildPage, deskInput } from './page';
+import { buildPage } from './page';
 import { isPanelOpen } from './panel/toggle';
 import { ChatView, openPages } from './view';
 
@@ -35,6 +36,7 @@ export async function openChat(id: number, preview?: Chat | null, { topic: asked
   const open = openPages.get(id);
   // A forum or server itself isn't what is open of it.
   if (open?.onTop && topic?.id === open.topicId) {
+    goOnTyping(open);
     if (jumpTo) await jumpOrLoad(open, jumpTo);
     return;
   }
@@ -62,7 +64,7 @@ export async function openChat(id: number, preview?: Chat | null, { topic: asked
     view.unread = new UnreadMark(topic);
   }
   // A topic has its own messages, and only once it is the open one.
-  else await awaitTalk(beginList(view));
+  else await beginList(view);
   if (wanted()) show(view, from);
 }
 
@@ -85,6 +87,7 @@ function show(view: ChatView, from: Element | null): void {
   if (view.isSecret) forbidScreenshots(view.signal);
   applyTheme(view);
   bind(view);
+  goOnTyping(view);
   void loadList(view);
   complete(view);
   for (const start of gather('onOpen')) start(view);
@@ -92,6 +95,12 @@ function show(view: ChatView, from: Element | null): void {
   takeFocus(view, from);
   // The page that slides in, and the click that opened it, may take the focus again.
   for (const ms of [120, 420]) after(ms, () => isPanelOpen(view) || takeFocus(view), view.signal);
+}
+
+/** Puts what was typed since the conversation was chosen into its field. */
+function goOnTyping(view: ChatView): void {
+  const typed = takeTyped(view.id);
+  if (typed && view.ta) setText(view, view.ta.value + typed);
 }
 
 /** Whoever has begun to type elsewhere since goes on there. */

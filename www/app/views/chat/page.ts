@@ -5,6 +5,7 @@ import { icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
 import { type PushOptions, push, stack } from '#kit/pages';
 import { joinGroupCall, openChatInfo, openUser, startCall, subscribeToChannel } from '#screens';
+import { deskInput } from './ahead';
 import { renderComposer } from './composer/composer';
 import { focusComposer } from './composer/field';
 import { addAttachments } from './composer/tray';
@@ -107,22 +108,11 @@ function acceptFiles(view: ChatView): void {
   );
 }
 
-/** Wide windows with a mouse: what one types belongs to the conversation, wherever the focus is. */
-export const deskInput = (): boolean => matchMedia('(min-width: 900px) and (pointer: fine)').matches;
-
-let coming = 0;
-
-/** Holds back what is typed while another conversation is about to open: it isn't meant for the old one. */
-export async function awaitTalk(ready: Promise<void>): Promise<void> {
-  coming++;
-  await ready.finally(() => coming--);
-}
-
+/** What one types belongs to the conversation that is open, wherever the focus is. */
 document.addEventListener(
   'keydown',
   (event) => {
     const { key } = event;
-    if (coming) return;
     if (event.ctrlKey || event.metaKey || event.altKey || event.isComposing || !deskInput() || overlayStack.length) return;
     if (key !== 'Backspace' && [...key].length !== 1) return;
     const focused = document.activeElement;

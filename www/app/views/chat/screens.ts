@@ -1,5 +1,6 @@
-import type { Topic, User } from '#core/types';
+import type { Chat, Topic, User } from '#core/types';
 import { opens } from '#kit/opens';
+import { typeAhead } from './ahead';
 
 export interface OpenChat {
   /** A forum topic, or its id (0 is the general one). */
@@ -8,7 +9,10 @@ export interface OpenChat {
   jumpTo?: number;
 }
 
-export const openChat = opens(async () => (await import('./open')).openChat);
+const open = opens(async () => (await import('./open')).openChat);
+
+/** Opens the conversation of a chat. `preview` is shown when the chat is not known yet. */
+export const openChat = (id: number, preview?: Chat | null, options?: OpenChat): Promise<void> => typeAhead(id, open(id, preview, options));
 
 export interface PrivateReply {
   /** Who wrote the message. */

@@ -1,0 +1,53 @@
+import { overlayStack } from '#kit/overlays';
+
+/** Wide windows with a mouse: what one types belongs to the conversation, wherever the focus is. */
+export const deskInput = (): boolean => matchMedia('(min-width: 900px) and (pointer: fine)').matches;
+
+/** The conversation that was just chosen, and what was typed since. `from` had the focus then. */
+let awaited: { id: number; from: Element | null; text: string; askers: number } | null = null;
+
+/** Until the conversation is there, what is typed is meant for it, and not for the one before. */
+export async function typeAhead<T>(id: number, opening: Promise<T>): Promise<T> {
+  if (awaited?.id !== id) awaited = { id, from: document.activeElement, text: '', askers: 0 };
+  const mine = awaited;
+  mine.askers++;
+  try {
+    return await opening;
+  } finally {
+    if (!--mine.askers && awaited === mine) awaited = null;
+  }
+}
+
+/** The conversation is there: from now on its field takes what is typed. */
+export function takeTyped(id: number): string {
+  if (awaited?.id !== id) return '';
+  const { text } = awaited;
+  awaited = null;
+  return text.trimEnd();
+}
+
+function take(event: KeyboardEvent): void {
+  const { key } = event;
+  if (!awaited || event.isComposing || overlayStack.length || !deskInput()) return;
+  const letter = [...key].length === 1;
+  const command = letter && (event.ctrlKey || event.metaKey || event.altKey);
+  if (key === 'Escape' || command) {
+    // It leads elsewhere.
+    awaited = null;
+    return;
+  }
+  const focused = document.activeElement;
+  if (focused !== awaited.from && focused?.matches('input, textarea, select, [contenteditable]')) return;
+  const { text } = awaited;
+  // Until there are words, these press the button that has the focus.
+  if (!text && (key === 'Enter' || (key === ' ' && focused?.matches('button, a, summary')))) return;
+  if (key === 'Backspace') awaited.text = [...text].slice(0, -1).join('');
+  else if (key === 'Enter') awaited.text += '\n';
+  else if (letter) awaited.text += key;
+  else return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+document.addEventListener('keydown', take, true);
+document.addEventListener('pointerdown', () => awaited && (awaited.from = null), true);
