@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { expect, openSettings, openTalk, showChats, talk, test } from './local';
 
 test('whoever has gone elsewhere while the start still loads stays there, with all that they type', async ({ service, signIn }) => {
@@ -27,7 +28,12 @@ test('whoever has gone elsewhere while the start still loads stays there, with a
 });
 
 test('what plays shows above the lists of the music, and moves nothing from under the finger', async ({ signIn }) => {
-  const page = await signIn('anya');
+  // The second one has room for the whole page, and nothing to scroll.
+  const pages = await Promise.all([720, 2400].map((height) => signIn('anya', { viewport: { width: 1280, height } })));
+  for (const page of pages) await playsInPlace(page);
+});
+
+async function playsInPlace(page: Page): Promise<void> {
   await openSettings(page, 'Музыка');
   const music = page.getByRole('region', { name: 'Музыка' });
   const track = music.locator('.track').first();
@@ -36,4 +42,4 @@ test('what plays shows above the lists of the music, and moves nothing from unde
   await track.getByRole('button').first().click();
   await expect(music.getByText('Сейчас играет')).toBeAttached();
   expect(await track.boundingBox()).toEqual(before);
-});
+}

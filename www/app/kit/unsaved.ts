@@ -1,5 +1,5 @@
-import { bus } from '#core/bus';
 import { confirmDlg } from './dialog';
+import { wouldLose } from './loss';
 import { type Sheet, type SheetOptions, sheet } from './sheet';
 import { begin, changesIn, sending } from './touched';
 
@@ -23,31 +23,21 @@ interface Options {
   signal: AbortSignal;
 }
 
-const askToStay = (event: Event): void => event.preventDefault();
-
 /** Watches over work that isn't saved: neither a step back nor a closed window takes it without a question. */
 export function watchUnsaved({ question: [title, text, leave], show, signal }: Options): Unsaved {
   let dirty = false;
   let writing = false;
   let shown = false;
   let changes = 0;
-  let signedIn = true;
 
   const mark = () => {
     const now = dirty || writing;
     if (now === shown) return;
     shown = now;
     show?.(now);
-    if (now && signedIn && !signal.aborted) addEventListener('beforeunload', askToStay);
-    else removeEventListener('beforeunload', askToStay);
+    wouldLose(signal, now && !signal.aborted);
   };
-  // Signing out loads the page anew, and nothing may hold that up.
-  const release = () => {
-    signedIn = false;
-    removeEventListener('beforeunload', askToStay);
-  };
-  bus.on('logout', release, { signal });
-  signal.addEventListener('abort', release);
+  signal.addEventListener('abort', () => wouldLose(signal, false));
 
   return {
     note(now) {

@@ -5,6 +5,7 @@ import { cancelUpload, percent, type UploadJob, uploadJobs, uploadLabel } from '
 import { state } from '#core/state';
 import { $, fill, h, html } from './html';
 import { icon } from './icons';
+import { wouldLose } from './loss';
 import { appRoot } from './overlays';
 import { actionSheet } from './sheet';
 
@@ -81,15 +82,14 @@ const paint = perFrame(() => {
 /** The user may open or leave a conversation while its files are on their way. */
 let watching: ReturnType<typeof setInterval> | undefined;
 
-/** A page that goes away takes with it what isn't kept on the device: the browser asks first. */
-const askToStay = (event: Event): void => event.preventDefault();
-
 /** Looks after the uploads there are now. */
 export function watchUploads(): void {
   clearInterval(watching);
-  removeEventListener('beforeunload', askToStay);
   if (uploadJobs.size) watching = setInterval(paint, 1000);
-  if ([...uploadJobs.values()].some(({ kept }) => !kept)) addEventListener('beforeunload', askToStay);
+  wouldLose(
+    uploadJobs,
+    [...uploadJobs.values()].some(({ kept }) => !kept),
+  );
   paint();
 }
 bus.on('uploads:changed', watchUploads);

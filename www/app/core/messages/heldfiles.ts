@@ -33,16 +33,18 @@ export const heldFiles = <T>(key: string): Promise<T | undefined> =>
 const BEGUN = 'begun_';
 const begunAs = (name: string): string => `${BEGUN}${state.me?.id}_${name}`;
 
-/** Keeps what is attached to something half-written, in place of what was attached before. */
-export function holdBegun(name: string, attached: readonly object[], size: number): void {
+/** Keeps what is attached to something half-written, in place of what was attached before. Answers whether there was room. */
+export async function holdBegun(name: string, attached: readonly object[], size: number): Promise<boolean> {
   const key = begunAs(name);
   if (attached.length) {
     ls.set(key, true);
-    void holdFiles(key, attached, size);
-  } else if (ls.get(key)) {
+    return holdFiles(key, attached, size);
+  }
+  if (ls.get(key)) {
     ls.del(key);
     void sweepFiles();
   }
+  return true;
 }
 
 export async function heldBegun<T>(name: string): Promise<T[]> {

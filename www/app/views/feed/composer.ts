@@ -1,3 +1,4 @@
+import { latest } from '#core/async';
 import { LENGTHS } from '#core/limits';
 import { ls } from '#core/ls';
 import { heldBegun, holdBegun } from '#core/messages/heldfiles';
@@ -7,6 +8,7 @@ import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
+import { wouldLose } from '#kit/loss';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
@@ -31,13 +33,14 @@ const attachedBefore = heldBegun<Attachment>('post').then((media) => {
   atFirst.media.unshift(...media);
 });
 
-function keepAttached({ media }: NewPost): void {
-  const sizes = media.map((one) => ('file' in one ? one.file.size : 0));
-  holdBegun(
-    'post',
-    media,
-    sizes.reduce((sum, size) => sum + size, 0),
-  );
+const keeping = latest();
+
+async function keepAttached({ media }: NewPost): Promise<void> {
+  const current = keeping();
+  const size = media.reduce((sum, one) => sum + ('file' in one ? one.file.size : 0), 0);
+  wouldLose(KEY, !!size);
+  const kept = await holdBegun('post', media, size);
+  if (current()) wouldLose(KEY, !kept);
 }
 
 const way = (act: string, sign: IconName, label: string): Html =>
@@ -67,7 +70,7 @@ export function openComposer(onDone?: () => void): void {
   const draw = () => fill($('.write-media', body)!, post.media.length ? drawAttachments(post.media) : none);
   const changed = () => {
     draw();
-    keepAttached(post);
+    void keepAttached(post);
   };
   void attachedBefore.then(draw);
   // On phones too: whoever opens this wants to write.
@@ -94,7 +97,7 @@ export function openComposer(onDone?: () => void): void {
     }
     for (const one of post.media) if ('preview' in one && one.preview) URL.revokeObjectURL(one.preview);
     ls.set(KEY, begun.text);
-    keepAttached(begun);
+    void keepAttached(begun);
     close();
     toast('Пост опубликован ✨');
     haptic(20);

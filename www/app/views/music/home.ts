@@ -98,15 +98,29 @@ const homeHtml = ({ recent, chart, fresh, liked, artists, total }: MusicHome): H
 export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal): Part {
   let home: MusicHome;
   let drawn = '';
-  /** The card that comes in or goes moves nothing below it: the next tap is meant for what lies there. */
+  let pressed: Element | null = null;
+  document.addEventListener('pointerdown', ({ target }) => (pressed = target as Element), { signal, capture: true });
+  /**
+   * The card that comes in or goes doesn't move what was pressed last, or else what lies below the card: the next tap is meant for
+   * what is there.
+   */
   const follow = () => {
     const place = $('[data-now]', pane);
     if (!place) return;
-    const top = () => place.nextElementSibling!.getBoundingClientRect().top;
+    const still = pressed && pane.contains(pressed) && !place.contains(pressed) ? pressed : place.nextElementSibling!;
+    const top = () => still.getBoundingClientRect().top;
     const before = top();
     drawNow(place);
-    const moved = top() - before;
-    if (moved) pane.closest('.page-body')?.scrollBy({ top: moved, behavior: 'instant' });
+    const moved = () => top() - before;
+    const body = pane.closest('.page-body')!;
+    const scroll = () => body.scrollBy({ top: moved(), behavior: 'instant' });
+    if (moved()) scroll();
+    // A short page can't scroll so far.
+    const rest = moved();
+    if (rest >= 1) {
+      pane.style.minHeight = `${Math.max(pane.offsetHeight, body.clientHeight) + rest}px`;
+      scroll();
+    } else if (rest <= -1) place.style.minHeight = `${place.offsetHeight - rest}px`;
   };
   const part = remote(pane, {
     load: () => api.get('/api/music/home', { as: answers.musicHome, signal }),

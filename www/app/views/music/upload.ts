@@ -7,6 +7,7 @@ import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { pickFiles, videoMeta } from '#kit/files';
 import { $ } from '#kit/html';
+import { wouldLose } from '#kit/loss';
 import { switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 
@@ -25,9 +26,6 @@ async function add(file: File, listed: boolean): Promise<void> {
   await resend([file.name, file.size, file.lastModified], (key) => api.post('/api/music', { ...track, key }));
 }
 
-/** A closed page would end what is on its way. */
-const askToStay = (event: Event): void => event.preventDefault();
-
 /** Lets the user choose sound files and puts them into their own music. One that fails keeps none of the others away. */
 export async function uploadTracks(onDone?: () => void): Promise<void> {
   const files = await pickFiles('audio/*', true);
@@ -44,7 +42,7 @@ export async function uploadTracks(onDone?: () => void): Promise<void> {
   if (listed === null) return;
   const waits = toast(`Загрузка ${files.length} ${pluralForm(files.length, 'трека', 'треков', 'треков')}…`, LONG);
   let added = 0;
-  addEventListener('beforeunload', askToStay);
+  wouldLose(files, true);
   for (const file of files.slice(0, MOST)) {
     try {
       await add(file, listed);
@@ -53,7 +51,7 @@ export async function uploadTracks(onDone?: () => void): Promise<void> {
       showError(error);
     }
   }
-  removeEventListener('beforeunload', askToStay);
+  wouldLose(files, false);
   waits();
   // If none was added, the user has heard why.
   if (!added) return;

@@ -186,7 +186,7 @@ test('every way out asks before unsaved work is lost', async () => {
   expect(unload()).toBe(true);
 
   write(await openText(), 'снова');
-  bus.emit('logout', undefined);
+  bus.emit('page:end');
   expect(unload()).toBe(true);
   await browser.viewport(390, 844);
 });

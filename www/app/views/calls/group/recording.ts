@@ -7,6 +7,7 @@ import { upload } from '#core/net/upload';
 import { state } from '#core/state';
 import type { Chat, MediaOf } from '#core/types';
 import { modal } from '#kit/dialog';
+import { wouldLose } from '#kit/loss';
 import { toast } from '#kit/toast';
 import { Recorder } from '#media/recording/recorder';
 import { soundGraph } from '../voice/sounds';
@@ -69,7 +70,8 @@ interface Taken {
 function take(): Taken {
   const taken: Taken = { mix: new Mix(), life: new AbortController() };
   const { signal } = taken.life;
-  addEventListener('beforeunload', (event) => event.preventDefault(), { signal });
+  wouldLose(taken, true);
+  signal.addEventListener('abort', () => wouldLose(taken, false));
   // Who signs out takes nothing along, and nothing may hold that up.
   bus.on('page:end', () => taken.life.abort(), { signal });
   return taken;

@@ -3,6 +3,7 @@ import { type Act, busy } from '#kit/actions';
 import { asSeen, isReadable, pickFiles } from '#kit/files';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { wouldLose } from '#kit/loss';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { editPhoto, editVideo, openViewer } from '#screens';
@@ -100,6 +101,8 @@ export function clearTray(view: ChatView): void {
 }
 
 function changed(view: ChatView): void {
+  // They also wait while the conversation is closed, and end with the page.
+  wouldLose(`files ${view.id} ${view.topicId}`, !!view.writing.files.length);
   renderTray(view);
   updateBtn(view);
 }
