@@ -150,6 +150,9 @@ interface PanelOptions {
   onGone?(): void;
 }
 
+/** The open sheets, dialogs and menus for which the user has asked. */
+export const askedPanels = new Set<AbortSignal>();
+
 /** How to close the open panels, topmost last, and what is asked first. */
 const panels = new Map<() => void, PanelOptions['mayLeave']>();
 
@@ -191,6 +194,7 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
   const close = () => {
     if (signal.aborted) return;
     panels.delete(close);
+    askedPanels.delete(signal);
     takeOff();
     sparePress(appRoot());
     const focused = panel.contains(document.activeElement) || document.activeElement === document.body;
@@ -211,7 +215,10 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
   const takeOff = openOverlay(() => onBack?.() || dismiss());
   panels.set(close, mayLeave);
   if (unasked) for (const layer of [backdrop, panel]) sparePress(layer, true);
-  else sparePress(appRoot());
+  else {
+    askedPanels.add(signal);
+    sparePress(appRoot());
+  }
   spareHeldKey();
   // A quick tap may be meant for what was there before the panel showed.
   const beside = () => backdrop.matches('.show:not(.clear)') && dismiss();

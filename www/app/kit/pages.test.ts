@@ -92,6 +92,16 @@ test('a step back while something loads takes back the tap alone', async () => {
   await asked[1];
   expect([open.mock.calls.length, later.closed]).toEqual([0, false]);
 
+  // Nor does it come up over the menu that was opened since, but over what nobody has asked for.
+  for (const unasked of [false, true]) {
+    const slow = show();
+    const menu = sheet({ unasked });
+    load(open);
+    await slow;
+    menu.close();
+    expect(open.mock.calls.length).toBe(Number(unasked));
+  }
+
   // It is there, and asks the service before it can open.
   const nobody = () => {};
   let answer = nobody;

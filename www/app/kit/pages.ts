@@ -3,7 +3,7 @@ import { bus } from '#core/bus';
 import { gateSteps, onBackGesture } from './backgesture';
 import { $, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
-import { appRoot, leavePanels, moveOut, overlayStack, reveal, sparePress } from './overlays';
+import { appRoot, askedPanels, leavePanels, moveOut, overlayStack, reveal, sparePress } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
 import { closeSide, isDesk, wayBack } from './side';
@@ -238,10 +238,10 @@ const begin = latest();
  */
 export function stillWanted(): () => boolean {
   const current = begin();
-  const before = new Set(stack);
+  const before = new Set<unknown>([...stack, ...askedPanels]);
   const inList = fromList();
   return () => {
-    const wanted = current() && stack.every((entry) => before.has(entry));
+    const wanted = current() && [...stack, ...askedPanels].every((open) => before.has(open));
     // However long the answer took, it was chosen there.
     if (wanted && inList) listPress = Date.now();
     return wanted;
