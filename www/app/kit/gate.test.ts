@@ -57,20 +57,25 @@ test('keys and steps back are for the gate, until it has gone', async () => {
   document.removeEventListener('keydown', note);
 });
 
-test('a page in a frame takes no key that is typed for a gate, however often it asks for the focus', async () => {
-  const greedy = `<input onkeydown="parent.postMessage('took ' + event.key, '*')"><script>
-    setInterval(() => { document.querySelector('input').focus(); parent.postMessage('tried', '*'); }, 20);
+test.each([
+  ['its field', "document.querySelector('input').focus()", true],
+  ['itself', 'window.focus()', false],
+])('a page in a frame takes no key that is typed for a gate, however often it wants the focus for %s', async (_, grab, stays) => {
+  const greedy = `<input autofocus><script>
+    addEventListener('keydown', ({ key }) => parent.postMessage('took ' + key, '*'));
+    setInterval(() => { ${grab}; parent.postMessage('tried', '*'); }, 20);
   </script>`;
   const told: string[] = [];
   const note = ({ data }: MessageEvent) => void told.push(data);
   addEventListener('message', note);
   const frame = h(html`<iframe sandbox="allow-scripts" srcdoc="${greedy}"></iframe>`);
   app.append(frame);
+  frame.focus();
   await vi.waitUntil(() => document.activeElement === frame);
   let typed = '';
   const gate = raise('app lock', { onKey: ({ key }: KeyboardEvent) => (typed += key) });
   told.length = 0;
-  await vi.waitUntil(() => told.length > 3);
+  await vi.waitUntil(() => (stays ? told.length > 3 : !frame.isConnected));
   await userEvent.keyboard('2580');
   expect([typed, told.filter((one) => one !== 'tried')]).toEqual(['2580', []]);
   gate.close();

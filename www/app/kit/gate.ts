@@ -109,6 +109,20 @@ for (const type of ['keydown', 'keyup'] as const) addEventListener(type, takeKey
 
 const begin = ({ field, el }: Standing): void => (cover() ?? field ?? el).focus({ preventScroll: true });
 
+/**
+ * Pages in frames aren't drawn under a gate, and can still take the focus, with the code that is being typed. One that does so
+ * goes: its frame hears `expelled`, for whoever has opened it.
+ */
+function expel(): void {
+  const at = document.activeElement;
+  const top = standing.at(-1);
+  if (!(top || 'awaitsLock' in appRoot().dataset) || !(at instanceof HTMLIFrameElement) || at.closest('[data-above-gates]')) return;
+  at.dispatchEvent(new Event('expelled'));
+  at.remove();
+  if (top) begin(top);
+}
+addEventListener('blur', expel);
+
 /** Raises a screen over everything else. It stands outside the application's own element, which signing out empties. */
 export function openGate(el: HTMLElement, options: GateOptions): Gate {
   const life = new AbortController();
@@ -130,6 +144,9 @@ export function openGate(el: HTMLElement, options: GateOptions): Gate {
   arrange();
   begin(gate);
   onBackGesture(() => options.onBack?.(), signal);
+  // While the window itself has no focus, nothing tells who is to have it.
+  const watch = setInterval(expel, 100);
+  signal.addEventListener('abort', () => clearInterval(watch));
   reveal([el], signal);
 
   return {

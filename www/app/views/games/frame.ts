@@ -27,4 +27,5 @@ export function openGame(url: string, title = 'Игра'): void {
   forgetVisited(signal);
   layer.ariaLabel = title;
   layer.querySelector('button')!.addEventListener('click', close);
+  layer.querySelector('iframe')!.addEventListener('expelled', close);
 }

@@ -162,6 +162,7 @@ function show({ url, init_data, bot, query_id }: AppOpening, features: Features,
 
   const start = () => {
     app.frame.addEventListener('load', () => after(400, app.uncover, signal));
+    app.frame.addEventListener('expelled', close);
     part('.webapp-body').prepend(app.frame);
   };
   start();
