@@ -1,8 +1,19 @@
 import { expect, test } from 'vitest';
 import type { ServerFrames, UploadResult } from '../www/app/core/types';
+import type { Area } from './base/service';
 import { ask, groupOf, newcomer, service, useService } from './testing';
 
-useService();
+let heard = 0;
+const heavy: Area = {
+  start({ routes }) {
+    routes.on('GET /api/heavy', () => {
+      heard++;
+      for (const until = performance.now() + 30; performance.now() < until; );
+    });
+  },
+};
+
+useService({ areas: [{ ...heavy, name: 'heavy' }] });
 
 /** Much of anything at once costs its sender a wait, and nobody else. */
 
@@ -17,6 +28,20 @@ test('who writes on and on to somebody who has never answered waits, until they 
   expect(answers.filter(({ status }) => status === 200).length).toBeGreaterThanOrEqual(100);
   await boris.say(id, 'Что?');
   expect((await write(0)).status).toBe(200);
+});
+
+test('whoever asks for much at once has others wait for little of it', async () => {
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const times = async (count: number) => void (await Promise.all(Array.from({ length: count }, () => anna.get('/api/heavy'))));
+  // The connections are there already.
+  await times(30);
+  const before = heard;
+  const asked = times(30);
+  while (heard === before) await new Promise((turn) => setImmediate(turn));
+  boris.send('ping', {});
+  await boris.hear('pong');
+  expect(heard - before).toBeLessThan(20);
+  await asked;
 });
 
 test('nobody is put into one new group after the other', async () => {

@@ -6,6 +6,7 @@ import { type Guests, tokenOf } from './guests';
 import { Refusal, refuse } from './refusal';
 import type { Call } from './routes';
 import type { Service } from './service';
+import { Spells } from './spells';
 import { sendPage } from './web';
 
 export interface House {
@@ -15,6 +16,8 @@ export interface House {
   web: string;
   callerOf: (request: IncomingMessage) => Caller;
 }
+
+const spells = new Spells<number | string>();
 
 async function answer({ service, guests, web, callerOf }: House, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const { db, routes } = service;
@@ -37,7 +40,7 @@ async function answer({ service, guests, web, callerOf }: House, request: Incomi
   const body = route.stream ? {} : await readBody(request);
   // Asked again: while the body was on its way, the session may have ended or the account changed.
   const run = () => route.run({ ...from, request, response, query, body, ...who(), ...parts } as never);
-  const result = await (route.waits ? run() : db.transaction(run));
+  const result = await spells.run(session?.user_id ?? from.ip, () => (route.waits ? run() : db.transaction(run)));
   // A handler that sends a file has answered by itself.
   if (!response.headersSent) sendJson(response, 200, result ?? { ok: true });
 }

@@ -143,7 +143,7 @@ test('the terminal knows the project and nothing else', async () => {
     ['echo "a > b"', 'a > b'],
     ['echo <b>a</b> => b', '<b>a</b> => b'],
     [`echo ${'>'.repeat(19_000)}`, /^>/],
-    ['ls | wc', /одна команда за раз/],
+    ...['ls | wc', 'ls; pwd', 'ls lib ;pwd', 'ls&&pwd'].map((line): [string, RegExp] => [line, /одна команда за раз/]),
     ['ls > main.js', /пишет только echo/],
     [`touch ${'я'.repeat(140)}`, /русских букв помещается 127/],
     ['ls', 'Здесь пусто'],

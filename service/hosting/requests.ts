@@ -47,9 +47,10 @@ async function bring(service: Service, me: UserRow, request: IncomingMessage, fi
   return virus ? refuse(400, 'В файле вирус') : size;
 }
 
-/** What each person brings at the same time, and packs or unpacks. */
+/** What each person brings at the same time, packs or unpacks, and has their terminals do. */
 const bringing = new Turns(2, 50);
 const packing = new Turns(1, 5);
+const typing = new Turns(4, 50);
 /** A project that is packed is in memory. */
 const oneByOne = atMost(1);
 
@@ -154,7 +155,8 @@ export function requests(service: Service, hosting: Hosting): void {
 
   routes.async('POST /api/mybots/:id/term', async ({ me, id, body }) => {
     const hosted = own(me, id);
-    return runLine(service, hosted, check.text(body.line, 'Команда', 20_000), body.cwd);
+    const line = check.text(body.line, 'Команда', 20_000);
+    return typing.run(me.id, () => runLine(service, hosted, line, body.cwd));
   });
 
   routes.async('GET /api/mybots/:id/export', async ({ me, id, request, response }) => {

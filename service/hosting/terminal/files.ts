@@ -49,6 +49,17 @@ async function show(line: Line): Promise<string> {
   return out;
 }
 
+/** So many lines from one end, as far as they can be shown. One is there, however long. */
+function linesFrom(end: 'head' | 'tail', lines: string[], count: number): string[] {
+  const from = (at: number) => lines[end === 'head' ? at : lines.length - 1 - at];
+  let taken = 0;
+  for (let length = 0; taken < Math.min(count, lines.length); taken++) {
+    length += from(taken).length + 1;
+    if (taken && length > LONGEST_OUT) break;
+  }
+  return end === 'head' ? lines.slice(0, taken) : lines.slice(lines.length - taken);
+}
+
 /** The first or the last lines of a file. */
 const linesAt =
   (end: 'head' | 'tail') =>
@@ -57,13 +68,11 @@ const linesAt =
     const at = args.findIndex((arg) => /^-n?\d*$/.test(arg));
     const count = (at < 0 ? 0 : Number(args[at].replace(/\D/g, '') || args[at + 1])) || 10;
     const names = args.filter((_, place) => at < 0 || (place !== at && !(args[at] === '-n' && place === at + 1)));
-    const lines: string[] = [];
-    let length = 0;
-    for await (const text of linesOf(...fileFrom(line, one(names)))) {
-      lines.push(text);
-      length += text.length;
-      if (end === 'head' && (lines.length >= count || length > LONGEST_OUT)) break;
-      while (lines.length > count || (length > LONGEST_OUT && lines.length > 1)) length -= lines.shift()?.length ?? 0;
+    let lines: string[] = [];
+    for await (const more of linesOf(...fileFrom(line, one(names)))) {
+      const all = lines.concat(more);
+      lines = linesFrom(end, all, count);
+      if (end === 'head' && lines.length < all.length) break;
     }
     return lines.join('\n');
   };
@@ -96,11 +105,13 @@ async function grep(line: Line): Promise<string> {
   for (const file of files) {
     let number = 0;
     try {
-      for await (const row of linesOf(project.at(file.path), file.path)) {
-        number++;
-        if (!look(row).includes(word)) continue;
-        length += found[found.push(`${file.path}:${number}: ${row.slice(0, 1000).trim().slice(0, 300)}`) - 1].length;
-        if (length > LONGEST_OUT) return found.join('\n');
+      for await (const rows of linesOf(project.at(file.path), file.path)) {
+        for (const row of rows) {
+          number++;
+          if (!look(row).includes(word)) continue;
+          length += found[found.push(`${file.path}:${number}: ${row.slice(0, 1000).trim().slice(0, 300)}`) - 1].length;
+          if (length > LONGEST_OUT) return found.join('\n');
+        }
       }
     } catch (error) {
       // Files that aren't texts are refused, and have no lines to search.

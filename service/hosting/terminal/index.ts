@@ -9,11 +9,11 @@ import { LONGEST_OUT } from './reading';
 
 /** The studio's terminal. It works on the project of one bot, and knows nothing of the machine. */
 
-/** Other terminals join commands by these signs. Within quotes they are text. */
-function needSingle(rest: string): void {
-  const sign = wordsIn(rest).find(({ text, bare }) => bare && /^(?:\||&&|[<>])/.test(text))?.text;
-  if (sign?.startsWith('>')) refuse(400, 'В файл пишет только echo: echo текст > файл');
-  if (sign) refuse(400, 'Здесь выполняется одна команда за раз: | и && терминал не понимает');
+/** Other terminals join commands by these signs. Within quotes they are text, and names may have some of them inside. */
+function needSingle(name: string, rest: string): void {
+  const [sign] = /[|&;<>]/.exec(name) ?? wordsIn(rest).flatMap(({ text, bare }) => (bare && /^(?:[|;<>]|&&)|;$/.exec(text)) || []);
+  if (sign === '>') refuse(400, 'В файл пишет только echo: echo текст > файл');
+  if (sign) refuse(400, 'Здесь выполняется одна команда за раз: |, && и ; терминал не понимает');
 }
 
 const COMMANDS: Record<string, Command> = {
@@ -41,8 +41,9 @@ export async function runLine(service: Service, hosted: Hosted, text: string, fr
   const cwd = project.isFolder(asked) ? asked : '';
   const [, name = '', rest = ''] = /^(\S*)\s*([\s\S]*)$/.exec(text.trim()) ?? [];
   try {
-    const command = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : refuse(404, `Нет команды ${name}. Все команды: help`);
-    if (!command.raw) needSingle(rest);
+    const known = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : undefined;
+    if (!known?.raw) needSingle(name, rest);
+    const command = known ?? refuse(404, `Нет команды ${name}. Все команды: help`);
     const given = await command.run({ service, hosted, project, cwd, args: wordsOf(rest), rest });
     if (typeof given !== 'string') return { cwd, ...given };
     return { out: given.length > LONGEST_OUT ? `${given.slice(0, LONGEST_OUT)}\n…` : given, cwd };

@@ -1,7 +1,10 @@
 import { createReadStream } from 'node:fs';
+import { setImmediate as othersTurn } from 'node:timers/promises';
+import { atMost } from '../../../www/app/core/async';
 import { refuse } from '../../base/refusal';
 
 /** Files are read piece by piece, as far as somebody wants to see them: in between, everybody else has their turn. */
+const oneByOne = atMost(1);
 
 /** What the terminal shows at most. */
 export const LONGEST_OUT = 200_000;
@@ -19,19 +22,24 @@ export async function* textOf(file: string, name: string): AsyncGenerator<string
       return refuse(400, `${name} — не текст`);
     }
   };
-  for await (const part of createReadStream(file)) yield decoded(part);
+  for await (const part of createReadStream(file)) {
+    await oneByOne(othersTurn);
+    yield decoded(part);
+  }
   yield decoded();
 }
 
-export async function* linesOf(file: string, name: string): AsyncGenerator<string> {
+/** The lines of a file, many at a time. */
+export async function* linesOf(file: string, name: string): AsyncGenerator<string[]> {
   let rest = '';
   for await (const text of textOf(file, name)) {
     const lines = (rest + text).split('\n');
     rest = lines.pop() ?? '';
-    yield* lines;
-    if (rest.length < LONGEST_LINE) continue;
-    yield rest;
-    rest = '';
+    if (rest.length >= LONGEST_LINE) {
+      lines.push(rest);
+      rest = '';
+    }
+    yield lines;
   }
-  if (rest) yield rest;
+  if (rest) yield [rest];
 }
