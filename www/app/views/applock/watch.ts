@@ -35,6 +35,7 @@ async function ask(): Promise<true> {
 export function showLock(): Promise<true> {
   markForWorker('applock', true);
   seal.on = true;
+  bus.emit('applock:shut');
   up ??= ask().finally(() => {
     up = undefined;
     seal.on = false;

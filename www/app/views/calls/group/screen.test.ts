@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { seal } from '#core/account/seal';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
 import { service } from '#core/standin';
@@ -63,6 +64,18 @@ test.each<[what: string, mode: CallMode, viewer: boolean, others: Peer[], grid: 
   call.minimize();
   call.restore();
   expect(document.activeElement).toBe(call.window?.el);
+});
+
+test('behind the lock of the application, a call tells neither where it is nor who is there', () => {
+  onTestFinished(() => void Object.assign(seal, { on: false }));
+  const call = enter('call', [someone(8)]);
+  const told = () => [call.window!.el.ariaLabel, $('.call-head .name')!.textContent, ...names()];
+  seal.on = true;
+  bus.emit('applock:shut');
+  expect(told()).toEqual(['Vantiro', 'Vantiro', 'Вы', 'Участник']);
+  seal.on = false;
+  bus.emit('applock:opened');
+  expect(told()).toEqual(['Поход', 'Поход', 'Вы', 'Гость 8']);
 });
 
 test.each<[CallMode, count: number | undefined, served: boolean, text: string]>([

@@ -1,6 +1,8 @@
 import './group.css';
 import { card, face } from '#components/newscard';
+import { bus } from '#core/bus';
 import { dur, fmt, pluralForm, quoted } from '#core/format';
+import { maskOf } from '#core/messages/preview';
 import type { CallMode, User } from '#core/types';
 import { banner } from '#kit/banner';
 import { toggleFullScreen } from '#kit/fullscreen';
@@ -37,11 +39,14 @@ const lasted = (since: number): string => dur(since && Math.floor((Date.now() - 
 
 const isRecorded = ({ recording, peers }: GroupCall): boolean => recording || [...peers.values()].some((peer) => peer.recording);
 
+/** Behind the lock of the application, it isn't told where people talk. */
+const titleOf = ({ title }: GroupCall): string => maskOf({})?.title ?? title;
+
 const head = (call: GroupCall): Html => html`
   <header class="call-head">
     <button class="icon-btn" data-act="minimize" aria-label="Свернуть">${icon('minimize', 28)}</button>
     <div class="grow">
-      <b>${call.mode === 'stream' && html`<span class="tag air">Эфир</span>`}<span class="name">${call.title}</span></b>
+      <b>${call.mode === 'stream' && html`<span class="tag air">Эфир</span>`}<span class="name">${titleOf(call)}</span></b>
       <div class="call-state"><small>${statusOf(call)}</small>${isRecorded(call) && html`<small class="call-rec">● REC</small>`}</div>
     </div>
     ${!call.viewer && call.actions.more && html`<button class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH')}</button>`}
@@ -49,10 +54,10 @@ const head = (call: GroupCall): Html => html`
 
 /** Opens the window of a call, which goes with it. */
 export function openScreen(call: GroupCall): void {
-  const { title, signal } = call;
+  const { signal } = call;
   const shown = {
     cls: 'gcall',
-    title,
+    title: titleOf(call),
     act: (name: string) => call.action(name),
     get icon() {
       return ICONS[call.mode];
@@ -68,6 +73,7 @@ export function openScreen(call: GroupCall): void {
 
   const draw = () => {
     const { mode, viewer } = call;
+    window.rename(titleOf(call));
     el.classList.toggle('live', mode === 'stream');
     el.classList.toggle('onlooker', viewer);
     redraw(
@@ -92,6 +98,7 @@ export function openScreen(call: GroupCall): void {
   startLive(call, el);
   new Stage(call, el);
   call.onChange(draw);
+  for (const turn of ['applock:shut', 'applock:opened'] as const) bus.on(turn, draw, { signal });
   tick();
   const clock = setInterval(tick, 1000);
   signal.addEventListener('abort', () => {

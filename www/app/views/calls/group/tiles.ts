@@ -1,3 +1,4 @@
+import { seal } from '#core/account/seal';
 import { after } from '#core/async';
 import { state } from '#core/state';
 import type { User } from '#core/types';
@@ -34,9 +35,11 @@ function tilesOf(call: GroupCall): Tile[] {
   for (const { user, screen, muted, deaf, speaking, connecting, viewer, ...peer } of peers.values()) {
     // Thousands may watch: only who is seen or heard has a place.
     if (viewer) continue;
-    const name = mode === 'stream' && user.id === hostId ? `${user.name} · ведущий` : user.name;
+    // Behind the lock of the application, nobody is named.
+    const face = seal.on ? { id: user.id, name: 'Участник' } : user;
+    const name = mode === 'stream' && user.id === hostId ? `${face.name} · ведущий` : face.name;
     const video = peer.video && call.takes(user.id, 'picture');
-    tiles.push({ user, name, video, screen: screen && video, muted, deaf, speaking, connecting });
+    tiles.push({ user: face, name, video, screen: screen && video, muted, deaf, speaking, connecting });
   }
   return tiles;
 }

@@ -2,6 +2,7 @@ import { ignore } from '#core/async';
 import './screen.css';
 import { seal } from '#core/account/seal';
 import { mediaUrl } from '#core/address';
+import { bus } from '#core/bus';
 import { turnTo } from '#core/calls';
 import { dur } from '#core/format';
 import { maskOf } from '#core/messages/preview';
@@ -95,6 +96,7 @@ export class OneScreen {
     el.addEventListener('click', bare, { capture: true });
     const tick = setInterval(() => (call.since || call.stage === 'incoming') && this.draw(), 1000);
     call.signal.addEventListener('abort', () => clearInterval(tick));
+    for (const turn of ['applock:shut', 'applock:opened'] as const) bus.on(turn, () => this.draw(), { signal: call.signal });
     this.draw();
   }
 
