@@ -1,5 +1,8 @@
 import { createHmac } from 'node:crypto';
-import { afterEach, expect, test } from 'vitest';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import type { Message, ServerFrames } from '../../www/app/core/types';
 import type { IceServers } from '../../www/app/views/calls/types';
 import type { Due } from '../base/timers';
@@ -425,4 +428,57 @@ test('with a media server, whoever is in a call gets a signed way in', async () 
     name: anna.me.name,
     video: { roomJoin: true, canPublish: true, canPublishSources: ['microphone', 'camera', 'screen_share', 'screen_share_audio'] },
   });
+});
+
+test('the media server hears at once who may send what, and who has left; who comes back by an old way in is put out', async () => {
+  const guests = new Map<string, string[]>();
+  const server = createServer(async (request, response) => {
+    const body = JSON.parse(Buffer.concat(await request.toArray()).toString());
+    const [, claims] = request.headers.authorization!.split('.');
+    expect(JSON.parse(Buffer.from(claims, 'base64url').toString()).video).toEqual({ roomAdmin: true, room: body.room });
+    const what = request.url!.split('/').at(-1);
+    if (what === 'RemoveParticipant') guests.delete(body.identity);
+    if (what === 'UpdateParticipant') guests.set(body.identity, body.permission.can_publish_sources);
+    const participants = [...guests].map(([identity, can_publish_sources]) => ({ identity, permission: { can_publish_sources } }));
+    response.end(JSON.stringify(what === 'ListParticipants' ? { participants } : {}));
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void server.close());
+  Object.assign(process.env, SET, { MEDIA_URL: `ws://127.0.0.1:${(server.address() as AddressInfo).port}` });
+
+  const [anna, boris] = await comers(2);
+  const { id: chat_id } = await groupOf(anna, boris);
+  for (const who of [anna, boris]) {
+    who.send('gcall:join', { chat_id, video: false, mode: 'call', lk: true });
+    await hears(who, 'gcall:joined');
+    const { token } = await who.post<{ token: string }>('/api/live/token', { chat_id, mode: 'call' });
+    const { sub, video } = JSON.parse(Buffer.from(token.split('.')[1], 'base64url').toString());
+    guests.set(
+      sub,
+      video.canPublishSources.map((source: string) => source.toUpperCase()),
+    );
+  }
+  const his = () => guests.get(String(boris.me.id));
+  expect(his()).toContain('MICROPHONE');
+  await anna.post(`/api/chats/${chat_id}/mute/${boris.me.id}`, { minutes: 10 });
+  await expect.poll(his).not.toContain('MICROPHONE');
+  await anna.post(`/api/chats/${chat_id}/mute/${boris.me.id}`, { minutes: 0 });
+  await expect.poll(his).toContain('MICROPHONE');
+  await anna.ask('DELETE', `/api/chats/${chat_id}/members/${boris.me.id}`);
+  await expect.poll(his).toBeUndefined();
+  guests.set(String(boris.me.id), ['MICROPHONE']);
+  anna.send('gcall:leave', { chat_id });
+  await expect.poll(() => guests.size).toBe(0);
+});
+
+test('whoever calls a group together again and again has to wait', async () => {
+  const [anna, boris] = await comers(2);
+  const { id: chat_id } = await groupOf(anna, boris);
+  for (let times = 0; times < 25; times++) {
+    anna.send('gcall:join', { chat_id, video: false, mode: 'call' });
+    anna.send('gcall:leave', { chat_id });
+  }
+  expect(await hears(anna, 'gcall:error')).toEqual({ chat_id, error: expect.stringMatching(/Позвоните через \d+ секунд/) });
+  await settled(anna, boris);
+  expect(got(boris, 'gcall:ring')).toHaveLength(20);
 });

@@ -1,3 +1,4 @@
+import { plural } from '../../www/app/core/format';
 import { LINE_KEPT, RINGS_FOR } from '../../www/app/core/limits';
 import type { CallMode } from '../../www/app/core/types';
 import type { CallRights, GroupSignal, MediaState } from '../../www/app/views/calls/types';
@@ -11,6 +12,7 @@ import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { MOST, mediaServer } from './mediaserver';
 import { chatOf, onlookers, type Place, placeFor, placeNow, rightsIn } from './places';
+import { ringsOf } from './rings';
 import {
   callIn,
   endRoom,
@@ -75,6 +77,12 @@ export function groups(service: Service): void {
 
   const begin = (id: number, me: UserRow, mode: CallMode, video: boolean, place: Place): Room => {
     if (!place.mayStart(mode)) refuse(403, mode === 'stream' ? 'Эфир может начать только администратор' : 'Здесь нельзя начать звонок');
+    if (!isOpen(id, mode)) {
+      const rings = ringsOf(service);
+      const wait = Math.ceil(rings.wait(me.id));
+      if (wait) refuse(429, `Слишком много звонков подряд. Позвоните через ${plural(wait, 'секунду', 'секунды', 'секунд')}`);
+      rings.take(me.id);
+    }
     const room: Room = { id, people: new Map() };
     rooms.set(id, room);
     db.put('group_calls', { chat_id: id, mode, host: me.id, video, since: Date.now(), most: 0 });
@@ -147,6 +155,7 @@ export function groups(service: Service): void {
     answer(room, participant);
     if (body.back) missed.forEach(give);
     if (isNew) {
+      events.tell('talk changes', { chat_id: id });
       const { media } = participant;
       tellRoom(
         service,
@@ -237,6 +246,7 @@ export function groups(service: Service): void {
     if (mode === 'stream' && host === user.id && !place.mayStart(mode)) return putOut(room.id, user.id);
     const { can_video, can_stream, ...rest } = rightsIn(place, mode, viewer);
     one.rights = { can_video, can_stream, ...rest };
+    if (JSON.stringify(one.rights) !== JSON.stringify(before)) events.tell('talk changes', { chat_id: room.id });
     const media = mediaOf({ ...one.media }, one.rights);
     if (JSON.stringify(media) !== JSON.stringify(one.media)) show(room, one, media);
     const prio = leads(place, room.id);

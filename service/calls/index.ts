@@ -2,6 +2,7 @@ import type { Area } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { groups } from './groups';
 import { live } from './live';
+import { mediaRights } from './mediarights';
 import { ways } from './mediaserver';
 import { pairs } from './pairs';
 import { steps } from './tables';
@@ -25,6 +26,7 @@ export default {
     groups(service);
     live(service);
     ways(service);
+    mediaRights(service);
     watch(service);
   },
   seed({ service: { db } }) {

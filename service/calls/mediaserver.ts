@@ -6,17 +6,18 @@ import type { Service } from '../base/service';
 import { onDuty } from '../duty/roles';
 import { changeSettings, setting } from '../duty/settings';
 import { faceOf } from '../people/records';
-import { chatOf, placeFor } from './places';
+import { chatOf } from './places';
 import { relaysFor } from './relays';
-import { roomsOf } from './rooms';
+import { type Participant, roomsOf } from './rooms';
 
-interface MediaServer {
+export interface MediaServer {
   url: string;
   key: string;
   secret: string;
 }
 
-const VALID = 6 * 3600;
+/** Seconds. Whoever is in gets newer ones from the media server. */
+const VALID = 600;
 
 /** How many get along without a media server, where each sends to each. */
 export const MOST: Record<CallMode, number> = { call: 8, room: 20, stream: 16 };
@@ -32,9 +33,19 @@ export const mediaServer = (service: Service): MediaServer | null => (setting(se
 
 const base64url = (value: object): string => Buffer.from(JSON.stringify(value)).toString('base64url');
 
-function sign(claims: object, secret: string): string {
+export function sign(claims: object, secret: string): string {
   const text = `${base64url({ alg: 'HS256', typ: 'JWT' })}.${base64url(claims)}`;
   return `${text}.${createHmac('sha256', secret).update(text).digest('base64url')}`;
+}
+
+/** A call's room on the media server. */
+export const roomName = (id: number): string => `chat ${id}`;
+
+/** What somebody may send there, by the media server's names. */
+export function sourcesOf({ viewer, rights: { can_speak, can_video, can_stream } }: Participant): string[] {
+  if (viewer) return [];
+  const may = [can_speak && ['microphone'], can_video && ['camera'], can_stream && ['screen_share', 'screen_share_audio']];
+  return may.flatMap((sources) => sources || []);
 }
 
 /** How devices reach each other, or a media server. */
@@ -63,14 +74,12 @@ export function ways(service: Service): void {
     const room = roomsOf(service).get(chat_id);
     // Who may come in was decided when they joined.
     const participant = room?.people.get(me.id) ?? refuse(403, 'Сначала войдите в звонок');
-    const { may } = placeFor(service, chat_id, me);
-    const allowed = [may('speak') && ['microphone'], may('video') && ['camera'], may('stream') && ['screen_share', 'screen_share_audio']];
-    const canPublishSources = participant.viewer ? [] : allowed.flatMap((sources) => sources || []);
+    const canPublishSources = sourcesOf(participant);
     const can_publish = canPublishSources.length > 0;
     const { name, avatar, color } = faceOf(service, me);
     const now = Math.floor(Date.now() / 1000);
     const video = {
-      room: `chat ${chat_id}`,
+      room: roomName(chat_id),
       roomJoin: true,
       canPublish: can_publish,
       canPublishSources,

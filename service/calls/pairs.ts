@@ -1,6 +1,5 @@
 import { LINE_KEPT, RINGS_FOR } from '../../www/app/core/limits';
 import type { CallEnd, CallSignal } from '../../www/app/views/calls/types';
-import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
 import type { Link } from '../base/realtime';
 import type { Service } from '../base/service';
@@ -9,6 +8,7 @@ import { post } from '../messages/posting';
 import { allows, isBlocked } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { ringsOf } from './rings';
 import type { PairCallRow } from './tables';
 
 declare module '../base/timers' {
@@ -47,8 +47,7 @@ const REASONS = ['hangup', 'error', 'failed', 'busy'] as const;
 export function pairs(service: Service): void {
   const { db, events, realtime, timers } = service;
   const calls = new Map<string, PairCall>();
-  /** So many calls at once, and one each ten seconds then: whoever rings more often wants to be a nuisance. */
-  const rings = new Allowance<number>(20, 1 / 10);
+  const rings = ringsOf(service);
   const known = (value: unknown): PairCall | undefined => {
     const call = calls.get(value as string);
     return call?.over ? undefined : call;

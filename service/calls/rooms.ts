@@ -83,6 +83,7 @@ export function hearRoom(service: Service, t: string, run: FromRoom): void {
 export function leaveRoom(service: Service, room: Room, userId: number): void {
   if (!room.people.delete(userId)) return;
   service.timers.cancel('place in call lost', `${room.id} ${userId}`);
+  service.events.tell('talk changes', { chat_id: room.id });
   tellRoom(service, room, 'gcall:peer_left', () => ({ chat_id: room.id, user_id: userId }));
   const { mode, host } = rowOf(service, room);
   if (room.people.size && !(mode === 'stream' && host === userId)) return tellState(service, room);
@@ -95,6 +96,7 @@ export function endRoom(service: Service, room: Room): void {
   tellRoom(service, room, 'gcall:ended', () => ({ chat_id: room.id }));
   room.people.clear();
   roomsOf(service).delete(room.id);
+  service.events.tell('talk changes', { chat_id: room.id });
   db.delete('group_calls', room.id);
   tellState(service, room);
   if (mode !== 'call' || !db.get('chats', room.id)) return;

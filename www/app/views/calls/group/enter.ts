@@ -59,7 +59,7 @@ export async function enter(call: GroupCall, withCamera: boolean): Promise<void>
 
 /** Whoever was silenced may go on. Nothing is heard or seen of them before they switch it on themselves. */
 function speakAgain(call: GroupCall, { can_video, can_stream }: CallRights): string {
-  // A media server keeps to what somebody might do when they came in.
+  // The media server has taken their microphone out of the call.
   if (call.transport?.served) return 'Вам снова можно говорить — войдите в звонок ещё раз';
   Object.assign(call, { noSpeak: false, silent: true, talking: false, canVideo: can_video !== false, canStream: can_stream !== false });
   return call.ptt ? 'Вам снова можно говорить' : 'Вам снова можно говорить — включите микрофон';
