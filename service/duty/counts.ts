@@ -1,12 +1,23 @@
 import type { StaffCounts, StaffNews } from '../../www/app/views/admin/types';
 import type { Person } from '../base/guests';
 import type { Service } from '../base/service';
+import { type Sql, sql } from '../base/sql';
 import { beyond, serves, staffFor } from './roles';
 
+/**
+ * The reports that this person sees and judges: none about colleagues above them, as they name who has reported, and of their own
+ * only what others have decided. Whoever is alone judges those, too.
+ */
+export function judgedBy(service: Service, me: Person): Sql {
+  const alone = staffFor(service, 'reports').every(({ id }) => id === me.id);
+  return sql`ifnull(about_id, 0) NOT IN ${beyond(me)} AND (user_id <> ${alone ? 0 : me.id} OR status <> 'open')`;
+}
+
 /** What waits, as far as it is this person's to decide. */
-export function countsFor({ db }: Service, me: Person): StaffCounts {
+export function countsFor(service: Service, me: Person): StaffCounts {
+  const { db } = service;
   const reports = serves(me, 'reports') && {
-    reports: db.number`SELECT count(*) FROM reports WHERE status = 'open' AND ifnull(about_id, 0) NOT IN ${beyond(me)}`,
+    reports: db.number`SELECT count(*) FROM reports WHERE status = 'open' AND ${judgedBy(service, me)}`,
   };
   const others = serves(me, 'service') && {
     withdrawals: db.number`SELECT count(*) FROM withdrawals WHERE status = 'pending' AND user_id NOT IN ${beyond(me)}`,

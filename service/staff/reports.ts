@@ -4,11 +4,10 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { sql } from '../base/sql';
-import { tellStaff } from '../duty/counts';
+import { judgedBy, tellStaff } from '../duty/counts';
 import { logForStaff } from '../duty/log';
 import { pageOf } from '../duty/pages';
-import { beyond, onDuty } from '../duty/roles';
+import { onDuty } from '../duty/roles';
 import { unpublish } from '../feed/posts';
 import { erase } from '../messages/deleting';
 import { numberNow } from '../messages/moving';
@@ -71,13 +70,10 @@ export function reports(service: Service): void {
     };
   };
 
-  /** Reports about colleagues aren't seen by those who don't decide about them: they name who has reported. */
-  const theirs = (me: UserRow) => sql`ifnull(about_id, 0) NOT IN ${beyond(me)}`;
-
   routes.on('GET /api/admin/reports', ({ me, query }): AbuseReport[] => {
     onDuty(me, 'reports');
     const statuses = ['open', 'resolved', 'rejected'];
-    return db.all<ReportRow>`SELECT * FROM reports WHERE ${theirs(me)} AND ${pageOf(query, statuses)}`.map(reportOf);
+    return db.all<ReportRow>`SELECT * FROM reports WHERE ${judgedBy(service, me)} AND ${pageOf(query, statuses)}`.map(reportOf);
   });
 
   /** Many may report the same message or post: its author is warned once. */
@@ -116,7 +112,8 @@ export function reports(service: Service): void {
   routes.on('POST /api/admin/reports/:id', ({ me, id, body }) => {
     onDuty(me, 'reports');
     const resolved = check.oneOf(body.action, ['resolve', 'reject'], 'Решение') === 'resolve';
-    const report = db.one<ReportRow>`SELECT * FROM reports WHERE id = ${id} AND ${theirs(me)}` ?? refuse(404, 'Жалоба не найдена');
+    const report =
+      db.one<ReportRow>`SELECT * FROM reports WHERE id = ${id} AND ${judgedBy(service, me)}` ?? refuse(404, 'Жалоба не найдена');
     if (report.status !== 'open') refuse(409, `По этой жалобе уже есть решение: ${report.action}`);
     const done = resolved ? act(report, me, body) : [];
     const action = resolved ? done.join(', ') || 'без действий' : 'отклонена';

@@ -172,6 +172,12 @@ test('nobody decides what concerns themselves, their equals or those above them'
   for (const { id: report } of about)
     expect((await moderator.ask('POST', `/api/admin/reports/${report}`, { action: 'reject' })).status).toBe(404);
   expect((await admin.ask('POST', `/api/admin/reports/${about[0].id}`, { action: 'resolve', ban: true })).status).toBe(200);
+  // What one has reported oneself is for others to judge.
+  await admin.post('/api/reports', { kind: 'user', id: anna.me.id, reason: 'spam' });
+  const ofAdmin = (await reports(owner)).find(({ reporter }) => reporter?.id === id)!;
+  const judge = (who: Person) => who.ask('POST', `/api/admin/reports/${ofAdmin.id}`, { action: 'reject' });
+  const isListed = async () => (await reports(admin)).some((report) => report.id === ofAdmin.id);
+  expect([await isListed(), (await judge(admin)).status, (await judge(owner)).status]).toEqual([false, 404, 200]);
 
   for (const [path, body] of deeds.slice(0, 3))
     expect([path, (await owner.ask('POST', `/api/admin/${path}`, body)).status]).toEqual([path, 200]);
