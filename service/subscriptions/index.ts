@@ -62,6 +62,8 @@ const steps: Step[] = [
    ALTER TABLE subscriptions ADD COLUMN paid INTEGER NOT NULL DEFAULT 0;
    ALTER TABLE subscriptions ADD COLUMN fee INTEGER NOT NULL DEFAULT 0;`,
   'ALTER TABLE chats ADD COLUMN sub_fee REAL',
+  // Before that, every owner was told that they get 90 %.
+  'UPDATE chats SET sub_fee = 10 WHERE sub_price IS NOT NULL AND sub_fee IS NULL',
 ];
 
 const DEAREST = 100_000;
