@@ -70,6 +70,26 @@ function start(service: Service): void {
     if (chat.type === 'secret') Object.assign(record, { secret: true, avatar: record.peer?.avatar, color: record.peer?.color });
   });
 
+  // Secret messages name their own file openly. Of those from before that was told, only the sender is known, and anybody may
+  // have sent a sticker or a GIF: such files stay until no message is left that might name them.
+  events.on('files unnamed', ({ files }) => {
+    const found = new Map<number, boolean>();
+    const mayHave = (sender: number): boolean =>
+      !!db.number`
+        SELECT 1 FROM messages CROSS JOIN chats ON chats.id = chat_id
+        WHERE sender_id = ${sender} AND chats.type = 'secret' AND messages.type = 'enc' AND media IS NULL LIMIT 1`;
+    const anybodyHas = (): boolean =>
+      !!db.number`
+        SELECT 1 FROM chats CROSS JOIN messages ON chat_id = chats.id
+        WHERE pair > 'secret ' AND pair < 'secret!' AND messages.type = 'enc' AND media IS NULL LIMIT 1`;
+    for (const file of files) {
+      if (!file.kept) continue;
+      const sender = file.name === 'secret.bin' ? file.user_id : 0;
+      if (!found.has(sender)) found.set(sender, sender ? mayHave(sender) : anybodyHas());
+      if (found.get(sender)) files.delete(file);
+    }
+  });
+
   events.on('sending', ({ chat, draft }) => {
     if (chat.type !== 'secret' && draft.type !== 'enc') return;
     if (chat.type !== 'secret') refuse(400, 'Зашифрованное сообщение можно отправить только в секретный чат');

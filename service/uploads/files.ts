@@ -15,7 +15,7 @@ export interface UploadRow {
   virus?: string;
   /** Since when no row is known to name it; 0 while there is one. Absent for what was never looked for. */
   left_at?: number;
-  /** Secret messages may name it, which nobody here can read: it stays for good. */
+  /** Secret messages may name it, which nobody here can read: it stays as long as there are any that might. */
   kept?: boolean;
   /** Its address opens nothing: some area gives it to those who may have it. */
   hidden?: boolean;
@@ -75,7 +75,7 @@ export function uploaded({ db }: Service, url: unknown): { url: string; file: Up
   return { url: url as string, file };
 }
 
-/** Files that rows of a table name stay for good: secret chats send them by their address, and nobody here can read that. */
+/** Files that rows of a table name outlast them: secret chats send them by their address, and nobody here can read that. */
 export const keepsFiles = (table: string): string => `
   CREATE TRIGGER ${table}_keep_files AFTER INSERT ON ${table} BEGIN
     UPDATE uploads SET kept = 1 WHERE id = substr(NEW.url, 10);

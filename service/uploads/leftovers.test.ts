@@ -73,3 +73,29 @@ test('what nothing names any more, or never has, goes within two days', async ()
   expect(service.db.values<string>`SELECT id FROM uploads WHERE user_id = 0`).toEqual(seeded);
   expect((await anna.ask('POST', `/api/chats/${id}/messages`, picture(fresh))).status).toBe(400);
 });
+
+test('what a secret message may name stays until there is none that might', async () => {
+  const [anna, boris, clara] = [await newcomer(), await newcomer(), await newcomer()];
+  const secret = await anna.post<Chat>('/api/secret', { user_id: boris.me.id });
+  const whisper = (media?: object) =>
+    anna.post<Message>(`/api/chats/${secret.id}/messages`, { type: 'enc', text: '{"iv":"a","ct":"b"}', media });
+  const names = ['hers', 'foreign', 'gif'];
+  const files = [await upload(anna), await upload(clara), await upload(clara)];
+  const there = () => names.filter((_, at) => existsSync(join(service.folder, files[at])));
+  // As files were before secret messages told which they have.
+  for (const url of files.slice(0, 2))
+    service.db.change('uploads', service.db.get('uploads', url.slice(9))!, { kept: true, name: 'secret.bin' });
+  const { id } = await anna.chatWith(clara);
+  const loop = await clara.post<Message>(`/api/chats/${id}/messages`, picture(files[2]));
+  await anna.post('/api/gifs/save', { url: files[2] });
+  service.db.run`DELETE FROM gifs WHERE user_id = ${anna.me.id}`;
+  await clara.post('/api/messages/delete', { ids: [loop.id], for_all: true });
+  const [plain] = [await whisper(), await whisper({ url: await upload(anna) })];
+  const search = async () => {
+    for (const days of [0, 1]) await clearLeftovers(service, Date.now() + days * DAY);
+    return there();
+  };
+  expect(await search()).toEqual(['hers', 'gif']);
+  await anna.post('/api/messages/delete', { ids: [plain.id], for_all: true });
+  expect(await search()).toEqual([]);
+});

@@ -11,6 +11,13 @@ declare module '../base/timers' {
   }
 }
 
+declare module '../base/service' {
+  interface Happenings {
+    /** Nothing that can be read names these files any more. Whoever can't read all takes out what may still be needed. */
+    'files unnamed': { files: Set<UploadRow> };
+  }
+}
+
 const DAY = 86_400_000;
 /** Files that are sent a little after they were uploaded are there until then. */
 const STAYS = DAY * 0.9;
@@ -95,7 +102,7 @@ export async function clearLost(service: Service): Promise<void> {
 
 /** Finds every file that no row names, and takes it away when that was so a day ago, too. */
 export async function clearLeftovers(service: Service, now = Date.now()): Promise<void> {
-  const { db } = service;
+  const { db, events } = service;
   for (let last = ''; ; ) {
     const some = db.all<UploadRow>`SELECT * FROM uploads WHERE id > ${last} ORDER BY id LIMIT ${PART}`;
     if (!some.length) return;
@@ -107,8 +114,9 @@ export async function clearLeftovers(service: Service, now = Date.now()): Promis
       db.change('uploads', file, { left_at: 0 });
       await pause();
     }
-    for (const file of left.values()) {
-      if (file.kept || !file.user_id) continue;
+    const unnamed = new Set([...left.values()].filter(({ user_id }) => user_id));
+    events.tell('files unnamed', { files: unnamed });
+    for (const file of unnamed) {
       if (!file.left_at) db.change('uploads', file, { left_at: now });
       else if (now - file.left_at > STAYS) remove(service, file, file.left_at);
       await pause();
