@@ -141,8 +141,14 @@ test('a history comes into the private chat once the other one agrees, each mess
   ]);
   // Wherever it goes, it isn't proved to be hers, and whoever brought it answers for it.
   const { id: notes } = await lesha.chatWith(lesha);
-  const [copy] = await lesha.post<Message[]>(`/api/messages/${page[1].id}/forward`, { chat_ids: [notes] });
-  expect(copy.forward_from).toEqual({ name: `${marina.me.name} · импорт` });
+  const copyOf = async ({ id }: Message) => (await lesha.post<Message[]>(`/api/messages/${id}/forward`, { chat_ids: [notes] }))[0];
+  const copies = [await copyOf(page[1]), await copyOf(page[4])];
+  copies.push(await copyOf(copies[1]));
+  expect(copies.map(({ forward_from }) => forward_from)).toEqual([
+    { name: `${marina.me.name} · импорт` },
+    { name: 'Дед Мороз · импорт' },
+    { name: 'Дед Мороз · импорт' },
+  ]);
   expect((await lesha.ask('POST', '/api/reports', { kind: 'message', id: page[1].id, reason: 'spam' })).status).toBe(400);
   expect(page[1]).toMatchObject({
     created_at: at(3),

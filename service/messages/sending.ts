@@ -104,8 +104,8 @@ export function sending(service: Service): void {
     const { imported, sender } = messageFor(service, message, me.id);
     // The number leads to the author's profile. What came with an imported history they may never have written.
     const link = author && !imported && allows(service, author, me.id, 'forwards') ? author.id : undefined;
-    const name = imported ? `${sender?.name ?? chat.title} · импорт` : (author?.name ?? chat.title);
-    const forward_from = message.forward_from ?? { name, id: link };
+    const from = message.forward_from ?? { name: (imported ? sender : author)?.name ?? chat.title, id: link };
+    const forward_from = imported ? { name: `${from.name} · импорт` } : from;
     return targets.map((target) => {
       const draft = { chat_id: target.chat.id, sender_id: me.id, type, text, media, forward_from };
       return say(service, target, draft, body).id;
