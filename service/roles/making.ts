@@ -42,6 +42,7 @@ export function making(service: Service): void {
         members: counts.get(role.id) ?? 0,
       })),
       role_perms: Object.fromEntries(givenIn(chat).map((key) => [key, labelOf(key as never)])),
+      own: [...own],
       ...(chat.server && { role_groups: SERVER_RIGHTS, hints: hintsOf() }),
       admin_rights: Object.fromEntries(Object.entries(ADMIN_RIGHTS).map(([key, [label]]) => [key, label])),
       admin_defaults: ADMIN_DEFAULTS,

@@ -66,13 +66,14 @@ export function settings(service: Service): void {
   });
 
   routes.on('GET /api/servers/:id/perms', ({ me, id }): ServerPerms => {
-    const { chat } = serverOf(service, id, me);
+    const { chat, member } = serverOf(service, id, me);
     const { verification = 0, afk_channel = null, afk_timeout = null } = chat;
     return {
       perms: Object.fromEntries(ALL.map((key) => [key, labelOf(key)])),
       hints: hintsOf(),
       groups: SERVER_RIGHTS,
       channel_keys: CHANNEL_RIGHTS,
+      own: [...rightsOf(service, chat, member)],
       roles: [...new ChatRights(service, chat).roles.values()].map(({ chat_id: _, perms: __, ...role }) => role),
       everyone: everyoneIn(chat),
       verify_levels: VERIFY_LEVELS.map(({ text }) => text),

@@ -6,6 +6,7 @@ import { checkRow, flip, row } from '#kit/rows';
 import { touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import { rankForm } from './rankform';
+import { lackNote } from './rightlists';
 
 interface AdminForm {
   title: string;
@@ -40,7 +41,7 @@ export function adminForm(member: ChatMember, form: AdminForm): { close(): void 
         ${rankForm(member, form.about, form.label, form.intro)}
         <h2 class="section">${form.heading}</h2>
         <div class="actions">${Object.entries(rights).map(([key, label]) => checkRow('flip', label, isGiven(key), { id: key, disabled: !own[key] }))}</div>
-        ${Object.keys(rights).some((key) => !own[key]) && html`<p class="note">Серые пункты недоступны: нельзя выдать право, которого нет у вас.</p>`}
+        ${Object.keys(rights).some((key) => !own[key]) && lackNote}
         ${remove && html`<div class="actions">${row('remove', remove.label, { icon: 'userX', danger: true })}</div>`}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">${form.button}</button>`,

@@ -9,15 +9,24 @@ export type RightGroup = readonly [title: string, keys: readonly string[]];
 interface Options {
   /** Whether one can look for a right by its words. */
   search?: boolean;
-  row(key: string): Html;
+  /** What the user may do: nothing else can be given or taken. Without it, everything can. */
+  own?: readonly string[];
+  row(key: string, disabled: boolean): Html;
 }
 
+/** Beneath rights of which some are disabled. */
+export const lackNote = html`<p class="note">Серые пункты недоступны: нельзя выдать или забрать право, которого нет у вас.</p>`;
+
 /** Lists of rights, in the service's order. A group without a right stays out. */
-export const rightLists = (groups: readonly RightGroup[], { search = true, row }: Options): Html => html`
+export const rightLists = (groups: readonly RightGroup[], { search = true, own, row }: Options): Html => {
+  const lacks = (key: string) => !!own && !own.includes(key);
+  return html`
   <div class="right-lists">
     ${search && searchField('Поиск права')}
-    ${groups.map(([title, keys]) => keys.length > 0 && html`<h2 class="section">${title}</h2><div class="list">${keys.map(row)}</div>`)}
+    ${groups.map(([title, keys]) => keys.length > 0 && html`<h2 class="section">${title}</h2><div class="list">${keys.map((key) => row(key, lacks(key)))}</div>`)}
+    ${groups.some(([, keys]) => keys.some(lacks)) && lackNote}
   </div>`;
+};
 
 const wordsOf = (row: HTMLElement): string => [...(row.querySelector('.grow')?.childNodes ?? [])].map((node) => node.textContent).join(' ');
 

@@ -1,3 +1,4 @@
+import { lackNote } from '#components/rightlists';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
@@ -25,9 +26,12 @@ const thing = (id: number, key: string): string => `${key} of everybody in ${id}
 
 const isGiven = ({ id, perms }: Chat, key: string, given: 0 | 1): boolean => !!wished(thing(id, key), perms?.[key] ?? given);
 
+const lacks = ({ my_perms }: Chat, key: string): boolean => !!my_perms && !my_perms[key];
+
 const content = (chat: Chat): Html => html`
   <h2 class="section">Что могут участники</h2>
-  <div class="list">${PERMS.map(([id, label, icon, given]) => switchRow('flip', label, isGiven(chat, id, given), { id, icon }))}</div>
+  <div class="list">${PERMS.map(([id, label, icon, given]) => switchRow('flip', label, isGiven(chat, id, given), { id, icon, disabled: lacks(chat, id) }))}</div>
+  ${PERMS.some(([key]) => lacks(chat, key)) && lackNote}
   <p class="note">Администраторы могут всё. Отдельных участников можно ограничить в списке участников.</p>`;
 
 export function permsPage(managed: Managed): void {

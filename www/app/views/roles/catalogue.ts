@@ -10,7 +10,15 @@ const role = record<RoleRecord>({ id: number, name: text, color: text, icon: tex
   members: 0,
 });
 const answer = record<RoleCatalogue>(
-  { roles: list(role), role_perms: object, hints: object, admin_rights: object, admin_defaults: object, my_rights: object },
+  {
+    roles: list(role),
+    role_perms: object,
+    own: list(text),
+    hints: object,
+    admin_rights: object,
+    admin_defaults: object,
+    my_rights: object,
+  },
   [],
   { roles: [], role_perms: {}, admin_rights: {}, admin_defaults: {}, my_rights: {} },
 );

@@ -60,7 +60,8 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
         </div>
         ${rightLists(groupsOf(catalogue), {
           search: catalogue.server,
-          row: (key) => checkRow('flip', role_perms[key], !!role?.perms[key], { id: key, sub: hints[key] }),
+          own: locked ? undefined : catalogue.own,
+          row: (key, disabled) => checkRow('flip', role_perms[key], !!role?.perms[key], { id: key, sub: hints[key], disabled }),
         })}
         <p class="note">Роль действует только в ${quoted(chat.title)}. Разрешения добавляются к общим разрешениям ${kindName(chat).of} — например, участник с ролью сможет писать, даже если остальным писать запрещено.</p>
         ${role && html`<div class="list">${row('remove', 'Удалить роль', { icon: 'trash', danger: true })}</div>`}

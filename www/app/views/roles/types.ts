@@ -19,6 +19,8 @@ export interface RoleCatalogue {
   role_perms: Record<string, string>;
   role_groups?: [title: string, keys: string[]][];
   hints?: Record<string, string>;
+  /** Which of them the user has: they give and take no others. */
+  own?: string[];
   admin_rights: Record<string, string>;
   admin_defaults: RightMap;
   my_rights: RightMap;

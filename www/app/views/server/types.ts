@@ -104,6 +104,8 @@ export interface ServerPerms {
   groups: [title: string, keys: string[]][];
   /** Those that channels and categories can overwrite. */
   channel_keys: string[];
+  /** Those that the user has: they give and take no others. */
+  own?: string[];
   roles: Role[];
   everyone: RightMap;
   /** What each level asks of newcomers who want to write. */

@@ -7,7 +7,15 @@ import type { ServerPerms } from '../types';
 
 const role = record<Role>({ id: number, name: text, color: text, icon: text, position: number }, ['id', 'name']);
 const answer = record<ServerPerms>(
-  { perms: object, hints: object, channel_keys: list(text), roles: list(role), everyone: object, verify_levels: list(text) },
+  {
+    perms: object,
+    hints: object,
+    channel_keys: list(text),
+    own: list(text),
+    roles: list(role),
+    everyone: object,
+    verify_levels: list(text),
+  },
   ['perms', 'groups'],
   { hints: {}, channel_keys: [], roles: [], everyone: {}, verify_levels: [] },
 );

@@ -33,7 +33,10 @@ export async function editEveryone(chat: Chat, onDone = () => {}): Promise<void>
         )}
         ${rightLists(
           groups.filter(([, keys]) => !keys.includes('administrator')),
-          { row: (key) => switchRow('flip', perms[key], known.everyone[key] === 1, { id: key, sub: hints[key] }) },
+          {
+            own: known.own,
+            row: (key, disabled) => switchRow('flip', perms[key], known.everyone[key] === 1, { id: key, sub: hints[key], disabled }),
+          },
         )}
       </div>
       ${saveFoot}`,

@@ -88,7 +88,7 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
       html`
         <div class="rights-top"><b>${labelOf(who, true)}</b>${!isAll && html`<button type="button" class="btn ghost small danger" data-act="drop">${icon('trash', 18)}Убрать</button>`}</div>
         <p class="note">${isAll ? 'Общая роль «Все участники» — она есть у каждого. Права ролей и отдельных людей важнее.' : 'Важнее прав «Все участники». Права конкретного человека важнее прав ролей.'}${SIGNS}</p>
-        ${rightLists(groups, { row: (key) => threeWays(known, key, entry) })}`,
+        ${rightLists(groups, { own: known.own, row: (key, disabled) => threeWays(known, key, entry, disabled) })}`,
     );
     searchAgain();
   };

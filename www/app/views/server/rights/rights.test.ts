@@ -120,6 +120,23 @@ test('each kind of channel has its rights; the general one is no category', asyn
   }
 });
 
+test('what the user may not do themselves stands there, and can be neither given nor taken', async () => {
+  const always = service.always;
+  const own = ['kick_members', ...CHANNEL_KEYS].filter((key) => key !== 'send_messages');
+  service.always = (request) => (request.path.endsWith('/perms') ? { ...perms(), own } : always(request));
+  const base = await server();
+  await open(base, channelTarget(base, data.channels[1]));
+  const disabled = () => [
+    ...new Set($$<HTMLButtonElement>('.right-lists :disabled').map((key) => key.closest<HTMLElement>('.item')!.dataset.id)),
+  ];
+  expect(disabled()).toEqual(['send_messages']);
+  expect($('.rights-what')!.textContent).toContain('Серые пункты недоступны');
+  closeAllPages();
+  void editEveryone(CHAT);
+  await shown(() => $('[role="switch"]'));
+  expect(disabled()).toEqual(['send_messages']);
+});
+
 test('a channel that followed its category keeps its rights with a save, and shows what was saved when it opens again', async () => {
   const base = await server();
   await open(base, channelTarget(base, data.channels[1]));

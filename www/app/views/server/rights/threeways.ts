@@ -42,13 +42,18 @@ export function setState(entry: Overwrite, key: string, state: State): void {
 }
 
 /** The row of a right, with its three buttons: `set` takes their values. */
-export const threeWays = ({ perms, hints }: Record<'perms' | 'hints', Record<string, string>>, key: string, entry: Overwrite): Html => html`
+export const threeWays = (
+  { perms, hints }: Record<'perms' | 'hints', Record<string, string>>,
+  key: string,
+  entry: Overwrite,
+  disabled: boolean,
+): Html => html`
   <div class="item" data-id="${key}">
     <span class="grow"><b>${perms[key]}</b>${hints[key] && html`<small>${hints[key]}</small>`}</span>
     <span class="rights-tri" role="group" aria-label="${perms[key]}">
       ${STATES.map(([state, label, sign]) => {
         const on = stateOf(entry, key) === state;
-        return html`<button type="button" data-act="set" data-value="${state}" class="${on && 'active'}" aria-pressed="${on}" aria-label="${label}" title="${label}">${sign}</button>`;
+        return html`<button type="button" data-act="set" data-value="${state}" class="${on && 'active'}" aria-pressed="${on}" aria-label="${label}" title="${label}" ${disabled && html`disabled`}>${sign}</button>`;
       })}
     </span>
   </div>`;
