@@ -6,8 +6,7 @@ import './facepick.css';
 
 /** What the button shows: it is filled with this again when another picture was chosen. */
 export const pickedFace = (face: Face): Html =>
-  html`${avatar({ ...face, avatar_video: null, frame: null }, 100)}<i>${icon('camera', 16)}</i>`;
+  html`<span class="unseen">Сменить фото</span>${avatar({ ...face, avatar_video: null, frame: null }, 100)}<i>${icon('camera', 16)}</i>`;
 
 /** The picture of a chat or bot in its form. A tap is the act `avatar`. */
-export const facePick = (face: Face): Html =>
-  html`<button type="button" class="face-pick" data-act="avatar" aria-label="Сменить аватарку">${pickedFace(face)}</button>`;
+export const facePick = (face: Face): Html => html`<button type="button" class="face-pick" data-act="avatar">${pickedFace(face)}</button>`;

@@ -8,11 +8,11 @@ import { $, each, fill, type Html, h, html } from '#kit/html';
 import { openGift } from '#screens';
 import { giftCard } from './gift';
 
-const UNKNOWN = html`<span class="avatar g7" style="--sz:18px"><span class="av">?</span></span>`;
+const UNKNOWN = html`<span class="avatar g7" style="--sz:18px"><span class="av" aria-hidden="true">?</span></span>`;
 
 const tile = (gift: OwnedGift): Html => html`
-  <button type="button" class="${gift.hidden && 'veiled'}" data-act="open" data-id="${gift.id}" aria-label="${gift.name || 'Подарок'}">
-    ${giftCard(gift, { size: 58, name: false, price: false, ribbon: gift.serial ? `#${gift.serial}` : undefined })}${gift.from ? avatar(gift.from, 18) : UNKNOWN}
+  <button type="button" class="${gift.hidden && 'veiled'}" data-act="open" data-id="${gift.id}">
+    <span class="unseen">${gift.name || 'Подарок'}</span>${giftCard(gift, { size: 58, name: false, price: false, ribbon: gift.serial ? `#${gift.serial}` : undefined })}${gift.from ? avatar(gift.from, 18) : UNKNOWN}
   </button>`;
 
 const nothing = (own: boolean): Html => html`

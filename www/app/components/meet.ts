@@ -2,6 +2,7 @@ import type { Face } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { nameHtml, vb } from '#kit/names';
+import { buttonsOf } from '#kit/rows';
 import './meet.css';
 
 interface MeetOptions {
@@ -24,5 +25,5 @@ export const meetCard = (face: Face, { act, sub, more, button, size = 64, online
     <button type="button" data-act="${act}">
       ${avatar(face, size, { online })}<span class="line">${nameHtml(face, 'name')}${vb(face)}</span><small>${sub}</small>${more}
     </button>
-    ${button}
+    ${buttonsOf(face.name ?? face.title ?? '', button)}
   </article>`;

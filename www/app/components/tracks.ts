@@ -6,6 +6,7 @@ import { cover } from '#kit/art';
 import { $$, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { LongList, type LongListOptions } from '#kit/longlist';
+import { buttonsOf } from '#kit/rows';
 import { player } from '#media/player/player';
 import { isSecondTap, type PlayerTrack } from '#media/player/track';
 import './tracks.css';
@@ -90,7 +91,7 @@ export function trackRows(
             ${place && html`<span class="no${place <= 3 && ' top'}">${place}</span>`}${cover(track, { letter: true, over: equaliser })}
             <span class="grow"><span class="name">${track.title}</span><small>${track.artist || 'Неизвестный исполнитель'}</small></span>
             <span class="value">${dur(track.duration)}</span>
-          </button>${end?.(track)}
+          </button>${end && buttonsOf(track.title, end(track))}
         </div>`;
     },
     acts: {

@@ -200,6 +200,9 @@ test('a dialog takes the focus, gives it back and leaves nothing behind', async 
   const before = $('#app')!.childElementCount;
   const answers = [1, 2, 3].map(() => promptDlg('Имя'));
   expect(document.activeElement).toBe($$('.modal input').at(-1));
+  // From the browser's own bars, Tab begins at the top of the page again.
+  opener.focus();
+  expect(document.activeElement).toBe($$('.modal').at(-1));
   for (const _ of answers) handleBack();
   expect(document.activeElement).toBe(opener);
   await Promise.all(answers);

@@ -105,26 +105,36 @@ export function sparePress(layer: HTMLElement, unasked = false): void {
   wait();
 }
 
-/** How many layers stand over a part of the application. */
-const layers = new WeakMap<Element, number>();
+/** What each layer that is up has covered as it came. */
+const covered = new Set<Set<Element>>();
+
+const settle = (parts: Iterable<Element>): void => {
+  for (const part of parts) part.ariaHidden = [...covered].some((some) => some.has(part)) ? 'true' : null;
+};
 
 /**
  * While a layer is up, it is all that a screen reader finds, but for what tells of news and the bar of a call, until the returned
  * function is called. Taking the rest out of use altogether would have the browser style a whole conversation anew.
  */
 export function standAlone(...layer: HTMLElement[]): () => void {
-  const beneath = [...appRoot().children].filter(
-    (part) => !layer.includes(part as HTMLElement) && !part.matches('[aria-live], .call-mini'),
+  const beneath = new Set(
+    [...appRoot().children].filter((part) => !layer.includes(part as HTMLElement) && !part.matches('[aria-live], .call-mini')),
   );
-  const cover = (more: number) => {
-    for (const part of beneath) {
-      const count = (layers.get(part) ?? 0) + more;
-      layers.set(part, count);
-      part.ariaHidden = count ? 'true' : null;
-    }
+  // The window of a call, small until now, comes back over a dialog.
+  for (const others of covered) for (const part of layer) others.delete(part);
+  covered.add(beneath);
+  settle([...beneath, ...layer]);
+  // From the browser's own bars, Tab leads in at the very top.
+  const giveBack = ({ target }: FocusEvent) => {
+    const part = [...beneath].find((one) => one.contains(target as Node));
+    if (part?.ariaHidden) layer.at(-1)!.focus({ preventScroll: true });
   };
-  cover(1);
-  return () => cover(-1);
+  addEventListener('focusin', giveBack);
+  return () => {
+    removeEventListener('focusin', giveBack);
+    covered.delete(beneath);
+    settle(beneath);
+  };
 }
 
 export interface Panel {

@@ -8,11 +8,12 @@ export type Tint = 'violet' | 'blue' | 'cyan' | 'green' | 'orange' | 'pink' | 'r
 
 /** The buttons of a row, which say whose they are: those of a whole list would all sound the same. */
 export const buttonsOf = (whose: string, buttons: Html): Html => {
-  const name = `: ${esc(whose)}`;
+  const name = esc(whose);
   const named = (button: string) =>
     / aria-label="/.test(button)
-      ? button.replace(/ aria-label="[^"]*/, (label) => label + name)
-      : button.replace('</button>', () => `<span class="unseen">${name}</span></button>`);
+      ? // Some tell a number behind a colon already.
+        button.replace(/ aria-label="[^"]*/, (label) => `${label}${label.includes(':') ? ',' : ':'} ${name}`)
+      : button.replace('</button>', () => `<span class="unseen">: ${name}</span></button>`);
   return trusted(String(buttons).replace(/<button.*?<\/button>/gs, named));
 };
 

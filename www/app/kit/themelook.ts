@@ -14,7 +14,7 @@ export function contrast(one: string, other: string): number {
   return (brighter + 0.05) / (darker + 0.05);
 }
 
-const READS = 4.2;
+const READS = 4.6;
 const CLEAR = 7.5;
 
 /** The colour itself when it reads beside all the others; else the nearest one on the way to one of the aims that does. */
@@ -40,7 +40,7 @@ function lightnessOn(grounds: string[], light: boolean): number {
   const values = grounds.map(brightness);
   const needed = light ? (Math.min(...values) + 0.05) / READS - 0.05 : (Math.max(...values) + 0.05) * READS - 0.05;
   const lightness = Math.round(116 * Math.cbrt(Math.min(1, Math.max(0, needed))) - 16);
-  return light ? Math.min(43, lightness) : Math.max(68, lightness);
+  return light ? Math.min(41, lightness) : Math.max(68, lightness);
 }
 
 /** The same as a part of `lch()`. */

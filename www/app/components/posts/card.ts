@@ -6,6 +6,7 @@ import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { nameHtml, vb } from '#kit/names';
 import { richText } from '#kit/richtext';
+import { buttonsOf } from '#kit/rows';
 import { attachments, pictures } from './media';
 
 export type AnyPost = Post | ChannelPost;
@@ -53,17 +54,17 @@ const ofPerson = (post: Post): Html => {
   const { created_at, repost, liked, likes } = post;
   // Whoever has just changed their name or picture sees it at once.
   const author = isMe(post.author) ? state.me! : post.author;
+  const acts = html`
+    <button class="icon-btn red ${liked && 'on'}" data-act="like" aria-pressed="${liked}" aria-label="Нравится${likes > 0 && `: ${likes}`}">${icon(liked ? 'heartFill' : 'heart')}${likes > 0 && fnum(likes)}</button>
+    ${count('comments', 'comment', 'Комментарии', post.comments)}${share}${views(post.views)}`;
   return html`
     <article class="post" data-key="${keyOf(post)}">
       <header class="post-head">
         <button class="grow" data-act="author">${avatar(author, 46)}<span class="grow"><span class="line">${nameHtml(author, 'name')}${vb(author)}</span><small>${ago(created_at)}</small></span></button>
-        <button class="icon-btn" data-act="more" aria-label="Ещё" title="Ещё">${icon('more')}</button>
+        ${buttonsOf(author.name, html`<button class="icon-btn" data-act="more" aria-label="Ещё" title="Ещё">${icon('more')}</button>`)}
       </header>
       ${repost && source(repost)}${words(post)}${pictures(post.media)}${attachments(post.media)}
-      <footer class="post-acts">
-        <button class="icon-btn red ${liked && 'on'}" data-act="like" aria-pressed="${liked}" aria-label="Нравится${likes > 0 && `: ${likes}`}">${icon(liked ? 'heartFill' : 'heart')}${likes > 0 && fnum(likes)}</button>
-        ${count('comments', 'comment', 'Комментарии', post.comments)}${share}${views(post.views)}
-      </footer>
+      <footer class="post-acts">${buttonsOf(author.name, acts)}</footer>
     </article>`;
 };
 
@@ -73,11 +74,12 @@ const ofChannel = (post: ChannelPost): Html => {
     <article class="post" data-key="${keyOf(post)}" data-seen="${post.id}">
       <header class="post-head">
         <button class="grow" data-act="channel">${avatar(chat, 46)}<span class="grow"><span class="line"><b class="name">${chat.title}</b>${vb(chat)}</span><small>${icon('megaphone', 15)}<span>канал · ${ago(created_at)}</span></small></span></button>
-        ${
+        ${buttonsOf(
+          chat.title,
           chat.member
             ? html`<button class="icon-btn" data-act="channel" aria-label="Открыть канал" title="Открыть канал">${icon('chevron')}</button>`
-            : html`<button class="btn small soft" data-act="join">${icon('plus', 18)}Подписаться</button>`
-        }
+            : html`<button class="btn small soft" data-act="join">${icon('plus', 18)}Подписаться</button>`,
+        )}
       </header>
       ${words(post)}${pictures(post.media ?? [])}
       <footer class="post-acts">
@@ -90,7 +92,7 @@ const ofChannel = (post: ChannelPost): Html => {
                 html`<span class="react${reacted.includes(emoji) && ' on'}">${emoji} ${fnum(count ?? users.length)}</span>`,
             )}</div>`
         }
-        ${count('channel', 'comment', 'Комментарии', post.comments)}${chat.username && share}${views(post.views)}
+        ${buttonsOf(chat.title, html`${count('channel', 'comment', 'Комментарии', post.comments)}${chat.username && share}`)}${views(post.views)}
       </footer>
     </article>`;
 };

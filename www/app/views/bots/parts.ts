@@ -1,4 +1,4 @@
-import { pickedFace } from '#components/facepick';
+import { facePick } from '#components/facepick';
 import { mediaUrl } from '#core/address';
 import { fmt } from '#core/format';
 import { SERVER } from '#core/net/servers';
@@ -38,7 +38,7 @@ const top = ({ cover, avatar, color, name, username, users, pending_updates }: B
     </div>
   </div>
   <div class="p-who bot-who">
-    <button type="button" class="face-pick" data-act="avatar" aria-label="Сменить фото">${pickedFace({ name, avatar, color })}</button>
+    ${facePick({ name, avatar, color })}
     <h2>${name}</h2><p>@${username}</p>
     <p>${usersText(users)}${pending_updates > 0 && ` · ${fmt(pending_updates)} в очереди`}</p>
   </div>

@@ -75,6 +75,18 @@ test('what was open when a call came is out of reach beneath it, and there again
   await expect.poll(() => $$('.call-page')).toHaveLength(0);
 });
 
+test('a call that was small when a dialog opened is heard over it once it is large again', async () => {
+  const call = new CallWindow({ cls: 'some', title: 'Поход', icon: 'phone', act: vi.fn() });
+  call.minimize();
+  const { close } = openPanel(h(html`<div class="picture"></div>`), { whole: true, leave: 0 });
+  call.restore();
+  expect([call.el.ariaHidden, $('.picture')!.ariaHidden, document.activeElement]).toEqual([null, 'true', call.el]);
+  call.close();
+  expect($('.picture')!.ariaHidden).toBe(null);
+  close();
+  await expect.poll(() => $$('.call-page')).toHaveLength(0);
+});
+
 test('behind a lock a call keeps its window above it, and nothing else shows; made small, it leaves the lock to be opened', async () => {
   const app = h(html`<div id="app"><button>Секрет</button></div>`);
   document.body.append(app);

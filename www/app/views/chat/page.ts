@@ -1,6 +1,6 @@
 import { pinMessage } from '#core/chats/setinchat';
 import { busy, onActs } from '#kit/actions';
-import { h, html } from '#kit/html';
+import { $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
 import { type PushOptions, push, stack } from '#kit/pages';
@@ -12,6 +12,7 @@ import { addAttachments } from './composer/tray';
 import { gather } from './feature';
 import { renderHead, renderPinned } from './head/head';
 import { notLoaded } from './list/empty';
+import { focusRow } from './list/focus';
 import { jumpOrLoad, loadList, toEnd } from './list/load';
 import { openChatMenu } from './menu/chatmenu';
 import { isVisual } from './sending/batches';
@@ -68,9 +69,12 @@ function pageActs(view: ChatView): void {
       pinned: () => void jumpOrLoad(view, view.pinned?.id ?? 0),
       unpin: (button) => void busy(button, () => pinMessage(id, null, view.topicId)),
       'to-end': (button) => {
-        // It hides once it has led there.
-        if (button.matches(':focus-visible')) view.list.focus({ preventScroll: true });
-        void busy(button, () => toEnd(view));
+        // It hides once it has led there: by keys, one goes on from the newest message.
+        const byKeys = button.matches(':focus-visible');
+        void busy(button, async () => {
+          await toEnd(view);
+          if (byKeys) focusRow($$(':scope > [data-id]', view.list).at(-1));
+        });
       },
       wave: () => void sendSticker(view, { builtin: 'noto', emoji: '👋' }),
       paywall: () => subscribeToChannel(view.chat),

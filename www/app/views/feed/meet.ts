@@ -14,6 +14,7 @@ import { $, each, type Html, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 import { nameHtml, vb } from '#kit/names';
 import { redraw } from '#kit/redraw';
+import { buttonsOf } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
@@ -66,7 +67,10 @@ const sideChannel = (channel: Channel): Html => html`
     ${
       done.has(channel)
         ? html`<span class="icon-btn" title="Вы подписаны">${icon('check', 20)}</span>`
-        : html`<button class="icon-btn fill" data-act="meetJoin" aria-label="Подписаться" title="Подписаться">${icon('plus', 20)}</button>`
+        : buttonsOf(
+            channel.title,
+            html`<button class="icon-btn fill" data-act="meetJoin" aria-label="Подписаться" title="Подписаться">${icon('plus', 20)}</button>`,
+          )
     }
   </div>`;
 

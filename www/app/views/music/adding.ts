@@ -20,7 +20,7 @@ export const adding =
     await busy(button, async () => {
       await copyTrack(track.id);
       track.mine = true;
-      button.ariaLabel = label(true);
+      button.ariaLabel = button.ariaLabel!.replace(label(), label(true));
       fill(button, sign(true));
       done();
     });

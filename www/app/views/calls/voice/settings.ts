@@ -188,7 +188,7 @@ class VoiceSheet {
         ${selectField('mic', 'Микрофон', choicesOf(devices, 'audioinput', 'Микрофон по умолчанию'), now.mic)}
         <div class="voice-test">
           <button type="button" class="btn" data-act="test">${icon(test ? 'stop' : 'mic', 20)}${test ? 'Остановить проверку' : 'Проверить микрофон'}</button>
-          <span class="voice-meter" data-keep="meter" role="meter" aria-label="Громкость" aria-valuemin="0" aria-valuemax="100"></span>
+          <span class="voice-meter" data-keep="meter" role="meter" aria-label="Громкость" aria-valuemin="0" aria-valuemax="100" aria-valuenow="0"></span>
         </div>
         ${test && html`<label class="item"><input type="checkbox" class="check" name="loop"><span class="grow">Слышать себя (в наушниках)</span></label>`}
         ${

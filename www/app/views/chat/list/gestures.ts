@@ -13,7 +13,7 @@ import type { ChatView } from '../view';
 import { focusRow } from './focus';
 import { toEnd } from './load';
 import { react } from './react';
-import { spokenLine, writerOf } from './spoken';
+import { speakFocused, writerOf } from './spoken';
 import { takeUnread } from './unread';
 
 const HEART = '❤️';
@@ -97,9 +97,7 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
     ({ target }) => {
       // The list is the way in. On the way out it would be a stop where nothing is to be seen.
       list.tabIndex = target === list ? 0 : -1;
-      const bubble = bubbleOf(target);
-      const message = bubble && view.messageOf(bubble);
-      if (message) bubble.ariaLabel = spokenLine(view, message);
+      speakFocused(view);
     },
     { signal },
   );

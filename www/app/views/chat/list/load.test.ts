@@ -221,11 +221,14 @@ test('after a jump into the history new messages are counted, and one returns to
   await frames();
   expect(place()).toBeCloseTo(before, 0);
   expect(ids(view).at(-1)).toBeLessThan(200);
-  expect(view.$('.to-end')!.textContent).toBe('2');
+  const down = view.$('.to-end')!;
+  expect([down.textContent, down.ariaLabel]).toEqual(['2', 'Вниз, новых сообщений: 2']);
   expect(state.chats.get(CHAT)!.last_read_id ?? 0).toBe(0);
 
-  view.$('.to-end')!.click();
-  await until(() => view.row(502));
+  // By keys one goes on from the newest message: the button hides.
+  down.focus();
+  down.click();
+  await until(() => view.row(502)?.contains(document.activeElement));
   await frames();
   expect(gap(view)).toBeLessThan(2);
   expect(ascending(view)).toBe(true);

@@ -200,7 +200,9 @@ export function renderToEnd(view: ChatView): void {
   const badge = button.querySelector('.badge')!;
   const count = String(view.place.newBelow || '');
   // Runs with every scroll step: an unchanged word written again would have the page laid out again.
-  if (badge.textContent !== count) badge.textContent = count;
+  if (badge.textContent === count) return;
+  badge.textContent = count;
+  button.ariaLabel = count ? `Вниз, новых сообщений: ${count}` : 'Вниз';
 }
 
 /** Leads to the newest message, loading it first when the list ends before it. */

@@ -43,6 +43,13 @@ export function spokenLine(view: ChatView, message: Message): string {
   return facts.filter(Boolean).join(', ');
 }
 
+/** Has the message with the focus say what is true of it by now. */
+export function speakFocused(view: ChatView): void {
+  const at = view.list.querySelector('.bubble:focus');
+  const message = at && view.messageOf(at);
+  if (message) at.ariaLabel = spokenLine(view, message);
+}
+
 /** Reads out how others take one's own messages, in the conversation that is open. `before` is what was known of it. */
 export function sayReactions(view: ChatView, before: Message | undefined, reactions: readonly Reaction[]): void {
   if (!before || !isMe(before.sender) || !view.onTop || inBackground()) return;

@@ -13,7 +13,7 @@ import { openChat } from '../open';
 import { type ChatView, openPages } from '../view';
 import { deleteDialog } from './delete';
 import { messageChoices } from './menu';
-import { startSelect } from './select';
+import { startSelect, stopSelect } from './select';
 
 const CHAT = 7;
 
@@ -111,6 +111,18 @@ test('a message deleted by others leaves the selection', () => {
   expect(count()).toBe('Выбрано: 1');
   bus.emit('ws:message_delete', { chat_id: CHAT, id: 2 });
   expect(view.selection.on).toBe(false);
+});
+
+test('a message says whether it is picked, as soon as it is and as long as it is', async () => {
+  const said = () => document.activeElement!.ariaLabel;
+  startSelect(view, 1);
+  expect(said()).toMatch(/^выбрано/);
+  await userEvent.keyboard('{ArrowDown}');
+  expect(said()).toMatch(/^не выбрано/);
+  await userEvent.keyboard('{Enter}');
+  expect(said()).toMatch(/^выбрано/);
+  stopSelect(view);
+  expect(said()).toMatch(/^Лена/);
 });
 
 test('while messages are picked a running upload can be cancelled', () => {

@@ -8,6 +8,7 @@ import { openOverlay } from '#kit/overlays';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { focusRow } from '../list/focus';
+import { speakFocused } from '../list/spoken';
 import type { ChatView } from '../view';
 import { deleteDialog } from './delete';
 import { forward, isForwardable } from './forward';
@@ -74,6 +75,7 @@ export function toggleSel(view: ChatView, id: number): void {
   view.row(id)?.classList.toggle('picked', selection.has(id));
   if (!selection.size) return stopSelect(view);
   $('.select-bar > b', view.el)!.textContent = `Выбрано: ${selection.size}`;
+  speakFocused(view);
 }
 
 export function stopSelect(view: ChatView): void {
@@ -86,4 +88,5 @@ export function stopSelect(view: ChatView): void {
   if (bar?.contains(document.activeElement)) focusRow($$('.picked', view.list).at(-1) ?? view.place.row);
   bar?.remove();
   for (const row of $$('.picked', view.list)) row.classList.remove('picked');
+  speakFocused(view);
 }

@@ -153,6 +153,6 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
 
 const nothing = (): Html => html`
   <div class="empty">
-    ${animEmoji('✨', 64)}<h3>Здесь появятся отправленные стикеры</h3>
+    ${animEmoji('✨', 64)}<h2>Здесь появятся отправленные стикеры</h2>
     <p>Больше анимированных наборов — в магазине</p><button class="btn small" data-act="shop">Магазин стикеров</button>
   </div>`;

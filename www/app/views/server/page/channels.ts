@@ -20,7 +20,10 @@ const isUnread = ({ chat }: ServerView, { id, unread }: ServerChannel): boolean 
 /** How many people talk there, and how many can. */
 function seats({ voice, user_limit: limit }: ServerChannel): Html | false {
   const count = voice?.count ?? 0;
-  return !!(count || limit) && html`<small>${count}${!!limit && `/${limit}`}</small>`;
+  return (
+    !!(count || limit) &&
+    html`<small><span class="unseen">, в канале </span>${count}${!!limit && html`<span aria-hidden="true">/</span><span class="unseen"> из </span>${limit}`}</small>`
+  );
 }
 
 function channelRow(server: ServerView, channel: ServerChannel): Html {

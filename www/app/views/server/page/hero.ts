@@ -38,7 +38,7 @@ export function drawHero({ chat, data, el, hero }: ServerView): void {
     hero.children[0],
     html`
       <div class="srv-banner g${Number(chat.color) & 7}">${cover(chat.banner)}</div>
-      <button class="srv-face" data-act="about" aria-label="О сервере">${avatar(chat, 64)}</button>
+      <button class="srv-face" data-act="about"><span class="unseen">О сервере</span>${avatar(chat, 64)}</button>
       <h2><span class="name">${chat.title}</span>${vb(chat)}</h2>
       ${data && counters(data)}${chat.description && html`<p class="srv-about">${chat.description}</p>`}`,
   );

@@ -70,7 +70,7 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
     redraw(
       list,
       html`
-        <h3>Роли и участники</h3>
+        <h3 aria-level="2">Роли и участники</h3>
         ${entries.map((one) => {
           const { allow, deny } = entryOf(one);
           return html`
