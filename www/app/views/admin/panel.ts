@@ -72,7 +72,7 @@ export function openAdmin(wanted?: string): void {
     overList: true,
     body: html`
       <div class="page-body">
-        <nav class="adm-nav" aria-label="Разделы">${menu(tabs)}</nav>
+        <nav class="adm-nav" aria-label="Разделы панели">${menu(tabs)}</nav>
         <div class="adm-work">
           <header class="adm-head">
             <span class="grow"><h2></h2><small></small></span>
