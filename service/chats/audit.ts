@@ -74,9 +74,17 @@ declare module '../base/database' {
 
 type About = Pick<AuditRow, 'target_id' | 'target' | 'topic_id' | 'details'>;
 
-/** Notes in a server's log what somebody did who keeps order there. Groups and channels have none. */
-export function logOnServer({ db }: Service, chat_id: number, action: Action, actor: { id: number } | null, about: About = {}): void {
-  if (db.get('chats', chat_id)?.server) db.add('audit', { chat_id, action, actor_id: actor?.id, ...about, created_at: Date.now() });
+/**
+ * Notes in a server's log what somebody did who keeps order there, and tells the others who do: they may have the same thing open.
+ * Groups and channels have none.
+ */
+export function logOnServer(service: Service, chat_id: number, action: Action, actor: { id: number } | null, about: About = {}): void {
+  const { db, realtime } = service;
+  if (!db.get('chats', chat_id)?.server) return;
+  db.add('audit', { chat_id, action, actor_id: actor?.id, ...about, created_at: Date.now() });
+  const keepers = db.values<number>`
+    SELECT user_id FROM members WHERE chat_id = ${chat_id} AND (role <> 'member' OR json_array_length(role_ids) > 0)`;
+  realtime.send(keepers.filter(realtime.online), 'server:kept', { chat_id });
 }
 
 /** What is another now than before, in the words for it. Nothing and an empty text are the same. */

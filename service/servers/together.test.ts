@@ -44,6 +44,10 @@ test('two who have the same page of a server open: neither undoes what the other
   expect(changed).toMatchObject({ name: 'Мостик', color: '#ff8a1f', perms: { speak: 1, video: 1 } });
 
   await owner.post(`/api/chats/${id}/members`, { user_ids: [boris.me.id] });
+  // Whoever keeps order hears when another one has changed something, and can look again.
+  await owner.listen();
+  await send('POST', `${server}/automod`, { caps: 1, seen: { caps: 0 } });
+  expect(await owner.hear('server:kept')).toEqual({ chat_id: id });
   const admin = `/api/chats/${id}/admins/${boris.me.id}`;
   await send('POST', admin, { admin: true, rights: { pin_messages: 1 }, title: 'Боцман' });
   await send('POST', admin, { admin: true, rights: { change_info: 1 } });

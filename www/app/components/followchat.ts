@@ -13,7 +13,7 @@ export function followChat<T>(id: number, load: () => Promise<T>, take: (record:
   };
   const soon = debounce(200, () => void look());
   bus.on('ws:chat', (chat) => chat.id === id && soon(), { signal });
-  for (const event of ['ws:topics:changed', 'ws:server:events'] as const)
+  for (const event of ['ws:topics:changed', 'ws:server:events', 'ws:server:kept'] as const)
     bus.on(event, ({ chat_id }) => chat_id === id && soon(), { signal });
   bus.on('resync', soon, { signal });
 }

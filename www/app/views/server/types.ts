@@ -250,6 +250,8 @@ declare module '#core/types' {
   interface ServerFrames {
     /** Something about the events of a server has changed. */
     'server:events': { chat_id: number };
+    /** Somebody who keeps order on a server has done something there; whoever may do so, too, is told. */
+    'server:kept': { chat_id: number };
     'user:activity': { user_id: number; activity: ActivityStatus | null };
     /** The moderation has stopped a message; those who keep order are told. */
     automod: { chat_id: number; user: string; reason: string };

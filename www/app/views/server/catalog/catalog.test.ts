@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
 import { removeChat } from '#core/chats/chats';
 import { service } from '#core/standin';
 import { state } from '#core/state';
@@ -90,9 +91,14 @@ test('a server names at most ten games, its own among them', async () => {
   expect([input.value, $$('[data-act="game"][aria-pressed="true"]').at(-1)?.textContent]).toEqual(['', 'Лапта']);
   await press('Кино');
   await press('Показывать в каталоге');
+  // Somebody else takes a game away meanwhile, and names another theme.
+  bus.emit('ws:server:kept', { chat_id: 7 });
+  const others = { ...listing, games: [...nine.slice(1), 'Свои'], tags: ['Книги'], topics: ['Кино', 'Книги'] };
+  (await service.next('GET /api/servers/7/catalog')).answer({ ...others, is_public: false, username: null });
+  await shown(() => $$('[data-act="tag"][aria-pressed="true"]').length === 2);
   await press('Сохранить');
   const saved = await service.next('POST /api/servers/7/catalog');
-  expect(saved.body).toMatchObject({ listed: true, games: [...nine, 'Лапта'], tags: ['Кино'] });
+  expect(saved.body).toMatchObject({ listed: true, games: [...nine.slice(1), 'Лапта'], tags: ['Книги', 'Кино'] });
   saved.answer({ ok: true });
   await toasted('Сервер в каталоге');
   expect(done).toHaveBeenCalledOnce();

@@ -1,6 +1,7 @@
+import { followChat } from '#components/followchat';
 import { api } from '#core/api';
 import { LENGTHS, MOST_OF } from '#core/limits';
-import { changesOf } from '#core/merged';
+import { changesOf, merged } from '#core/merged';
 import { all, list, record, text } from '#core/records';
 import type { Chat } from '#core/types';
 import { inTurn, tapped } from '#core/wishes';
@@ -66,16 +67,16 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
     if (!games.includes(name)) games = [...games, name];
   };
 
-  remote(body, {
-    load: () => api.get(path, { as: answer, signal }),
-    draw(answer) {
-      listing = answer;
-      seen = choice(answer);
-      games = [...new Set([...answer.games_list, ...answer.games])];
-      draw();
-    },
-    signal,
-  });
+  const load = () => api.get(path, { as: answer, signal });
+  const take = (now: CatalogListing) => {
+    // Somebody else may have changed it meanwhile.
+    listing = { ...now, ...(listing && merged(choice(now), seen, choice(listing))) };
+    seen = choice(now);
+    games = [...new Set([...now.games_list, ...games, ...listing.games])];
+    draw();
+  };
+  remote(body, { load, draw: take, signal });
+  followChat(id, load, take, signal);
   onActs(body, {
     listed(element) {
       if (listing) listing.listed = flip(element);

@@ -1,18 +1,20 @@
+import { followChat } from '#components/followchat';
 import { roleDot } from '#components/rolechip';
 import { api } from '#core/api';
-import { changesOf } from '#core/merged';
+import { changesOf, merged } from '#core/merged';
 import { list, number, record, text } from '#core/records';
 import type { Chat, Role } from '#core/types';
 import { inTurn, tapped } from '#core/wishes';
 import { onActs } from '#kit/actions';
 import { bindForm, field, selectField, type Values, valuesOf } from '#kit/form';
-import { $, fill, type Html, h, html } from '#kit/html';
+import { $, $$, fill, type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { remote } from '#kit/remote';
 import { flip, switchRow } from '#kit/rows';
 import { skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { takeOver, touchedIn } from '#kit/touched';
 import { watchForm } from '#kit/unsaved';
 import { pageIntro, saveFoot } from '../rights/parts';
 import type { Automod } from '../types';
@@ -45,18 +47,21 @@ const FILTERS = {
 
 type Flag = 'enabled' | 'notify' | keyof typeof FILTERS;
 
+/** The lists as the user writes them. */
+const listsOf = ({ words, link_allow }: Automod) => ({ words: words.join('\n'), link_allow: link_allow.join(', ') });
+
 const form = (settings: Automod, roles: readonly Role[]): Html => html`
   <div class="page-body"><form class="form">
     ${pageIntro('shield', 'Автомодерация', 'Бот проверяет сообщения до отправки. Владелец, администраторы и роли-исключения не проверяются.')}
     <div class="list">${switchRow('flip', 'Включить автомодерацию', !!settings.enabled, { id: 'enabled' })}</div>
     <h2 class="section">Запрещённые слова</h2>
     <div class="automod-words">
-      ${field('words', 'По одному в строке. «слово*» — ловит всё, что содержит «слово»', { value: settings.words.join('\n'), lines: true, plain: true })}
+      ${field('words', 'По одному в строке. «слово*» — ловит всё, что содержит «слово»', { value: listsOf(settings).words, lines: true, plain: true })}
     </div>
     <h2 class="section">Фильтры</h2>
     <div class="list">${Object.entries(FILTERS).map(([key, [label, sub]]) => switchRow('flip', label, !!settings[key as Flag], { id: key, sub }))}</div>
     <div class="automod-sites" ${!settings.links && html`hidden`}>
-      ${field('link_allow', 'Разрешённые сайты (через запятую)', { value: settings.link_allow.join(', '), plain: true, hint: 'Например: example.com, example.org' })}
+      ${field('link_allow', 'Разрешённые сайты (через запятую)', { value: listsOf(settings).link_allow, plain: true, hint: 'Например: example.com, example.org' })}
     </div>
     ${selectField('mentions', 'Упоминаний (@) в одном сообщении', MENTIONS, String(settings.mentions))}
     <h2 class="section">Что делать с нарушителем</h2>
@@ -82,10 +87,16 @@ const wanted = (settings: Automod, { words, link_allow, mentions, timeout }: Val
   timeout: Number(timeout),
 });
 
+function press(chip: HTMLElement, on: boolean): void {
+  chip.classList.toggle('active', on);
+  chip.ariaPressed = String(on);
+}
+
 /** What the service lets nobody write on a server, and what follows for those who try. */
 export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = []): void {
   const path = `/api/servers/${id}/automod`;
   const body = h(html`<div class="automod"></div>`);
+  const load = () => api.get(path, { as: answer, signal });
   const unsaved = watchForm();
   const { signal } = page({ title: 'Автомодерация', chat: id, body, mayLeave: unsaved.mayLeave });
 
@@ -94,6 +105,18 @@ export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = [
     // Lists go out as texts, with what they were: of two people who add a word each, both are heard.
     let seen = wanted(settings, valuesOf(el));
     unsaved.begin(el);
+    const take = (now: Automod) => {
+      const isTouched = touchedIn(el);
+      const shown = { ...now, ...listsOf(now) };
+      const left = Object.entries(shown).filter(([name]) => !isTouched(name));
+      const exempt_roles = merged(now.exempt_roles, seen.exempt_roles, settings.exempt_roles);
+      takeOver(el, shown);
+      seen = { ...seen, ...Object.fromEntries(left), exempt_roles: now.exempt_roles };
+      Object.assign(settings, Object.fromEntries(left), { exempt_roles });
+      for (const chip of $$('[data-act="exempt"]', el)) press(chip, exempt_roles.includes(Number(chip.dataset.id)));
+      $('.automod-sites', el)!.hidden = !settings.links;
+    };
+    followChat(id, load, take, signal);
     onActs(el, {
       flip(element) {
         const key = element.dataset.id as Flag;
@@ -102,8 +125,7 @@ export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = [
       },
       exempt(chip) {
         settings.exempt_roles = tapped(settings.exempt_roles, Number(chip.dataset.id));
-        const on = chip.classList.toggle('active');
-        chip.ariaPressed = String(on);
+        press(chip, !chip.matches('.active'));
         haptic(6);
       },
     });
@@ -119,7 +141,7 @@ export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = [
     });
   };
   remote(body, {
-    load: () => api.get(path, { as: answer, signal }),
+    load,
     draw(settings) {
       fill(body, form(settings, roles));
       answerTaps(settings);

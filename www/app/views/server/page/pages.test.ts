@@ -5,7 +5,7 @@ import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { choose, freshApp, press, shown, toasted } from '#kit/testing';
+import { choose, freshApp, press, shown, toasted, write } from '#kit/testing';
 import { openAudit, openAutomod, openEvents, openServerEmoji } from '../doors';
 import { emojiName } from '../emoji';
 import type { AuditEntry, Automod, ServerEvent, ServerFlags } from '../types';
@@ -166,9 +166,18 @@ test('what was changed of automoderation goes out, and what it was', async () =>
   await press('Вахта');
   await press('Ссылки');
   expect($('[name="link_allow"]')?.checkVisibility()).toBe(false);
+  write('words', 'тьфу\nгад*\nфу');
+  // Somebody else saves theirs meanwhile.
+  bus.emit('ws:server:kept', { chat_id: 7 });
+  const others = { ...settings, caps: 1, words: ['тьфу'], mentions: 2, exempt_roles: [2, 4] };
+  (await service.next('GET /api/servers/7/automod')).answer(others);
+  await shown(() => $('[data-id="caps"]')?.ariaChecked === 'true');
+  const fields = ['words', 'mentions'].map((name) => $<HTMLInputElement>(`[name="${name}"]`)?.value);
+  expect([...fields, $('[data-id="links"]')?.ariaChecked]).toEqual(['тьфу\nгад*\nфу', '2', 'false']);
   await press('Сохранить');
   const { body, answer } = await service.next('POST /api/servers/7/automod');
-  expect(body).toEqual({ links: 0, exempt_roles: [3], seen: { links: 1, exempt_roles: [2] } });
+  const seen = { links: 1, words: 'тьфу\nгад*', exempt_roles: [2, 4] };
+  expect(body).toEqual({ links: 0, words: 'тьфу\nгад*\nфу', exempt_roles: [4, 3], seen });
   answer({ ok: true });
   await toasted('Автомодерация сохранена');
 });

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
@@ -97,9 +98,13 @@ test('roles that the user may not give or take stay with their member', async ()
     [false, 'false'],
   ]);
   boxes[1].click();
+  // Somebody else takes the other role away meanwhile.
+  bus.emit('ws:server:kept', { chat_id: 7 });
+  (await service.next('GET /api/servers/7/members')).answer(answer(true, [{ ...VERA, roles: [99] }]));
+  await shown(() => boxes[0].ariaChecked === 'false');
   await press('Сохранить');
   const saved = await service.next('POST /api/chats/7/members/3/roles');
-  expect(saved.body).toEqual({ role_ids: [1, 2] });
+  expect(saved.body).toEqual({ role_ids: [2], seen: { role_ids: [] } });
   saved.answer({ error: 'Не вышло' }, 403);
   await toasted('Не вышло');
   await press('Сохранить');

@@ -1,19 +1,17 @@
+import { giveRoles } from '#components/memberroles';
 import { roleChip } from '#components/rolechip';
 import { api } from '#core/api';
 import { all, record } from '#core/records';
 import { isMe } from '#core/state';
 import type { Role } from '#core/types';
-import { inTurn } from '#core/wishes';
-import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
-import { $, $$, colour, type Html, h, html } from '#kit/html';
+import { $, colour, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page, stillWanted } from '#kit/pages';
 import { remoteList } from '#kit/remotelist';
-import { checkRow, flip } from '#kit/rows';
-import { actionSheet, sheet } from '#kit/sheet';
+import { checkRow } from '#kit/rows';
+import { actionSheet } from '#kit/sheet';
 import { emptyState } from '#kit/states';
-import { toast } from '#kit/toast';
 import { openPrivate, openUser, rolesPage } from '#screens';
 import type { ServerView } from '../page/view';
 import { checkRole, serverMembers } from '../records';
@@ -25,6 +23,9 @@ import { editNick } from './nick';
 import './members.css';
 
 const catalogue = record<{ roles: (Role & { editable?: boolean })[] }>({ roles: all(checkRole) }, ['roles']);
+
+const membersOf = (id: number, query: string, signal?: AbortSignal): Promise<ServerMembers> =>
+  api.get(`/api/servers/${id}/members?q=${encodeURIComponent(query)}`, { as: serverMembers, signal });
 
 /** A line of the list: the title of a group, or a member. */
 type Line = { id: string; group: MemberGroup } | { id: number; member: ServerMember; ends: string };
@@ -75,7 +76,7 @@ export function openMembers(server: ServerView): void {
   const people = remoteList<Line>(body, {
     search: 'Найти участника',
     async load({ query }) {
-      last = await api.get(`/api/servers/${chat.id}/members?q=${encodeURIComponent(query)}`, { as: serverMembers, signal });
+      last = await membersOf(chat.id, query, signal);
       return linesOf(last);
     },
     row: (line) => ('group' in line ? titleRow(line.group) : memberRow(line.member, line.ends)),
@@ -139,21 +140,15 @@ async function chooseRoles({ chat }: ServerView, who: ServerMember, reload: () =
   const wanted = stillWanted();
   const { roles } = await api.get(`/api/chats/${chat.id}/roles`, { as: catalogue });
   if (!wanted()) return;
-  const row = (role: Role & { editable?: boolean }) =>
-    checkRow('role', html`<span>${roleChip(role)}</span>`, who.roles.includes(role.id), { id: role.id, disabled: role.editable === false });
-  const { el, close } = sheet({
-    title: `Роли · ${who.name}`,
-    body: roles.length
-      ? html`<div class="actions">${roles.map(row)}</div>`
-      : html`<p class="note">Ролей пока нет — создайте их в разделе «Роли»</p>`,
-    foot: html`<button type="button" class="btn primary wide" data-act="save">Сохранить</button>`,
+  giveRoles({
+    chat: chat.id,
+    who,
+    roles,
+    held: who.roles,
+    row: (role: Role & { editable?: boolean }, on) =>
+      checkRow('role', html`<span>${roleChip(role)}</span>`, on, { id: role.id, disabled: role.editable === false }),
+    load: async () =>
+      (await membersOf(chat.id, who.username ?? who.name)).groups.flatMap(({ members }) => members).find(({ id }) => id === who.id)?.roles,
+    onDone: reload,
   });
-  const save = async () => {
-    const role_ids = $$('[data-act="role"][aria-checked="true"]', el).map(({ dataset }) => Number(dataset.id));
-    await inTurn(`roles of ${who.id} in ${chat.id}`, () => api.post(`/api/chats/${chat.id}/members/${who.id}/roles`, { role_ids }));
-    toast('Роли сохранены');
-    close();
-    reload();
-  };
-  onActs(el, { role: (box) => void flip(box), save: (button) => void busy(button, save) });
 }
