@@ -123,6 +123,7 @@ export function groups(service: Service): void {
       realtime.pass([link], 'gcall:state', { chat_id: id, state: null });
       return realtime.pass([link], 'gcall:ended', { chat_id: id });
     }
+    const called = rooms.has(id);
     const room = rooms.get(id) ?? begin(id, me, check.oneOf(body.mode, MODES, 'Вид звонка'), video, place);
     const row = rowOf(service, room);
     const { mode, host } = row;
@@ -155,6 +156,7 @@ export function groups(service: Service): void {
     answer(room, participant);
     if (body.back) missed.forEach(give);
     if (isNew) {
+      if (called && mode === 'call' && id > 0) events.tell('ring over', { call: `group ${id}`, chat_id: id, user_id: me.id });
       events.tell('talk changes', { chat_id: id });
       const { media } = participant;
       tellRoom(

@@ -12,8 +12,8 @@ declare module '../base/service' {
   interface Happenings {
     /** A device rings, or would if the application ran there. */
     calling: { call: string; chat_id: number; from: UserRow; video: boolean; lasts: number };
-    /** It rings no longer: somebody has answered, or nobody calls any more. */
-    'ring over': { call: string; chat_id: number };
+    /** It rings no longer: somebody has answered, or nobody calls any more. `user_id`: for them alone, who have come to a call of many. */
+    'ring over': { call: string; chat_id: number; user_id?: number };
   }
 }
 

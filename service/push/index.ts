@@ -144,14 +144,14 @@ function start(service: Service): void {
     const all = (users: number[]) => users;
     if (chat) tellAway(chat, ring.from.id, all, (reader) => ringFor(service, chat, ring, reader), Math.round(ring.lasts / 1000));
   });
-  events.on('ring over', ({ call, chat_id }) => {
+  events.on('ring over', ({ call, chat_id, user_id }) => {
     const chat = db.get('chats', chat_id);
     const payload: Payload = { title: '', body: '', tag: `call-${call}`, kind: 'over' };
     if (chat)
       tellAway(
         chat,
         undefined,
-        (users) => users,
+        (users) => (user_id ? users.filter((user) => user === user_id) : users),
         () => payload,
         60,
       );

@@ -113,6 +113,17 @@ test('a browser is told of a call that rings, and when it rings no longer', asyn
   expect((await phone.next()).payload).toMatchObject({ kind: 'call', tag: 'call-k', title: anna.me.name });
   anna.send('call:end', { call_id: 'k', reason: 'hangup' });
   expect((await phone.next()).payload).toMatchObject({ kind: 'over', tag: 'call-k' });
+
+  // Into a call of many somebody goes with another device, while the others talk on.
+  const vera = await newcomer();
+  const tablet = await browserOf(vera);
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Поход', is_public: false, members: [vera.me.id] });
+  const join = { chat_id: id, mode: 'call', video: false, lk: false } as const;
+  anna.send('gcall:join', join);
+  const { tag } = (await tablet.next()).payload;
+  await vera.listen();
+  vera.send('gcall:join', join);
+  expect((await tablet.next()).payload).toMatchObject({ kind: 'over', tag });
 });
 
 test('of a chat with topics, a browser learns which message it was', async () => {
