@@ -6,7 +6,7 @@ import { icon } from './icons';
 import { appRoot, askedPanels, leavePanels, moveOut, overlayStack, reveal, sparePress } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
-import { closeSide, isDesk, wayBack } from './side';
+import { closeSide, isDesk, turnSide, wayBack } from './side';
 import { nameWindow } from './windowtitle';
 
 export { closeSide, isDesk, openSide, type SidePanel } from './side';
@@ -100,6 +100,7 @@ function arrange(): void {
   for (const entry of stack) entry.el.inert = entry !== top;
   const beside = !top || (isDesk() && !top.el.matches('.over-list') && !WIDE_TABS.test(document.documentElement.dataset.tab ?? ''));
   $('.tabs')?.toggleAttribute('inert', !beside);
+  turnSide(beside);
   $('.navbar')?.toggleAttribute('inert', covered && !isDesk());
   $('.navbar')?.classList.toggle('hide', covered);
   // A new page has its name in a moment.

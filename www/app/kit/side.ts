@@ -21,10 +21,20 @@ export interface SidePanel {
   close(instant?: boolean): void;
 }
 
+interface SideOptions {
+  onClose?(): void;
+  /** Pages have come or gone: it is in sight, or lies beneath them, as on a tablet that was turned. */
+  onTop?(top: boolean): void;
+}
+
 let panel: SidePanel | null = null;
+let turned: SideOptions['onTop'];
+
+/** Tells the open panel whether it is in sight. */
+export const turnSide = (top: boolean): void => turned?.(top);
 
 /** Shows an element in the place of the list, on wide windows. The panel that is open gives way. */
-export function openSide(el: HTMLElement, { onClose }: { onClose?(): void } = {}): SidePanel {
+export function openSide(el: HTMLElement, { onClose, onTop }: SideOptions = {}): SidePanel {
   closeSide(true);
   const life = new AbortController();
   const goBack = wayBack(document.activeElement, life.signal);
@@ -38,6 +48,7 @@ export function openSide(el: HTMLElement, { onClose }: { onClose?(): void } = {}
     close(instant = false) {
       if (panel !== mine) return;
       panel = null;
+      turned = undefined;
       const focused = el.contains(document.activeElement);
       cover(false);
       if (instant) discard(el);
@@ -48,6 +59,7 @@ export function openSide(el: HTMLElement, { onClose }: { onClose?(): void } = {}
     },
   };
   panel = mine;
+  turned = onTop;
   el.classList.add('side-panel');
   $('.tabs')?.append(el);
   cover(true);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
+import { type RunningGroupCall, running } from '#core/calls';
 import { removeChat } from '#core/chats/chats';
 import { service } from '#core/standin';
 import { state } from '#core/state';
@@ -143,6 +144,22 @@ test('the slower of two answers changes nothing, nor what frames told after it w
   // Nobody hears him, whatever his microphone picks up.
   bus.emit('ws:gcall:speak', { chat_id: -6, user_id: 5, on: true });
   expect($('.srv-who')?.classList.contains('speaking')).toBe(false);
+});
+
+test('a voice call has its bar in the page of the server as long as that is in sight, however a tablet is turned', async () => {
+  running.group = { chatId: -6, title: 'рубка' } as RunningGroupCall;
+  await openChat(7);
+  await answer();
+  await vi.waitFor(() => expect(titles()).toEqual(['общий']));
+  const turnTo = (width: number) => {
+    vi.stubGlobal('innerWidth', width);
+    dispatchEvent(new Event('resize'));
+    return document.documentElement.matches('.srv-voicebar');
+  };
+  expect([turnTo(800), turnTo(1200)]).toEqual([false, true]);
+  running.group = null;
+  bus.emit('gcall:changed');
+  expect([turnTo(1200), $('.srv-voice')?.hidden]).toEqual([false, true]);
 });
 
 test('a closed category still shows what goes on in it; only managers see an empty one', async () => {

@@ -38,6 +38,8 @@ export class ServerView implements ServerBase {
   /** Whether a channel may still open by itself: not when the user has chosen something meanwhile. */
   mayOpen: (() => boolean) | null = null;
 
+  /** No page lies over it. */
+  onTop = true;
   readonly el: HTMLElement;
   readonly hero: HTMLElement;
   readonly list: HTMLElement;
@@ -67,9 +69,11 @@ export class ServerView implements ServerBase {
     drawHero(this);
     if (this.data) drawChannels(this);
     listen(this);
-    this.entry = side
-      ? openSide(this.el, { onClose: () => this.end() })
-      : push(this.el, { onClose: () => this.end(), onTop: () => drawVoiceBar(this) });
+    const onTop = (top: boolean) => {
+      this.onTop = top;
+      drawVoiceBar(this);
+    };
+    this.entry = (side ? openSide : push)(this.el, { onClose: () => this.end(), onTop });
     this.follow();
     followVoice(this);
     drawVoiceBar(this);

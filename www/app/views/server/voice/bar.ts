@@ -1,7 +1,6 @@
 import { type RunningGroupCall, running } from '#core/calls';
 import { type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { stack } from '#kit/pages';
 import { redraw } from '#kit/redraw';
 import { say } from '#kit/say';
 import { openVoiceSettings } from '#screens';
@@ -30,10 +29,10 @@ function content({ chat, data }: ServerView, call: RunningGroupCall): Html {
  * isn't: the root's class hides it.
  */
 export function drawVoiceBar(server: ServerView): void {
-  const { el, side, signal, voice } = server;
+  const { onTop, signal, voice } = server;
   const call = !signal.aborted && running.group;
   const talks = !!call && call.chatId < 0;
-  document.documentElement.classList.toggle('srv-voicebar', talks && (side || stack.at(-1)?.el === el));
+  document.documentElement.classList.toggle('srv-voicebar', talks && onTop);
   if (voice.hidden && talks) say('Голос подключён');
   voice.hidden = !talks;
   redraw(voice, talks ? content(server, call) : none);
