@@ -39,6 +39,28 @@ test('a call shrinks to a bar, and each call ends only its own', async () => {
   expect(overlayStack).toEqual([]);
 });
 
+test('on a narrow phone with the largest letters the controls stay apart', () => {
+  document.body.style.zoom = '1.6';
+  onTestFinished(() => void document.body.style.removeProperty('zoom'));
+  const call = new CallWindow({ cls: 'some', title: 'Марина', icon: 'phone', act: vi.fn() });
+  const keys = ['Камера', 'Повернуть', 'Микрофон', 'Экран', 'Вместе', 'Звук', 'Слышать'].map((label) => ({
+    act: label,
+    icon: 'mic' as const,
+    label,
+  }));
+  const boxes = (count: number) => {
+    const row = h(controls([...keys.slice(0, count), { act: 'end', icon: 'phoneDown', label: 'Завершить', end: true }]));
+    call.el.replaceChildren(row);
+    return $$('.ic', row).map((mark) => mark.getBoundingClientRect());
+  };
+  for (const count of [3, 4, 5, 6, 7])
+    boxes(count).forEach(({ left, top }, at, all) => {
+      const before = all[at - 1];
+      expect(!before || before.bottom <= top || before.right <= left, `${at} of ${count}`).toBe(true);
+    });
+  call.close();
+});
+
 test('whoever writes has the focus back however often the call is shrunk, and when it is over', async () => {
   const field = h(html`<input>`);
   document.body.append(field);
