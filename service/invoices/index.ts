@@ -21,6 +21,7 @@ declare module '../base/service' {
 
 /** Takes what a bot asks for. It comes to the bot's owner; the bots that come along belong to the service. */
 export function payBot(service: Service, buyer: UserRow, bot: UserRow | undefined, rubles: number, comment?: string): void {
+  if (bot?.gone) refuse(400, 'Этого бота удалили: платить больше некому');
   needUnbanned(service.db, bot?.id);
   const amount = Math.round(rubles * 100);
   book(service, [

@@ -113,6 +113,9 @@ export function channels(service: Service): void {
     if ('nsfw' in body) changes.nsfw = check.flag(body.nsfw, 'Канал 18+');
     if ('overwrites' in body) {
       const known = rights.overwritesOf(topic);
+      // Nobody takes away what somebody else has decided meanwhile.
+      if (body.overwrites === null && body.seen && changedIn(known, overwritesFrom(check.fields(body.seen, 'Форма').overwrites)).size)
+        refuse(409, 'Права канала только что изменились. Посмотрите их ещё раз');
       changes.overwrites = overwritesFrom(merged(body, { overwrites: known }).overwrites);
       // What the category gave there already isn't given anew.
       needOwn(rightsOf(service, chat, member), changedIn(known, rights.overwritesOf({ ...topic, ...changes })));

@@ -23,6 +23,9 @@ test('two who have the same page of a server open: neither undoes what the other
   await send('PATCH', `${server}/channels/0`, { overwrites: writes, seen });
   const { channels } = await owner.get<ServerData>(server);
   expect(channels.find((channel) => channel.id === 0)?.overwrites).toEqual({ ...closed, users: writes.users });
+  // Nor does it follow its category again, for somebody who hasn't seen that it was closed.
+  const follow = (known: object) => owner.ask('PATCH', `${server}/channels/0`, { overwrites: null, seen: { overwrites: known } });
+  expect((await follow(nothing)).status).toBe(409);
   // The same right on two sides: who decides last wins.
   await send('PATCH', `${server}/channels/0`, { overwrites: { ...nothing, everyone: { allow: ['view_channel'], deny: [] } }, seen });
   expect((await owner.get<ServerData>(server)).channels[0].overwrites?.everyone).toEqual({ allow: ['view_channel'], deny: [] });

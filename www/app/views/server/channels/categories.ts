@@ -73,8 +73,7 @@ export async function deleteCategory(server: ServerBase, name: string): Promise<
 async function syncChannels(server: ServerBase, name: string): Promise<void> {
   const text = `Свои права каналов категории ${quoted(name)} будут удалены.`;
   if (!(await confirmDlg('Синхронизировать каналы?', text, 'Синхронизировать'))) return;
-  const overwrites = server.data?.category_overwrites[name] ?? null;
-  await api.post(`/api/servers/${server.chat.id}/categories/overwrites`, { category: name, overwrites, sync: true });
+  await api.post(`/api/servers/${server.chat.id}/categories/overwrites`, { category: name, sync: true });
   toast('Готово');
   await server.reload();
 }

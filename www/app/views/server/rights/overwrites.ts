@@ -151,7 +151,7 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
       void busy(button, async () => {
         const text = 'Свои права этого канала будут удалены — останутся права категории.';
         if (await confirmDlg('Синхронизировать с категорией?', text, 'Синхронизировать'))
-          await send({ overwrites: null }, 'Канал синхронизирован с категорией');
+          await send({ overwrites: null, seen: { overwrites: seen } }, 'Канал синхронизирован с категорией');
       }),
     save: (button) => void busy(button, () => send({ overwrites: set, seen: { overwrites: seen } }, 'Права сохранены')),
   });

@@ -175,7 +175,7 @@ test('a channel that followed its category keeps its rights with a save, and sho
   await press('Как в категории');
   await press('Синхронизировать');
   const followed = await service.next('PATCH');
-  expect(followed.body).toEqual({ overwrites: null });
+  expect(followed.body).toEqual({ overwrites: null, seen: { overwrites } });
   data = { ...data, channels: [channel(1)] };
   followed.answer({ ok: true });
   await vi.waitFor(() => expect(stack).toHaveLength(0));
