@@ -27,6 +27,8 @@ test('a post reaches others, who like it once and talk about it; its author hear
   const path = `/api/posts/${post.id}`;
   expect(await oleg.post(`${path}/like`)).toEqual({ liked: true, likes: 1 });
   expect(await vera.hear('notify')).toMatchObject({ kind: 'like', post_id: post.id, user: { id: oleg.me.id } });
+  expect(await oleg.hear('post:likes')).toEqual({ id: post.id, liked: true, likes: 1 });
+  expect(await vera.hear('post:likes')).toEqual({ id: post.id, liked: false, likes: 1 });
   expect(await guest.post(`${path}/like`)).toEqual({ liked: true, likes: 2 });
   for (const likes of [1, 2, 1]) expect(await oleg.post(`${path}/like`)).toEqual({ liked: likes > 1, likes });
   const hearts = vera.frames.filter(({ t, d }) => t === 'notify' && (d as Notice).user?.id === oleg.me.id);

@@ -117,8 +117,12 @@ export function posts(service: Service): void {
       if (told.size > MOST_TOLD) told.clear();
       told.add(heart);
     }
-    const { liked, likes } = postFor(service, post, me.id);
-    return { liked, likes };
+    const heartsFor = (reader: number) => {
+      const { liked, likes } = postFor(service, post, reader);
+      return { liked, likes };
+    };
+    realtime.send([...new Set([post.user_id, me.id])], 'post:likes', (reader) => ({ id, ...heartsFor(reader) }));
+    return heartsFor(me.id);
   });
 
   const commentFor = ({ id, text, created_at, user_id }: PostCommentRow, me: UserRow): Comment => {

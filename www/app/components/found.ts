@@ -1,5 +1,7 @@
+import { debounce } from '#core/async';
 import { bus } from '#core/bus';
 import { firstWord, shortTime } from '#core/format';
+import { namesOf } from '#core/messages/kinds';
 import { folded, plainText } from '#core/messages/plaintext';
 import { previewText } from '#core/messages/preview';
 import { state } from '#core/state';
@@ -82,6 +84,18 @@ export const lockedToo = (): string => (isUnlocked() ? '&locked=1' : '');
 export function mayBeFound(chatId: number): boolean {
   const { hidden, locked } = state.chats.get(chatId) ?? {};
   return !hidden && (!locked || !!isUnlocked());
+}
+
+/** Looks again when a message comes that holds the words. */
+export function joinNews(query: () => string, look: () => unknown, signal: AbortSignal): void {
+  const soon = debounce(300, look);
+  signal.addEventListener('abort', soon.cancel);
+  const hear = (message: Message) => {
+    const words = folded(query()).split(/\s+/).filter(Boolean);
+    const said = folded([plainText(message.text), ...namesOf(message)].join(' '));
+    if (words.length && words.every((word) => said.includes(word))) soon();
+  };
+  bus.on('msg:new', hear, { signal });
 }
 
 interface FoundList<T> {

@@ -1,6 +1,8 @@
 import { after, afterFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { untilLoaded } from '#core/net/untilanswered';
+import type { Post, ServerFrames } from '#core/types';
+import { wished } from '#core/wishes';
 import { onAdded } from '#kit/added';
 import { $, type Html } from '#kit/html';
 import { isStill } from '#kit/motion';
@@ -103,14 +105,20 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
     deleted.add(gone);
     looked.observe(row);
   };
-  const recount = (of: string, comments: number) => {
+  const recount = (of: string, counts: Partial<Pick<Post, 'comments' | 'liked' | 'likes'>>) => {
     const post = list.items.find((item) => key(item) === of);
-    if (!post || 'between' in post || post.comments === comments) return;
-    post.comments = comments;
+    if (!post || Object.entries(counts).every(([name, count]) => post[name as keyof typeof post] === count)) return;
+    Object.assign(post, counts);
     list.refresh(of);
   };
-  bus.on('ws:post:comments', ({ id, count }) => recount(`post ${id}`, count), { signal });
-  bus.on('ws:comments', ({ id, count }) => recount(`channel ${id}`, count), { signal });
+  bus.on('ws:post:comments', ({ id, count }) => recount(`post ${id}`, { comments: count }), { signal });
+  bus.on('ws:comments', ({ id, count }) => recount(`channel ${id}`, { comments: count }), { signal });
+  const onLikes = ({ id, liked, likes }: ServerFrames['post:likes']) => {
+    // While a tap of the user is on its way, that is what they see.
+    const now = wished(`like ${id}`, liked);
+    recount(`post ${id}`, { liked: now, likes: likes + Number(now) - Number(liked) });
+  };
+  bus.on('ws:post:likes', onLikes, { signal });
   bus.on('posts:sound', redraw, { signal });
   bus.on('me:changed', redraw, { signal });
   bus.on('minute', redraw, { signal });

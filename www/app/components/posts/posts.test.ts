@@ -58,6 +58,9 @@ test('a like shows at once, then what the service counts, and is taken back when
   heart.click();
   const liking = await service.next('POST /api/posts/5/like');
   expect(said()).toEqual(['true', '4']);
+  // Their other device takes the earlier one back at the same time.
+  bus.emit('ws:post:likes', { id: 5, liked: false, likes: 3 });
+  expect(said()).toEqual(['true', '4']);
   liking.answer({ liked: true, likes: 7 });
   await until(() => expect(said()).toEqual(['true', '7']));
   heart.click();

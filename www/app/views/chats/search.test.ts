@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
 import { removeChat, upsertChat } from '#core/chats/chats';
 import { service } from '#core/standin';
 import { $, h, html } from '#kit/html';
@@ -33,6 +34,13 @@ test('only what answers the words in the field shows, and a chat that is gone le
   await vi.waitFor(() => expect(found.textContent).toContain('Лыжин'));
   expect(found.textContent).toContain('Лыжи');
   expect(seen).not.toContain('Лыков');
+
+  const news = { id: 30, chat_id: 6, type: 'text', text: 'Где лыжа?', created_at: 1 } as const;
+  bus.emit('msg:new', { ...news, text: 'Где санки?' });
+  bus.emit('msg:new', news);
+  const again = await service.next(`GET /api/search/messages?q=${encodeURIComponent('лыж')}`);
+  again.answer([{ ...news, chat: { id: 6, type: 'group', title: 'Дача' } }]);
+  await vi.waitFor(() => expect(found.textContent).toContain('Где лыжа?'));
 
   removeChat(5);
   expect($('.chat-item', found)).toBeNull();

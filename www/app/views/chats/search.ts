@@ -1,4 +1,4 @@
-import { foundInChats, foundWords, keepCovered, lockedToo, mayBeFound, openFound } from '#components/found';
+import { foundInChats, foundWords, joinNews, keepCovered, lockedToo, mayBeFound, openFound } from '#components/found';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
@@ -8,7 +8,7 @@ import { plural } from '#core/format';
 import { folded, isSearched } from '#core/messages/plaintext';
 import { untilAnswered } from '#core/net/untilanswered';
 import { state } from '#core/state';
-import type { Chat, User } from '#core/types';
+import type { Chat, FoundMessage, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { onBackGesture } from '#kit/backgesture';
 import { $, fill, type Html, h, html } from '#kit/html';
@@ -89,7 +89,11 @@ export function bindSearch(tab: HTMLElement): void {
     const add = <T extends { id: number | null }>({ title, items, row, open, counted }: Section<T>) => {
       if (!items.length) return null;
       const el = h(html`<section><h2 class="section">${title}${counted && html`<span>${items.length}</span>`}</h2><div></div></section>`);
-      waits.before(el);
+      if (waits.isConnected) waits.before(el);
+      else {
+        $('.empty', results)?.remove();
+        results.append(el);
+      }
       const list = new LongList<T>(el.lastElementChild as HTMLElement, { key: ({ id }) => id ?? 0, row, acts: { open }, signal });
       list.show(items);
       return list;
@@ -101,9 +105,11 @@ export function bindSearch(tab: HTMLElement): void {
     const q = encodeURIComponent(query);
     // What is known on the device is worth more than a fault: the rest follows when there is a connection.
     const lasting = <T>(ask: () => Promise<T>) => (own.length ? untilAnswered(ask, signal) : ask());
-    const texts = isSearched(query)
-      ? lasting(() => api.get(`/api/search/messages?q=${q}${lockedToo()}`, { as: answers.foundMessages, signal })).catch(() => [])
-      : [];
+    const ask = async () => {
+      const found = await api.get(`/api/search/messages?q=${q}${lockedToo()}`, { as: answers.foundMessages, signal });
+      return found.filter((message) => mayBeFound(message.chat_id));
+    };
+    const texts = isSearched(query) ? lasting(ask).catch(() => []) : [];
     let strange: Chat[];
     let people: User[];
     try {
@@ -122,22 +128,34 @@ export function bindSearch(tab: HTMLElement): void {
       return own.length ? waits.remove() : waits.replaceWith(h(fault(error)));
     }
 
-    const messages = (await texts).filter((message) => mayBeFound(message.chat_id));
+    const messages = await texts;
     if (!current()) return;
-    const listed = add({
-      title: 'Сообщения',
-      items: messages,
-      row: (message) => foundInChats(message, foundWords(message, query)),
-      open: openFound,
-      counted: true,
-    });
-    if (listed) {
-      const section = listed.root.closest('section')!;
-      keepCovered(listed, signal, (left) => {
-        if (left) $('.section span', section)!.textContent = String(left);
-        else section.remove();
+    let listed: LongList<FoundMessage> | null = null;
+    const count = (left: number) => {
+      const section = listed!.root.closest('section')!;
+      if (left) $('.section span', section)!.textContent = String(left);
+      else section.remove();
+    };
+    const list = (messages: FoundMessage[]) => {
+      if (listed?.root.isConnected) {
+        listed.show(messages);
+        return count(messages.length);
+      }
+      listed = add({
+        title: 'Сообщения',
+        items: messages,
+        row: (message) => foundInChats(message, foundWords(message, query)),
+        open: openFound,
+        counted: true,
       });
-    }
+      if (listed) keepCovered(listed, signal, count);
+    };
+    list(messages);
+    const look = async () => {
+      const now = await ask().catch(() => null);
+      if (now && current()) list(now);
+    };
+    if (isSearched(query)) joinNews(() => query, look, signal);
     waits.remove();
     const found = [
       own.length + strange.length && plural(own.length + strange.length, 'чат', 'чата', 'чатов'),

@@ -12,6 +12,7 @@ import { banner } from '#kit/banner';
 import { modal } from '#kit/dialog';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html } from '#kit/html';
+import { logoSvg } from '#kit/logo';
 import { openChat, openWallet } from '#screens';
 import { showActivity } from './people';
 import './notices.css';
@@ -82,7 +83,14 @@ export function showNotice(notice: Notice): void {
     void modal({ title: '⚠️ Предупреждение', text: notice.text, buttons: [{ label: 'Понятно', cls: 'primary' }] });
     return;
   }
-  const { hidden } = state.chats.get(notice.chat_id ?? 0) ?? {};
+  const { chat_id, text } = notice;
+  const { hidden } = state.chats.get(chat_id ?? 0) ?? {};
+  if (notice.kind === 'broadcast') {
+    // What it says of a hidden chat would name that.
+    const said = (!hidden && text) || 'Новое сообщение';
+    banner(tall(logoSvg(42), 'Vantiro', said), chat_id && !hidden ? () => void openChat(chat_id) : undefined);
+    return;
+  }
   const told = own(KINDS, notice.kind)?.(hidden ? { ...notice, title: 'Скрытый чат' } : notice);
   if (told) banner(tall(sign(told.emoji), told.title, told.text), told.open);
   else showActivity(notice);

@@ -6,7 +6,6 @@ import { own } from '#core/own';
 import { state } from '#core/state';
 import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';
-import { logoSvg } from '#kit/logo';
 import { beep } from '#kit/sounds';
 
 export function showFriend({ type, user }: Events['ws:friend']): void {
@@ -36,7 +35,6 @@ export function showActivity(notice: Notice): void {
     beep('notify');
     banner(card(badge(kind === 'import_done' ? '📥' : '👑'), title || 'Vantiro', text));
   }
-  if (kind === 'broadcast') banner(card(logoSvg(42), 'Vantiro', text || 'Новое сообщение'), openChat);
   const did = own(ACTIVITY, kind)?.(notice);
   // A reaction is seen where it happens.
   if (!did || !user || document.hidden || (kind === 'reaction' && chat_id === state.openChat)) return;

@@ -1,4 +1,4 @@
-import { foundRow, foundWords, keepTrue } from '#components/found';
+import { foundRow, foundWords, joinNews, keepTrue } from '#components/found';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { dayLabel } from '#core/format';
@@ -56,6 +56,11 @@ export function searchMode(view: ChatView, onLeave: () => void): () => void {
     signal,
   });
   keepTrue(list, signal);
+  joinNews(
+    () => list.input?.value ?? '',
+    () => list.reload(),
+    signal,
+  );
   list.input?.focus();
   return leave;
 }
