@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { findChromium } from './scripts/chromium.mjs';
+import { findLightChromium } from './scripts/chromium.mjs';
 
 export default defineConfig({
   testDir: 'tests',
@@ -21,7 +21,7 @@ export default defineConfig({
     // Everything is where it belongs at once, so a click needn't wait for it.
     contextOptions: { reducedMotion: 'reduce' },
     launchOptions: {
-      executablePath: findChromium(),
+      executablePath: findLightChromium(),
       args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--autoplay-policy=no-user-gesture-required'],
     },
   },

@@ -1,10 +1,10 @@
 import { playwright } from '@vitest/browser-playwright';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
-import { findChromium } from './scripts/chromium.mjs';
+import { findLightChromium } from './scripts/chromium.mjs';
 import { programs } from './scripts/programs.ts';
 
-const executablePath = findChromium();
+const executablePath = findLightChromium();
 
 /**
  * Lets the browser keep the application's modules for the length of a run. Each file of tests loads them anew, and would ask for

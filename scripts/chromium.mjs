@@ -3,13 +3,20 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+/** The same browser without its windows, which cost more than the pages in them. It shows no notifications. */
+const LIGHT = 'chromium-headless-shell';
 
-/** The browser that the tests drive: the setting CHROMIUM, else one on PATH. Without either, Playwright looks for its own. */
-export function findChromium() {
+function find(...names) {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
   const folders = (process.env.PATH ?? '').split(delimiter);
-  return NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(existsSync);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(existsSync);
 }
+
+/** The whole browser: the setting CHROMIUM, else one on PATH. Without either, Playwright looks for its own. */
+export const findChromium = () => find(...NAMES);
+
+/** The one that the tests drive, which is the light one where there is one. */
+export const findLightChromium = () => find(LIGHT, ...NAMES);
 
 /** Each with a font for emoji, which a bare server lacks. */
 const PACKAGES = [
@@ -19,13 +26,19 @@ const PACKAGES = [
   ['apk', 'add', 'chromium', 'font-noto-emoji'],
 ];
 
+/** Debian has the light one as well. Elsewhere the whole one does. */
+const LIGHT_ONE = [['update'], ['install', '-y', '--no-install-recommends', LIGHT]];
+
 /** Installs a browser when there is none: from the system's packages where we may, else Playwright's own. */
 export async function needChromium() {
-  const { chromium } = await import('playwright');
-  if (findChromium() || existsSync(chromium.executablePath())) return;
-  console.log('Installing Chromium …');
   const run = (command, args) => spawnSync(command, args, { stdio: 'inherit', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } });
   const root = process.getuid?.() === 0;
-  if (root) for (const [command, ...args] of PACKAGES) run(command, args);
-  if (!findChromium()) run(process.execPath, ['node_modules/playwright/cli.js', 'install', ...(root ? ['--with-deps'] : []), 'chromium']);
+  const { chromium } = await import('playwright');
+  if (!findChromium() && !existsSync(chromium.executablePath())) {
+    console.log('Installing Chromium …');
+    if (root) for (const [command, ...args] of PACKAGES) run(command, args);
+    if (!findChromium()) run(process.execPath, ['node_modules/playwright/cli.js', 'install', ...(root ? ['--with-deps'] : []), 'chromium']);
+  }
+  const whole = findChromium();
+  if (root && whole && whole !== process.env.CHROMIUM && findLightChromium() === whole) for (const args of LIGHT_ONE) run('apt-get', args);
 }

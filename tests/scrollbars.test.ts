@@ -1,11 +1,11 @@
 import type { Locator } from '@playwright/test';
-import { findChromium } from '../scripts/chromium.mjs';
+import { findLightChromium } from '../scripts/chromium.mjs';
 import { expect, test } from './local';
 
 // Left alone, the runner hides scroll bars, and nobody sees what they push aside.
 test.use({
   viewport: { width: 1280, height: 600 },
-  launchOptions: { executablePath: findChromium(), ignoreDefaultArgs: ['--hide-scrollbars'] },
+  launchOptions: { executablePath: findLightChromium(), ignoreDefaultArgs: ['--hide-scrollbars'] },
 });
 
 test('the scroll bar of a form leaves its fields in line with the button below', async ({ signIn }) => {

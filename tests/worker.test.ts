@@ -1,4 +1,8 @@
+import { findChromium } from '../scripts/chromium.mjs';
 import { expect, talk, test } from './local';
+
+// The light one shows no notifications.
+test.use({ launchOptions: { executablePath: findChromium() } });
 
 test('push messages show as notifications while the application is out of view, and a click opens the chat', async ({
   service,
