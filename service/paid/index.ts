@@ -1,5 +1,6 @@
+import { quoted } from '../../www/app/core/format';
 import { filesOf } from '../../www/app/core/messages/kinds';
-import type { LockedMedia, MediaOf, MessageType, PictureMedia } from '../../www/app/core/types';
+import type { LockedMedia, MediaOf, MessageType, PictureMedia, ServerFrames } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
@@ -7,6 +8,7 @@ import { peerOf, privateChat } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import { setting } from '../duty/settings';
 import { seenMessage } from '../messages/access';
+import { erase } from '../messages/deleting';
 import { post } from '../messages/posting';
 import { messageFor } from '../messages/records';
 import { picture } from '../messages/seed';
@@ -29,8 +31,8 @@ interface PurchaseRow {
   user_id: number;
   /** Kopecks that the service has kept. */
   fee: number;
-  /** The buyer has a copy of their own. */
-  kept?: boolean;
+  /** The buyer's own copy, once they can't see the post any more. */
+  copy_id?: number | null;
 }
 
 declare module '../base/database' {
@@ -53,6 +55,9 @@ const steps: Step[] = [
   `ALTER TABLE purchases ADD COLUMN fee INTEGER NOT NULL DEFAULT 0;
    ALTER TABLE purchases ADD COLUMN kept BOOL;
    CREATE INDEX purchases_by_user ON purchases (user_id);`,
+  `ALTER TABLE purchases DROP COLUMN kept;
+   ALTER TABLE purchases ADD COLUMN copy_id INTEGER REFERENCES messages ON DELETE SET NULL;
+   CREATE INDEX purchases_by_copy ON purchases (copy_id);`,
 ];
 
 const FOR_SALE: MessageType[] = ['image', 'video', 'album', 'file', 'audio'];
@@ -86,16 +91,26 @@ function start(service: Service): void {
     db.all`SELECT purchases.* FROM purchases JOIN users ON users.id = user_id WHERE message_id = ${id} AND gone IS NOT TRUE`;
 
   /** What somebody has bought is theirs: it goes on in their saved messages when they can't see it in its chat any more. */
-  const keep = (chat: ChatRow, { sender_id, type, text, media, price }: MessageRow, purchase: PurchaseRow): void => {
-    const { user_id: buyer, kept } = purchase;
-    if (kept) return;
-    const forward_from = { name: chat.title || db.get('users', sender_id)?.name || '' };
-    post(service, { chat_id: privateChat(service, buyer, buyer).id, sender_id: buyer, type, text, media, price, forward_from });
-    db.change('purchases', purchase, { kept: true });
+  const keep = (chat: ChatRow, sold: MessageRow[], purchasesOf = buyersOf): void => {
+    const told = new Map<number, object>();
+    for (const message of sold)
+      for (const purchase of purchasesOf(message).filter(({ copy_id }) => !copy_id)) {
+        const { sender_id, type, text, media, price } = message;
+        const buyer = purchase.user_id;
+        const { id: chat_id } = privateChat(service, buyer, buyer);
+        const name = chat.title || db.get('users', sender_id)?.name || '';
+        const copy = post(service, { chat_id, sender_id: buyer, type, text, media, price, forward_from: { name } });
+        db.change('purchases', purchase, { copy_id: copy.id });
+        told.set(buyer, { kind: 'broadcast', text: `Купленное у ${quoted(name)} теперь в «Избранном»`, chat_id });
+      }
+    for (const [buyer, news] of told) realtime.send([buyer], 'notify', news as ServerFrames['notify']);
   };
 
   /** Nobody has paid for what breaks the law or the rules. */
-  const giveBack = (chat: ChatRow, { sender_id: seller = 0, price = 0 }: MessageRow, { user_id: buyer, fee }: PurchaseRow): void => {
+  const giveBack = (chat: ChatRow, { sender_id: seller = 0, price = 0 }: MessageRow, purchase: PurchaseRow): void => {
+    const { user_id: buyer, fee, copy_id } = purchase;
+    const copy = db.get('messages', copy_id ?? undefined);
+    if (copy) erase(service, db.get('chats', copy.chat_id) as ChatRow, [copy]);
     const paid = Math.round(price * 100);
     // What the seller waits to have paid out is there, too.
     for (const id of db.values<number>`SELECT id FROM withdrawals WHERE user_id = ${seller} AND status = 'pending' ORDER BY id DESC`)
@@ -105,20 +120,18 @@ function start(service: Service): void {
   };
 
   events.on('taken back', ({ chat, messages, by, unlawful }) => {
-    for (const message of messages.filter(({ price }) => price))
-      for (const purchase of buyersOf(message))
-        if (unlawful) giveBack(chat, message, purchase);
-        else if (purchase.user_id !== by) keep(chat, message, purchase);
+    const sold = messages.filter(({ price }) => price);
+    if (!unlawful) return keep(chat, sold, (message) => buyersOf(message).filter(({ user_id }) => user_id !== by));
+    for (const message of sold) for (const purchase of buyersOf(message)) giveBack(chat, message, purchase);
   });
   events.on('chat ends', ({ chat }) => {
-    const sold = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`;
-    for (const message of sold) for (const purchase of buyersOf(message)) keep(chat, message, purchase);
+    keep(chat, db.all`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`);
   });
   events.on('left', ({ chat, member: { user_id } }) => {
     if (chat.pair || (chat.is_public && !chat.sub_price)) return;
     const bought = db.all<MessageRow>`
       SELECT messages.* FROM purchases JOIN messages ON messages.id = message_id WHERE user_id = ${user_id} AND chat_id = ${chat.id}`;
-    for (const message of bought) keep(chat, message, db.get('purchases', message.id, user_id) as PurchaseRow);
+    keep(chat, bought, (message) => buyersOf(message).filter((one) => one.user_id === user_id));
   });
 
   events.on('media view', (view) => {

@@ -53,10 +53,16 @@ test('a bought post stays with its buyer when it is deleted or its time is over,
 test('what the staff removes for breaking the rules is paid back, also from what waits to be paid out', async () => {
   const [anna, boris, judge] = [await newcomer(), await newcomer(), await newcomer()];
   service.db.run`UPDATE users SET staff_role = 'admin' WHERE id = ${judge.me.id}`;
-  const { id } = await sold(anna, boris, 500);
+  const { id, chat } = await sold(anna, boris, 500);
+  // He has left, and has a copy.
+  await anna.ask('PATCH', `/api/chats/${chat}`, { is_public: false });
+  await boris.ask('DELETE', `/api/chats/${chat}`);
+  expect(await savedOf(boris)).toHaveLength(1);
   untie(anna);
   await anna.post('/api/wallet/withdraw', { amount: 1450, method: 'phone', card: '+79991234567' });
-  await boris.post('/api/reports', { kind: 'message', id, reason: 'fraud' });
+  const vera = await newcomer();
+  await anna.ask('PATCH', `/api/chats/${chat}`, { is_public: true, username: 'roofs_again' });
+  await vera.post('/api/reports', { kind: 'message', id, reason: 'fraud' });
   const report = (await judge.get<AbuseReport[]>('/api/admin/reports')).find(({ target }) => target?.id === anna.me.id);
   await judge.post(`/api/admin/reports/${report?.id}`, { action: 'resolve', delete: true });
   const balance = async (who: Person) => (await who.get<WalletInfo>('/api/wallet')).balance;
