@@ -73,9 +73,15 @@ test('what was sent at once is no news for the other devices: they may have begu
   await vi.advanceTimersByTimeAsync(5000);
   expect(told).toEqual(['Ещё еду']);
   // Whoever goes over to another account has no more time, and no copy on the device.
+  held = [];
   type('Ещё еду, ждите');
   bus.emit('page:end');
   expect(told).toEqual(['Ещё еду', 'Ещё еду, ждите']);
+  for (const key of ls.keys('draft_')) ls.del(key);
+  dispatchEvent(new Event('pagehide'));
+  for (const answer of held) answer();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(ls.keys('draft_')).toEqual([]);
   vi.useRealTimers();
 });
 

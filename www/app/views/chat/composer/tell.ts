@@ -81,8 +81,11 @@ function tellAtOnce(): void {
     if (!isKnown(draft)) put(chatId, draft).catch(ignore);
   }
 }
-// The device goes over to another account, which takes the local copies with it.
-bus.on('page:end', tellAtOnce);
+// The device goes over to another account, which takes the local copies with it: no late answer leaves anything here.
+bus.on('page:end', () => {
+  tellAtOnce();
+  news.clear();
+});
 addEventListener('pagehide', tellAtOnce);
 
 bus.on('resync', () => {
