@@ -37,6 +37,12 @@ export const controls = (all: Control[]): Html => html`
 export const speakerKey = (label: string, on: boolean): Control[] =>
   hasNative('setSpeaker') ? [{ act: 'speaker', icon: 'speaker', label, on }] : [];
 
+/** Switched off, it says what a tap does. */
+export const micKey = (on: boolean): Control =>
+  on
+    ? { act: 'mute', icon: 'mic', label: 'Микрофон', on }
+    : { act: 'mute', icon: 'micOff', label: 'Вкл. микр.', state: 'микрофон выключен' };
+
 /** What stands in place of the time while the user is in the other call. */
 export const AWAY = 'На паузе: вы в другом звонке';
 

@@ -32,6 +32,8 @@ export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
     actions: html`<span class="about-tools"></span>`,
     body: html`<div class="page-body"><div class="about-top"></div><div class="about-vote"></div><div class="about-facts"></div><div class="about-shared"></div></div>`,
   });
+  // The list of its channels or topics stands beside this page, and has the same name.
+  if (fetched.server || fetched.forum) el.ariaLabel = `Сведения: ${fetched.title}`;
   const about = aboutOf(fetched, signal);
   const part = (name: string): HTMLElement => $(`.about-${name}`, el)!;
   const community = isCommunity(fetched);

@@ -1,4 +1,4 @@
-import { type Control, speakerKey } from '../window';
+import { type Control, micKey, speakerKey } from '../window';
 import type { GroupCall } from './call';
 import { canShare } from './share';
 
@@ -24,9 +24,7 @@ export function controlsOf(call: GroupCall): Control[] {
     sharing
       ? { act: 'screen', icon: 'monitor', label: 'В эфире', live: true }
       : mayShare && { act: 'screen', icon: 'monitor', label: 'Экран' },
-    ptt
-      ? { act: 'talk', icon: 'mic', label: 'Держите', on: talking }
-      : { act: 'mute', icon: muted ? 'micOff' : 'mic', label: muted ? 'Вкл. микр.' : 'Микрофон', on: !muted },
+    ptt ? { act: 'talk', icon: 'mic', label: 'Держите', on: talking } : micKey(!muted),
     {
       act: 'deaf',
       icon: deaf ? 'headphonesOff' : 'headphones',

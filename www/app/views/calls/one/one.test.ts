@@ -184,7 +184,7 @@ test('of two calls at once, only the later one has the microphone, and the other
   expect([hold.mock.calls.length, opened.map(({ enabled }) => enabled)]).toEqual([1, [true]]);
   running.one?.hold();
   expect(opened.map(({ enabled }) => enabled)).toEqual([false]);
-  press('Вкл. микр.');
+  press('Вкл. микр., микрофон выключен');
   expect([hold.mock.calls.length, opened.map(({ enabled }) => enabled)]).toEqual([2, [true]]);
   expect(goOn).not.toHaveBeenCalled();
   press('Завершить');

@@ -21,7 +21,7 @@ import { film, keepWhole } from '../film';
 import { noCalls } from '../media/connection';
 import { phone } from '../phone';
 import { applySink } from '../voice/prefs';
-import { AWAY, CallWindow, controls, hushPage, speakerKey } from '../window';
+import { AWAY, CallWindow, controls, hushPage, micKey, speakerKey } from '../window';
 import { OneCall, type Stage } from './call';
 import { movable } from './movable';
 
@@ -144,7 +144,7 @@ export class OneScreen {
       ...speakerKey('Динамик', this.speaker),
       { act: 'camera', icon: filming ? 'video' : 'videoOff', label: 'Камера', on: filming },
       ...(devices.cameraOn ? [{ act: 'flip', icon: 'flip', label: 'Повернуть' } as const] : []),
-      { act: 'mute', icon: devices.micOn ? 'mic' : 'micOff', label: devices.micOn ? 'Микрофон' : 'Вкл. микр.', on: devices.micOn },
+      micKey(devices.micOn),
       { act: 'end', icon: 'phoneDown', label: 'Завершить', end: true },
     ]);
   }
