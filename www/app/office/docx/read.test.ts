@@ -149,10 +149,10 @@ test('tables keep rows in content controls and the width of merged cells', async
   );
 });
 
-test('a picture is as wide as in the file, up to the sheet', async () => {
+test('a picture is as wide as in the file, up to the sheet, and has its description', async () => {
   const picture = (id: string, width: number) =>
-    `<w:r><w:drawing><wp:extent cx="${width * 9525}"/><a:blip r:embed="${id}"/></w:drawing></w:r>`;
-  const image = (width: number) => `<img src="data:image/png;base64,AQID" style="width:${width}px">`;
+    `<w:r><w:drawing><wp:docPr descr="План &quot;А&quot;"/><wp:extent cx="${width * 9525}"/><a:blip r:embed="${id}"/></w:drawing></w:r>`;
+  const image = (width: number) => `<img src="data:image/png;base64,AQID" alt="План &quot;А&quot;" style="width:${width}px">`;
   expect(await read(paragraph(picture('picture', 50) + picture('picture', 1000) + picture('lost', 50)))).toBe(
     `<p>${image(50)}${image(700)}</p>`,
   );

@@ -1,5 +1,6 @@
 import type { ZipEntry } from '../../zip';
 import { boxAround, isShown } from './boxes';
+import { escapeHtml } from './markup';
 import { descendants, relationId } from './xml';
 
 const TYPES: Record<string, string> = {
@@ -39,7 +40,8 @@ export function pictureHtml(drawing: Element, pictures: Map<string, string>): st
   const address = pictures.get(pictureId(shown) ?? '');
   if (!address) return '';
   const width = Math.round(Number(descendants(drawing, 'extent')[0]?.getAttribute('cx')) / EMU_PER_PIXEL);
-  return `<img src="${address}"${width > 0 ? ` style="width:${Math.min(width, WIDEST)}px"` : ''}>`;
+  const words = escapeHtml(descendants(drawing, 'docPr')[0]?.getAttribute('descr') ?? '');
+  return `<img src="${address}" alt="${words}"${width > 0 ? ` style="width:${Math.min(width, WIDEST)}px"` : ''}>`;
 }
 
 const pictureElements = (root: Element): Element[] => [...descendants(root, 'blip'), ...descendants(root, 'imagedata')];

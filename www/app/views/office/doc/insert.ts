@@ -102,6 +102,7 @@ export async function insertPicture(surface: Surface, file: Blob): Promise<void>
   surface.edit((place) => {
     const picture = document.createElement('img');
     picture.src = address;
+    picture.alt = '';
     picture.style.maxWidth = '100%';
     place.deleteContents();
     place.insertNode(picture);

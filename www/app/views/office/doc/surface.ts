@@ -18,7 +18,7 @@ const LOOK_KEYS: Record<string, string | undefined> = { b: 'bold', i: 'italic', 
 /** The sheet of paper that is written on. Its markup is the document. */
 export class Surface {
   readonly el = h(html`
-    <article class="paper" data-theme="light" contenteditable="true" spellcheck="true" role="textbox" aria-multiline="true" aria-label="Документ"></article>`);
+    <div class="paper" data-theme="light" contenteditable="true" spellcheck="true" role="textbox" aria-multiline="true" aria-label="Документ"></div>`);
   private history!: History;
   /** The selection outlives a visit to a dialog or to a list of sizes. */
   private selected?: Range;

@@ -9,7 +9,7 @@ const MOST_SIGNS = 300;
 
 /** The letters above the columns. */
 export const drawHeads = ({ selection }: OpenBook, first: number, end: number, columns: Columns): Html => html`
-  <tr role="row"><th class="cn"></th>${Array.from({ length: end - first }, (_, i) => {
+  <tr role="row"><th class="cn"><span class="unseen">Номера строк</span></th>${Array.from({ length: end - first }, (_, i) => {
     const c = first + i;
     const width = columns.width(c);
     return html`<th role="columnheader" aria-colindex="${c + 1}" class="${c === selection.active.c && 'hl'}"

@@ -10,7 +10,7 @@ export function formulaBar(book: OpenBook): HTMLElement {
   const bar = h(html`
     <div class="of-fx">
       <output class="of-ref" aria-label="Выбрано">A1</output>
-      <button class="of-fxb" title="Вставить функцию" aria-label="Вставить функцию">ƒx</button>
+      <button class="of-fxb" title="Вставить функцию"><span aria-hidden="true">ƒx</span><span class="unseen">Вставить функцию</span></button>
       <textarea class="of-fin" rows="1" spellcheck="false" enterkeyhint="done" aria-label="Строка формул"
         placeholder="Значение или формула, например =СУММ(A1:A5)"></textarea>
     </div>`);

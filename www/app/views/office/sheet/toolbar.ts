@@ -9,7 +9,7 @@ import { sortRows } from './sorting';
 import { restyle, toggleBold } from './styling';
 
 const button = (act: string, sign: string | Html, title: string) => html`
-  <button data-act="${act}" class="${typeof sign === 'string' && /\s|→/.test(sign) && 'word'}" title="${title}" aria-label="${title}">${sign}</button>`;
+  <button data-act="${act}" class="${typeof sign === 'string' && /\s|→/.test(sign) && 'word'}" title="${title}"><span aria-hidden="true">${sign}</span><span class="unseen">${title}</span></button>`;
 
 /** Puts the sum of the numbers right above the active cell into it. */
 function addSum(book: OpenBook): string | undefined {
