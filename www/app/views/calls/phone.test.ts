@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { seal } from '#core/account/seal';
 import { phone } from './phone';
 
 test('the phone goes on showing the call that goes on', () => {
@@ -24,4 +25,7 @@ test('the phone goes on showing the call that goes on', () => {
   expect(told(() => phone.end(ring))).toEqual(['end', 'start Поход true']);
   expect(told(() => phone.end(hike))).toEqual(['end', 'speaker false']);
   expect(told(() => phone.end(hike))).toEqual([]);
+  seal.on = true;
+  onTestFinished(() => void Object.assign(seal, { on: false }));
+  expect(told(() => phone.start(marina, 'Марина'))).toEqual(['start Vantiro true']);
 });

@@ -1,9 +1,13 @@
+import { maskOf } from '#core/messages/preview';
 import { native } from '#core/platform';
 
 interface Shown {
   title: string;
   speaker?: boolean;
 }
+
+/** The notice of a call that goes on. Behind the lock of the application it names nobody. */
+const tell = (title: string): void => native('callStarted', maskOf({})?.title ?? title, true);
 
 /** The calls that go on, by whoever has them, and those that ring. */
 const going = new Map<object, Shown>();
@@ -26,7 +30,7 @@ export const phone = {
   start(call: object, title: string): void {
     if (ringing === call) ringing = null;
     going.set(call, { title });
-    native('callStarted', title, true);
+    tell(title);
   },
 
   speak(call: object, speaker: boolean): void {
@@ -42,7 +46,7 @@ export const phone = {
     if (!going.delete(call) && !rang) return;
     native('callEnded');
     const other = [...going.values()].at(-1);
-    if (other) native('callStarted', other.title, true);
+    if (other) tell(other.title);
     if (!rang || !other) native('setSpeaker', other?.speaker ?? false);
   },
 };
