@@ -12,6 +12,11 @@ useService();
 
 /** Another window in the same browser. */
 const windowOf = ({ me, token }: Person): Promise<Person> => new Person(me, token).listen();
+/** Another device of theirs. */
+async function deviceOf({ me, ask }: Person): Promise<Person> {
+  const { body } = await ask<{ token: string }>('POST', '/api/auth/login', { username: me.username, password: PASSWORD });
+  return new Person(me, body.token).listen();
+}
 const comers = (count: number): Promise<Person[]> => Promise.all(Array.from({ length: count }, async () => (await newcomer()).listen()));
 
 /** What would be due some time from now is due at once. */
@@ -40,7 +45,7 @@ const offer = { type: 'offer', sdp: { type: 'offer', sdp: 'v=0' } };
 
 test('one person calls another: every window rings, one answers, and only then do they learn how to connect', async () => {
   const [anna, boris] = await comers(2);
-  const phone = await windowOf(boris);
+  const [phone, tablet] = [await windowOf(boris), await deviceOf(boris)];
   anna.send('call:start', { call_id: 'a', to: boris.me.id, video: true });
   expect(await hears(boris, 'call:incoming')).toMatchObject({ call_id: 'a', video: true, from: { id: anna.me.id, name: anna.me.name } });
   await hears(phone, 'call:incoming');
@@ -54,7 +59,8 @@ test('one person calls another: every window rings, one answers, and only then d
 
   phone.send('call:accept', { call_id: 'a' });
   await hears(anna, 'call:accepted');
-  expect(await hears(boris, 'call:end')).toEqual({ call_id: 'a', reason: 'answered_elsewhere' });
+  expect(await hears(boris, 'call:end')).toEqual({ call_id: 'a', reason: 'answered_in_window' });
+  expect(await hears(tablet, 'call:end')).toEqual({ call_id: 'a', reason: 'answered_elsewhere' });
   anna.send('call:signal', { call_id: 'a', data: offer });
   expect(await hears(phone, 'call:signal')).toEqual({ call_id: 'a', data: offer });
 
@@ -172,7 +178,7 @@ test('what was said while a line was lost is learned afterwards', async () => {
   for (const t of ['call:ringing', 'call:accept']) {
     boris.frames.length = 0;
     boris.send(t, { call_id: 'late' });
-    expect(await hears(boris, 'call:end')).toEqual({ call_id: 'late', reason: 'answered_elsewhere' });
+    expect(await hears(boris, 'call:end')).toEqual({ call_id: 'late', reason: 'answered_in_window' });
   }
   boris.frames.length = 0;
   boris.send('call:ringing', { call_id: 'unknown' });
@@ -237,8 +243,7 @@ test('a group talks: those who come meet those who are there, and a lost line ri
 
 test('a device whose line was lost does not take the call back from the one with which its owner went on', async () => {
   const [anna] = await comers(1);
-  const { body } = await anna.ask<{ token: string }>('POST', '/api/auth/login', { username: anna.me.username, password: PASSWORD });
-  const phone = await new Person(anna.me, body.token).listen();
+  const phone = await deviceOf(anna);
   const { id: chat_id } = await groupOf(anna);
   const join = { chat_id, video: false, mode: 'room', lk: false };
   anna.send('gcall:join', join);

@@ -117,10 +117,11 @@ export function pairs(service: Service): void {
     post(service, { chat_id: chat.id, sender_id: call.from.user_id, type: 'call', media });
   };
 
-  /** A window that had lost its line may still ring, or answer. */
+  /** A window may still ring, or answer, when the user has taken the call in another one, or its line was lost. */
   const tellOver = (link: Link, id: unknown) => {
     const call = calls.get(id as string);
-    const reason = call?.since ? 'answered_elsewhere' : (call?.over ?? 'hangup');
+    const answered = call?.to.session === link.session.id ? 'answered_in_window' : 'answered_elsewhere';
+    const reason = call?.since ? answered : (call?.over ?? 'hangup');
     realtime.pass([link], 'call:end', { call_id: check.text(id, 'Звонок', 100, 1), reason });
   };
 
@@ -159,8 +160,7 @@ export function pairs(service: Service): void {
     keep(call);
     stopRinging(call);
     timers.cancel('call unanswered', call.id);
-    const others = realtime.linksOf(me.id).filter((other) => other !== link);
-    realtime.pass(others, 'call:end', { call_id: call.id, reason: 'answered_elsewhere' });
+    for (const other of realtime.linksOf(me.id)) if (other !== link) tellOver(other, call.id);
     realtime.pass(call.from.links, 'call:accepted', { call_id: call.id });
   });
 

@@ -85,6 +85,7 @@ test.each([
   ['unavailable', 'Абонент недоступен'],
   ['lost', 'Связь потеряна'],
   ['answered_elsewhere', 'Отвечено на другом устройстве'],
+  ['answered_in_window', 'Отвечено в другом окне'],
   ['constructor', 'Звонок завершён'],
 ])('a call that ends as "%s" says so, and answers nothing', (reason, text) => {
   ring();

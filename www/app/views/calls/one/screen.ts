@@ -42,6 +42,7 @@ const ENDS: Record<string, string> = {
   failed: 'Не удалось соединиться',
   lost: 'Связь потеряна',
   answered_elsewhere: 'Отвечено на другом устройстве',
+  answered_in_window: 'Отвечено в другом окне',
 };
 
 /** Shows a picture or plays a sound. Browsers refuse to play before the first touch: each change asks again. */
