@@ -127,7 +127,7 @@ test('two people talk, through a broken line and a camera that goes off and on, 
   await expect(his.locator('.one-call')).toHaveCount(0);
 });
 
-test('headphones and a microphone that are chosen during a call of two count at once', async ({ signIn }) => {
+test('headphones, their volume and a microphone that are chosen during a call of two count at once', async ({ signIn }) => {
   const [hers, his] = [await signIn('anya'), await signIn('ilya')];
   await watchDevices(hers);
   await (await openTalk(his, 'Аня Ветрова')).getByRole('button', { name: 'Позвонить' }).click();
@@ -141,7 +141,9 @@ test('headphones and a microphone that are chosen during a call of two count at 
     return field.inputValue();
   };
   const out = await choose('Вывод звука');
-  await expect.poll(() => hers.evaluate(() => document.querySelector<HTMLAudioElement>('.one-call > audio')?.sinkId)).toBe(out);
+  await hers.getByLabel('Громкость собеседников').fill('30');
+  const voice = () => hers.locator('.one-call > audio').evaluate(({ sinkId, volume }: HTMLAudioElement) => [sinkId, volume]);
+  await expect.poll(voice).toEqual([out, 0.3]);
   const mic = await choose('Микрофон');
   const opened = () =>
     hers.evaluate(() => window.devices.filter(({ readyState }) => readyState === 'live').map((track) => track.getSettings().deviceId));

@@ -1,8 +1,10 @@
+import '/www/styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { openGate } from '#kit/gate';
 import { $, $$, h, html } from '#kit/html';
 import { closePanels, openPanel, overlayStack } from '#kit/overlays';
+import { followRing, showRing } from './group/ring';
 import { CallWindow, controls } from './window';
 
 test('a call shrinks to a bar, and each call ends only its own', async () => {
@@ -39,7 +41,7 @@ test('a call shrinks to a bar, and each call ends only its own', async () => {
   expect(overlayStack).toEqual([]);
 });
 
-test('on a narrow phone with the largest letters the controls stay apart', () => {
+test('on a narrow phone with the largest letters the controls stay apart, and an invitation leaves room for the rest', () => {
   document.body.style.zoom = '1.6';
   onTestFinished(() => void document.body.style.removeProperty('zoom'));
   const call = new CallWindow({ cls: 'some', title: 'Марина', icon: 'phone', act: vi.fn() });
@@ -59,6 +61,9 @@ test('on a narrow phone with the largest letters the controls stay apart', () =>
       expect(!before || before.bottom <= top || before.right <= left, `${at} of ${count}`).toBe(true);
     });
   call.close();
+  showRing({ chat_id: 3, mode: 'call', title: 'Поход', from: { id: 8, name: 'Илья Кравцов' }, video: true });
+  expect($('.banner')!.getBoundingClientRect().height).toBeLessThan(innerHeight / 2);
+  followRing({ chat_id: 3, state: null });
 });
 
 test('whoever writes has the focus back however often the call is shrunk, and when it is over', async () => {

@@ -71,4 +71,10 @@ test('who talks is seen, and others are lowered while a priority speaker does', 
     [false, true],
     [0.5, 0.5],
   ]);
+  // Nobody here talks into a call with one person.
+  for (const away of [true, false]) {
+    if (away) call.hold();
+    else call.goOn();
+    expect(players.at(-1)?.muted).toBe(away);
+  }
 });
