@@ -170,6 +170,12 @@ test('what breaks where nobody awaits it is told with its place, and nothing els
       sleep(1).then(() => { throw new Error('chained') });
       Promise.all([wait('one of several')]);
       fetch('refused');
+      new Promise((done, fail) => fail(new Error('refused by hand')));
+      const never = () => new Promise((done, fail) => setTimeout(fail, 1, new Error('never')));
+      try { await never(); } catch {}
+      await Promise.race([sleep(0), never()]);
+      await new (class extends Promise {})((done) => done());
+      await (async () => never())().catch(() => {});
       bot.on('ready', () => wait('handled'));
       setTimeout(() => console.log('over'), 50);`,
   });
@@ -181,6 +187,7 @@ test('what breaks where nobody awaits it is told with its place, and nothing els
     'handled',
     'lost',
     'one of several',
+    'refused by hand',
     'Так нельзя',
   ]);
   expect(

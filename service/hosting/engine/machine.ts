@@ -32,6 +32,7 @@ export interface Machine {
   memory: () => number;
 }
 
+const INTERRUPTED = 'interrupted';
 const NO_MEMORY = 'Скрипту не хватило памяти';
 
 /** Where no memory is left for what the script is told, the library would write all over the engine. */
@@ -75,7 +76,11 @@ export async function startMachine(surroundings: string, door: (text: string) =>
   const { runtime } = vm;
   runtime.setMaxStackSize(STACK);
   let until = 0;
-  runtime.setInterruptHandler(() => worked() > until);
+  let stopped = false;
+  runtime.setInterruptHandler(() => {
+    stopped = worked() > until;
+    return stopped;
+  });
 
   const fault = (error: QuickJSHandle): string => {
     const found = vm.dump(error);
@@ -103,11 +108,14 @@ export async function startMachine(surroundings: string, door: (text: string) =>
     run,
     tell(text) {
       until = worked() + turn;
+      stopped = false;
       const result = vm.newString(text).consume((handle) => vm.callFunction(hear, vm.undefined, handle));
       if (result.error) return fault(result.error);
       result.value.dispose();
       const jobs = runtime.executePendingJobs();
-      return jobs.error ? fault(jobs.error) : undefined;
+      if (jobs.error) return fault(jobs.error);
+      // An async function that is stopped where nobody awaits it keeps that to itself.
+      return stopped ? wordsFor(INTERRUPTED, turn) : undefined;
     },
     memory: () => runtime.computeMemoryUsage().consume((usage) => vm.dump(usage).memory_used_size),
   };
@@ -129,8 +137,8 @@ export function wordsFor(error: unknown, turn: number): string {
   const found = (error ?? {}) as Partial<Error>;
   // Whatever was thrown, its fields may be anything.
   const [name, message, stack] = [found.name ?? '', found.message ?? error, found.stack ?? ''].map((field) => clip(String(field)));
-  if (message === 'interrupted') return `Скрипт остановлен: он считал дольше ${turn / 1000} с без перерыва`;
+  if (message === INTERRUPTED) return `Скрипт остановлен: он считал дольше ${turn / 1000} с без перерыва`;
   if (message === 'out of memory') return NO_MEMORY;
-  const place = stack.split('\n').filter((line) => line.trim() && !/vantiro|door \(native\)/.test(line));
+  const place = stack.split('\n').filter((line) => line.trim() && !/vantiro|\(native\)/.test(line));
   return [name && !message.startsWith(name) ? `${name}: ${message}` : message, ...place].join('\n');
 }

@@ -27,7 +27,7 @@ export function load(path: string, first: boolean): (...given: unknown[]) => unk
 /** An error in words, with the place in the script where it happened. */
 export function wordsOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
-  const place = (error.stack ?? '').split('\n').filter((line) => line.trim() && !/vantiro|door \(native\)/.test(line));
+  const place = (error.stack ?? '').split('\n').filter((line) => line.trim() && !/vantiro|\(native\)/.test(line));
   return [error.name === 'Error' ? error.message : `${error.name}: ${error.message}`, ...place].join('\n');
 }
 

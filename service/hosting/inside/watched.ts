@@ -3,7 +3,8 @@ import { setTimer } from './timers';
 
 /** Async functions whose faults nobody would hear of get into the bot's output, with their place. */
 
-const { prototype } = Promise;
+const Own = Promise;
+const { prototype } = Own;
 const { then } = prototype;
 const looked = new WeakSet<object>();
 let looking = true;
@@ -13,7 +14,7 @@ void Object.defineProperty(prototype, 'constructor', {
   configurable: true,
   get(this: object) {
     if (looking && this !== prototype) looked.add(this);
-    return Promise;
+    return Own;
   },
   set(this: object, value: unknown) {
     Object.defineProperty(this, 'constructor', { value, writable: true, configurable: true });
@@ -34,14 +35,24 @@ function watch<T>(given: Promise<T>): Promise<T> {
 /** Runs the body of an async function. */
 export const watched = <T>(run: () => Promise<T>): Promise<T> => watch(run());
 
-// What comes after a promise, or of several, breaks as well.
+/** What scripts know as `Promise`: a promise that they make themselves breaks as well. */
+const made: PromiseConstructor = new Proxy(Own, {
+  construct(_, given, maker) {
+    const promise = Reflect.construct(Own, given, maker === made ? Own : maker);
+    // To watch one, another of its kind is made.
+    return looking ? watch(promise) : promise;
+  },
+});
+
+// What comes after a promise, or of several, does too.
 const follow = (owner: object, name: string): void => {
   const run = Reflect.get(owner, name) as (...given: unknown[]) => Promise<unknown>;
   const value = function (this: object, ...given: unknown[]) {
     looked.add(this);
-    return watch(run.apply(this, given));
+    return watch(run.apply(this === made ? Own : this, given));
   };
   Object.defineProperty(owner, name, { value, writable: true, configurable: true });
 };
 follow(prototype, 'then');
-for (const name of ['all', 'any', 'race', 'reject']) follow(Promise, name);
+for (const name of ['all', 'any', 'race', 'reject']) follow(Own, name);
+globalThis.Promise = made;
