@@ -234,14 +234,21 @@ test('where no storage lasts, the next page knows its visitor, too, and stranger
       link.click();
       parent.postMessage(JSON.stringify({ eventType: 'followed', eventData: link.hash }), '*');
     };
-    addEventListener('click', (event) => event.preventDefault());
-    follow(location.origin + '/next.html#part');
-    follow('https://stranger.example/');
+    for (const what of ['click', 'submit']) addEventListener(what, (event) => event.preventDefault());
+    for (const href of ['https://stranger.example/', location.origin + '/next.html#part']) follow(href);
+    const form = document.createElement('form');
+    form.setAttribute('action', location.origin + '/next.html#form');
+    document.documentElement.append(form);
+    form.requestSubmit();
+    parent.postMessage(JSON.stringify({ eventType: 'followed', eventData: form.action.replace(/.*#/, '#') }), '*');
     dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));`;
-  await open(LAUNCH, { after, sandbox: 'allow-scripts' });
+  await open(LAUNCH, { after, sandbox: 'allow-scripts allow-forms' });
   await until(() => expect(said.at(-1)?.[0]).toBe('web_app_escape'));
-  const [[, next], [, stranger]] = said.filter(([name]) => name === 'followed') as [string, string][];
-  expect(next).toMatch(/^#part&tgWebAppData=/);
-  expect(new URLSearchParams(next.slice(1)).get('tgWebAppData')).toBe(DATA);
-  expect(stranger).toBe('');
+  const followed = said.flatMap(([name, hash]) => (name === 'followed' ? [String(hash)] : []));
+  const shown = followed.map((hash) => [hash.split('&')[0].split('=')[0], new URLSearchParams(hash.slice(1)).get('tgWebAppData')]);
+  expect(shown).toEqual([
+    ['', null],
+    ['#part', DATA],
+    ['#form', DATA],
+  ]);
 });

@@ -469,15 +469,32 @@ type Given<T> = Partial<T> | null | undefined;
 
   /** Other bots' sites may lie beside this one. */
   const home = /^\/b\/[^/]+\//.exec(location.pathname)?.[0] ?? '/';
-  // Where no storage outlives the page, a link takes along who has opened the mini-app: to its own pages only.
-  addEventListener('click', ({ target }) => {
-    const link = target instanceof Element && target.closest<HTMLAnchorElement>('a[href]');
-    if (!link || !initData || session.lasts()) return;
-    if (link.origin !== location.origin || !link.pathname?.startsWith(home) || link.pathname === location.pathname) return;
+  // Where no storage outlives the page, links and forms take along who has opened the mini-app: to its own pages only.
+  const takeAlong = (link: HTMLAnchorElement): void => {
+    if (!initData || session.lasts() || link.origin !== location.origin || !link.pathname?.startsWith(home)) return;
+    const isPart = link.href.includes('#') && link.pathname + link.search === location.pathname + location.search;
+    if (isPart) return;
     const known = Object.entries(params).filter(([name]) => name.startsWith('tgWebApp') && !link.hash.includes(name));
     const launch = known.map((pair) => pair.map(encodeURIComponent).join('='));
     link.hash = [link.hash.slice(1), ...launch].filter(Boolean).join('&');
+  };
+  addEventListener('click', ({ target }) => {
+    const link = target instanceof Element && target.closest<HTMLAnchorElement>('a[href]');
+    if (link) takeAlong(link);
   });
+  addEventListener('submit', ({ target }) => {
+    const form = target as HTMLFormElement;
+    const href = form.getAttribute('action');
+    if (!href) return;
+    const link = Object.assign(document.createElement('a'), { href });
+    takeAlong(link);
+    form.setAttribute('action', link.href);
+  });
+  // Whoever wrote the page finds this where they look for what went wrong.
+  if (!initData && parent !== window)
+    console.warn(
+      "WebApp.initData пуст. Если сюда ведёт код страницы, передайте данные запуска: location.href = 'next.html' + location.hash",
+    );
 
   takeTheme(launchTheme);
   takeHeight();

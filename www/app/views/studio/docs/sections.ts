@@ -237,6 +237,8 @@ bot.on('post', (ctx) => ctx.buttons({ buttons: [[{ text: 'Обсудить', url
   const ask = (path) => fetch(path, { headers: { 'X-Init-Data': app.initData } }).then((answer) => answer.json());
   ask('api/balance').then(({ balance }) => console.log(balance));
   const pay = async () => app.openInvoice((await ask('api/invoice')).link);
+  // Ссылки и формы передают данные запуска другим страницам сайта сами, а код добавляет их к адресу
+  const openHistory = () => { location.href = 'history.html' + location.hash; };
 </script>
 
 // Файл main.js
@@ -338,7 +340,6 @@ template shop            проект из шаблона: echo, shop, quiz, sit
 • Есть btoa, atob и crypto.randomUUID. Нет import, URL, Buffer, TextEncoder и модулей Node.js.
 • Записывать файлы скрипт может только в папку data/.
 • Сайт бота открывается в песочнице: аккаунт и данные мессенджера ему недоступны.
-• По ссылкам страницы сайта передают данные запуска сами. В коде добавьте их: location.href = 'next.html' + location.hash.
 `,
   ],
 ];
