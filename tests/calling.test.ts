@@ -141,7 +141,7 @@ test('headphones, their volume and a microphone that are chosen during a call of
     return field.inputValue();
   };
   const out = await choose('Вывод звука');
-  await hers.getByLabel('Громкость собеседников').fill('30');
+  await hers.getByRole('slider', { name: 'Громкость собеседников' }).fill('30');
   const voice = () => hers.locator('.one-call > audio').evaluate(({ sinkId, volume }: HTMLAudioElement) => [sinkId, volume]);
   await expect.poll(voice).toEqual([out, 0.3]);
   const mic = await choose('Микрофон');
