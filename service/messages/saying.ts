@@ -17,7 +17,7 @@ declare module '../base/service' {
 /** Where words stand in messages besides their text. Names of files look like those of sites, and lead nowhere. */
 const WORDS: { [T in MessageType]?: (media: MediaOf[T] & object) => unknown[] } = {
   checklist: ({ title, items = [] }) => [title, ...items.map(({ text }) => text)],
-  contact: ({ name }) => [name],
+  contact: ({ name, phone }) => [name, phone],
   giveaway: ({ title }) => [title],
   invoice: ({ title, description }) => [title, description],
   location: ({ title }) => [title],

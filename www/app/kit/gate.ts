@@ -114,9 +114,11 @@ const begin = ({ field, el }: Standing): void => (cover() ?? field ?? el).focus(
  * goes: its frame hears `expelled`, for whoever has opened it.
  */
 function expel(): void {
+  const app = appRoot();
   const at = document.activeElement;
   const top = standing.at(-1);
-  if (!(top || 'awaitsLock' in appRoot().dataset) || !(at instanceof HTMLIFrameElement) || at.closest('[data-above-gates]')) return;
+  if (!(top || 'awaitsLock' in app.dataset) || !(at instanceof HTMLIFrameElement)) return;
+  if (!app.contains(at) || at.closest('[data-above-gates]')) return;
   at.dispatchEvent(new Event('expelled'));
   at.remove();
   if (top) begin(top);
