@@ -92,8 +92,8 @@ test('music that one brings is found by another, and plays on through tabs and a
   await expect(ilya.getByText('Добавлено в вашу музыку 🎵')).toBeVisible();
   await found.getByRole('button', { name: 'Закрыть поиск' }).click();
   await found.getByRole('tab', { name: 'Моя музыка' }).click();
-  await found.getByRole('button', { name: /Синяя/ }).click();
-  await expect(found.getByRole('button', { name: /Синяя/ })).toHaveAttribute('aria-current', 'true');
+  await found.getByRole('button', { name: /^Синяя/ }).click();
+  await expect(found.getByRole('button', { name: /^Синяя/ })).toHaveAttribute('aria-current', 'true');
 
   await found.getByRole('button', { name: 'Назад' }).click();
   await ilya.getByRole('button', { name: 'Чаты' }).click();
