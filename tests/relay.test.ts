@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from '@playwright/test';
+import { findChromium } from '../scripts/chromium.mjs';
 import { expect, LocalService, openTalk, showChats, test } from './local';
 
 /** The only machine that both homes reach, with the service and the relay. */
@@ -61,9 +62,10 @@ test('two people in networks that do not reach each other talk through a relay',
     const origin = `http://${MIDDLE}:${service.port}`;
 
     const signIn = async (home: string, login: string): Promise<Page> => {
-      const { executablePath, args = [] } = test.info().project.use.launchOptions ?? {};
+      const { args = [] } = test.info().project.use.launchOptions ?? {};
       const program = join(folder, home);
-      writeFileSync(program, `#!/bin/sh\nexec ip netns exec ${home} ${executablePath ?? chromium.executablePath()} "$@"\n`, {
+      // The light browser takes no address for a secure one, and calls need that.
+      writeFileSync(program, `#!/bin/sh\nexec ip netns exec ${home} ${findChromium() ?? chromium.executablePath()} "$@"\n`, {
         mode: 0o755,
       });
       const browser = await chromium.launch({
