@@ -159,10 +159,15 @@ test('in a channel a bot puts its buttons under the posts of others, and hears w
   const open = async (bot_id: number) => (await boris.ask('POST', '/api/webapp/open', { bot_id, url, chat_id: channel.id })).status;
   expect([await open(bot.id), await open(second.id)]).toEqual([403, 200]);
 
+  const talk = await boris.post<Chat>('/api/chats/private', { user_id: bot.id });
+  await boris.say(talk.id, 'Привет');
+  await bot.call('sendMessage', { chat_id: boris.me.id, text: 'Здравствуйте' });
   await anna.ask('DELETE', `/api/mybots/${bot.id}`);
   expect(await boris.get<Message[]>(`/api/chats/${channel.id}/messages`)).toContainEqual(
     expect.objectContaining({ text: 'Свой', sender: expect.objectContaining({ name: 'Удалённый бот' }) }),
   );
+  expect((await boris.chat(talk.id)).write_restricted, 'nobody is there to read').toBe(true);
+  await expect(boris.say(talk.id, 'Ау')).rejects.toThrow('403');
 });
 
 test('a ban reaches the bots: those of whoever is banned, and one alone', async () => {

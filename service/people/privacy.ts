@@ -39,9 +39,10 @@ export function allows(service: Service, owner: UserRow, viewer: number, rule: P
 
 /**
  * Whether somebody takes a person's messages in a chat. Those to whom they have written there since they chose whose they
- * take may answer.
+ * take may answer. Whoever is gone takes none.
  */
 export function takesMessages(service: Service, owner: UserRow, writer: number, chatId: number): boolean {
+  if (owner.gone) return false;
   if (allows(service, owner, writer, 'messages')) return true;
   const { exc, messages_since = 0 } = owner.privacy ?? {};
   if (isBlocked(service, owner.id, writer) || exc?.messages?.deny.includes(writer)) return false;

@@ -1,11 +1,13 @@
 import type { BotUpdate } from '../../bots/updates';
 import { Context, happeningsOf, type Options } from './context';
-import { ask, say } from './door';
+import { ask, say, wordsOf } from './door';
 import { Storage } from './storage';
 import { attempt, daily, setRepeating } from './timers';
 import { Http } from './web';
 
 type Handler = (ctx: Context) => unknown;
+
+const EVENTS = ['ready', 'message', 'callback', 'join', 'leave', 'added', 'join_request', 'post', 'payment', 'web_app_data'];
 
 /** The bot, as its script knows it. */
 export class Bot {
@@ -47,6 +49,8 @@ export class Bot {
   }
 
   on(event: string, run: Handler): void {
+    if (!EVENTS.includes(event))
+      say({ t: 'log', level: 'warn', text: wordsOf(new Error(`События ${event} нет. Есть ${EVENTS.join(', ')}`)) });
     this.handlers.set(event, [...(this.handlers.get(event) ?? []), run]);
     // A script that awaits something first listens only after the bot was ready.
     if (event === 'ready' && this.isReady) void attempt(() => run(undefined as never));

@@ -127,7 +127,7 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
     // Without it, something else than was meant would go out to everybody.
     if (coming) return toast('Фото ещё загружается');
     if (!words && !photo) return toast('Напишите текст рассылки');
-    if (button && !/^https?:\/\//i.test(url)) return toast('Ссылка кнопки должна начинаться с https://');
+    if (button && !/^https?:\/\//i.test(url)) return toast('Ссылка кнопки: начните с https:// или http://');
     const readers = stats ? `${reachedText(stats.reachable)} бота. ` : '';
     if (!(await confirmDlg('Отправить рассылку?', `${readers}Отменить уже отправленное нельзя.`, 'Отправить'))) return;
     const shown = photo;

@@ -237,7 +237,7 @@ bot.on('post', (ctx) => ctx.buttons({ buttons: [[{ text: 'Обсудить', url
   const ask = (path) => fetch(path, { headers: { 'X-Init-Data': app.initData } }).then((answer) => answer.json());
   ask('api/balance').then(({ balance }) => console.log(balance));
   const pay = async () => app.openInvoice((await ask('api/invoice')).link);
-  // Ссылки и формы передают данные запуска другим страницам сайта сами, а код добавляет их к адресу
+  // Другим страницам сайта ссылки и формы передают эти данные сами, а код — так
   const openHistory = () => { location.href = 'history.html' + location.hash; };
 </script>
 
