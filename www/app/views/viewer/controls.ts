@@ -23,7 +23,7 @@ export const playerHtml = ({ url, poster }: ViewerItem) => html`
       <div>
         <button class="icon-btn" data-act="play"></button>
         <span class="grow"><b>0:00</b> / <span>0:00</span></span>
-        <button class="player-speed" data-act="speed" aria-label="Скорость">1×</button>
+        <button class="player-speed" data-act="speed" title="Скорость">1×</button>
         <button class="icon-btn" data-act="mute"></button>
         <button class="icon-btn" data-act="full"></button>
       </div>
