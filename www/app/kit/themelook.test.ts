@@ -15,13 +15,13 @@ function seen(value: string): string {
 
 /** Letters, what they stand on in every conversation and on every page, and the least contrast between them. */
 const PAIRS: [letters: string[], grounds: string[], least: number][] = [
-  [['text', 'text2', 'text3', 'accent-text'], ['bg', 'bg2', 'card', 'elev', 'chat-bg'], 4],
+  [['text', 'text2', 'text3', 'accent-text'], ['bg', 'bg2', 'card', 'elev', 'chat-bg'], 4.45],
   [['danger', 'ok', 'warn'], ['bg', 'bg2', 'card', 'elev', 'bubble-in'], 3],
   [['text', 'text2'], ['elev2'], 3.5],
   [['text'], ['float'], 4],
   [['bubble-in-text', 'bubble-in-soft', 'bubble-in-key'], ['bubble-in'], 4],
   [['bubble-out-text'], ['bubble-out'], 4],
-  [['on-accent'], ['accent'], 4],
+  [['on-accent'], ['accent'], 4.4],
   [['on-accent'], ['accent2'], 2.5],
   // A switch that is on has to differ from its ground.
   [['accent'], ['card', 'elev'], 1.4],
@@ -50,6 +50,7 @@ const accent = '#ff6a00';
 
 test.each<[string, ThemeData]>([
   ['an accent alone', { accent }],
+  ['a shade on which hardly any letters read', { accent: '#7c5cff' }],
   ['white on white', { accent: '#ffffff', accent2: '#ffffff', base: 'light', bg: '#ffffff', text: '#ffffff', text2: '#fefefe' }],
   ['black on black', { accent: '#000000', bg: '#000000', text: '#000000', bubble_in: '#000000', bubble_in_text: '#000000' }],
   ['one grey', { accent: '#808080', bg: '#808080', bg2: '#808080', card: '#808080', text: '#808080', bubble_out_text: '#808080' }],

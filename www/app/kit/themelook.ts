@@ -64,8 +64,11 @@ const USUAL = {
 
 const clear = (hex: string, opacity: number): string => `rgba(${channels(hex).join(',')},${opacity})`;
 
+/** What is written on an accent. */
+const lettersOn = (accent: string): string => (brightness(accent) > 0.18 ? '#0e0e0e' : '#ffffff');
+
 function accents(accent: string, second: string | null): Record<string, string> {
-  const letters = brightness(accent) > 0.18 ? '#0e0e0e' : '#ffffff';
+  const letters = lettersOn(accent);
   return {
     '--accent': accent,
     // Both lie under the same letters.
@@ -99,7 +102,9 @@ export function themeLook(theme: ThemeData, highContrast = false): Look {
   const text2 = readable(own('text2') ?? mix(text, bg, 0.38), grounds, [text], reads);
 
   // A switch that is on has to differ from its ground.
-  const accent = readable(own('accent') ?? '#ff6a00', grounds, [text], 1.5);
+  const wanted = readable(own('accent') ?? '#ff6a00', grounds, [text], 1.5);
+  // On a few shades in the middle neither dark nor white letters read.
+  const accent = readable(wanted, [lettersOn(wanted)], undefined, 4.5);
   const bubble = own('bubble_in') ?? mix(bg, text, 0.1);
   const words = clearly(own('bubble_in_text') ?? text, bubble);
   // The bubbles of others may be white in a dark application.
