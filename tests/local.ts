@@ -49,11 +49,12 @@ export class LocalService extends EventEmitter {
     return (await answer.json()).token;
   }
 
-  /** Starts, or starts again at the same address with the same data, and with such settings. */
-  async start(settings: Record<string, string> = {}): Promise<void> {
+  /** Starts, or starts again at the same address with the same data, and with such settings. `within` runs it in another place. */
+  async start(settings: Record<string, string> = {}, within: readonly string[] = []): Promise<void> {
     // Only who makes the first data is told the passwords.
     this.output = this.first?.output.match(/^Sign in as .*\n/gm)?.join('') ?? '';
-    this.process = spawn(process.execPath, ['dist/service/main.js'], {
+    const [program, ...rest] = [...within, process.execPath, 'dist/service/main.js'];
+    this.process = spawn(program, rest, {
       env: { ...process.env, ...settings, PORT: String(this.port), DATA: this.folder },
       stdio: ['ignore', 'pipe', 'inherit'],
     });

@@ -6,9 +6,11 @@ import { type Browser, chromium, type Page } from '@playwright/test';
 import { findChromium } from '../scripts/chromium.mjs';
 import { expect, LocalService, openTalk, showChats, test } from './local';
 
-/** The only machine that both homes reach, with the service and the relay. */
+/** The only place that both homes reach, with the service and the relay. It is a network of its own, too: others hear of nothing. */
 const MIDDLE = '10.91.0.1';
+const HUB = 'vantiro-hub';
 const HOMES = ['vantiro-a', 'vantiro-b'];
+const inHub = ['ip', 'netns', 'exec', HUB];
 const ICE_SECRET = 'north';
 
 const run = (command: string): boolean => {
@@ -17,8 +19,7 @@ const run = (command: string): boolean => {
 };
 
 function tearDown(): void {
-  for (const home of HOMES) run(`ip netns del ${home}`);
-  run(`ip addr del ${MIDDLE}/32 dev lo`);
+  for (const place of [...HOMES, HUB]) run(`ip netns del ${place}`);
 }
 
 /** Two networks with no way from one to the other. Answers whether this machine lets us make them. */
@@ -28,16 +29,16 @@ function setUp(): boolean {
     const [gate, inner] = [`10.91.${at + 1}.1`, `10.91.${at + 1}.2`];
     return [
       `ip netns add ${home}`,
-      `ip link add ${home} type veth peer name eth0 netns ${home}`,
-      `ip addr add ${gate}/24 dev ${home}`,
-      `ip link set ${home} up`,
+      `ip -n ${HUB} link add ${home} type veth peer name eth0 netns ${home}`,
+      `ip -n ${HUB} addr add ${gate}/24 dev ${home}`,
+      `ip -n ${HUB} link set ${home} up`,
       `ip -n ${home} addr add ${inner}/24 dev eth0`,
       `ip -n ${home} link set eth0 up`,
       `ip -n ${home} link set lo up`,
       `ip -n ${home} route add ${MIDDLE} via ${gate}`,
     ];
   });
-  return [`ip addr add ${MIDDLE}/32 dev lo`, ...steps].every(run);
+  return [`ip netns add ${HUB}`, `ip -n ${HUB} link set lo up`, `ip -n ${HUB} addr add ${MIDDLE}/32 dev lo`, ...steps].every(run);
 }
 
 test('two people in networks that do not reach each other talk through a relay', async ({ firstData }) => {
@@ -50,15 +51,9 @@ test('two people in networks that do not reach each other talk through a relay',
   try {
     test.skip(!setUp(), 'This machine lets nobody make networks');
     const options = `-n --no-cli --no-tls --no-dtls --listening-ip=${MIDDLE} --relay-ip=${MIDDLE} --realm=vantiro --use-auth-secret`;
-    relay = spawn(
-      'turnserver',
-      [...options.split(' '), `--static-auth-secret=${ICE_SECRET}`, `--pidfile=${folder}/pid`, '--log-file=stdout'],
-      {
-        stdio: 'ignore',
-        cwd: folder,
-      },
-    );
-    await service.start({ HOST: '0.0.0.0', ICE_URLS: `turn:${MIDDLE}`, ICE_SECRET });
+    const files = [`--static-auth-secret=${ICE_SECRET}`, `--pidfile=${folder}/pid`, '--log-file=stdout'];
+    relay = spawn(inHub[0], [...inHub.slice(1), 'turnserver', ...options.split(' '), ...files], { stdio: 'ignore', cwd: folder });
+    await service.start({ HOST: '0.0.0.0', ICE_URLS: `turn:${MIDDLE}`, ICE_SECRET }, inHub);
     const origin = `http://${MIDDLE}:${service.port}`;
 
     const signIn = async (home: string, login: string): Promise<Page> => {
@@ -74,8 +69,14 @@ test('two people in networks that do not reach each other talk through a relay',
       });
       browsers.push(browser);
       const page = await browser.newPage({ locale: 'ru-RU', serviceWorkers: 'block', reducedMotion: 'reduce' });
-      const token = await service.tokenOf(login);
-      await page.addInitScript((token) => localStorage.setItem('qx_token', JSON.stringify(token)), token);
+      // Only from here the service is in reach.
+      await page.goto(`${origin}/docs`);
+      const account = { username: login, password: await service.passwordOf(login), device: 'Веб' };
+      await page.evaluate(async (account) => {
+        const headers = { 'Content-Type': 'application/json' };
+        const answer = await fetch('/api/auth/login', { method: 'POST', headers, body: JSON.stringify(account) });
+        localStorage.setItem('qx_token', JSON.stringify((await answer.json()).token));
+      }, account);
       await page.goto(`${origin}/web/#tab=chats`);
       await showChats(page);
       return page;

@@ -47,3 +47,13 @@ test('a browser database that never answers keeps nobody out', async ({ signIn, 
   await showChats(page);
   await expect(chat(page, 'Илья Кравцов')).toBeVisible();
 });
+
+test('a start whose parts break off on the way goes on by itself', async ({ signIn }) => {
+  const page = await signIn('anya');
+  let broken = 0;
+  await page.route(/assets\/app-.*\.(js|css)$/, (route) => (broken++ < 2 ? route.abort('internetdisconnected') : route.continue()));
+  await page.reload();
+  await showChats(page);
+  await expect(chat(page, 'Илья Кравцов')).toBeVisible();
+  expect(broken).toBeGreaterThan(1);
+});

@@ -2,7 +2,7 @@ import { api } from '#core/api';
 import { cclear } from '#core/device/cache';
 import { databaseWakes } from '#core/device/database';
 import { ls } from '#core/ls';
-import { type Act, onActs } from '#kit/actions';
+import { type Act, onActs, told } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 
 export function dropSplash(): void {
@@ -31,7 +31,7 @@ export function showOfflineFault(reason: string): void {
       () => location.reload(),
       () => setTimeout(again, 5000),
     );
-  setTimeout(again, 5000);
+  setTimeout(again, 1000);
 }
 
 /** What lies on the device may be what keeps the application from starting. The session stays with its code, and what the user wrote. */
@@ -43,6 +43,8 @@ async function startAfresh(): Promise<void> {
 
 export function showStartFault(error: unknown): void {
   console.error('the start failed', error);
+  // A part of it didn't arrive, as when a phone changes from one network to another.
+  if (error instanceof Error && told.has(error)) return showOfflineFault('Приложение загрузилось не целиком');
   showFault(
     '🛠',
     'Не получилось запуститься',
