@@ -93,7 +93,7 @@ export const notes = {
 
 /** Gives the packs of a chat to its members, and puts the emoji into texts that name them: `:tent:`. */
 export function seedPacks(seed: Seed): void {
-  const { db } = seed.service;
+  const { db, events } = seed.service;
   const packs = packsOf(seed);
   for (const { title, chat } of Object.values(PACKS)) {
     if (!chat) continue;
@@ -106,6 +106,6 @@ export function seedPacks(seed: Seed): void {
       const found = named.get(name);
       return found ? ceToken(found.id, found.emoji) : word;
     });
-    db.change('messages', message, { text });
+    events.tell('worded', db.change('messages', message, { text }));
   }
 }
