@@ -53,10 +53,8 @@ const steps: Step[] = [
    ) WITHOUT ROWID;`,
   'CREATE TABLE paid_terms (message_id INTEGER PRIMARY KEY REFERENCES messages ON DELETE CASCADE, fee REAL NOT NULL)',
   `ALTER TABLE purchases ADD COLUMN fee INTEGER NOT NULL DEFAULT 0;
-   ALTER TABLE purchases ADD COLUMN kept BOOL;
-   CREATE INDEX purchases_by_user ON purchases (user_id);`,
-  `ALTER TABLE purchases DROP COLUMN kept;
    ALTER TABLE purchases ADD COLUMN copy_id INTEGER REFERENCES messages ON DELETE SET NULL;
+   CREATE INDEX purchases_by_user ON purchases (user_id);
    CREATE INDEX purchases_by_copy ON purchases (copy_id);`,
 ];
 
