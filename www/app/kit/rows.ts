@@ -19,6 +19,10 @@ export const buttonsOf = (whose: string, buttons: Html): Html => {
 
 type Content = string | number | Html | null | undefined | false;
 
+/** Facts with a dot between any two that share a line. An empty one leaves no dot, nor does the end of a line. */
+export const facts = (...parts: Content[]): Html =>
+  html`<span class="facts">${parts.filter(Boolean).map((part, at) => html`<span>${at > 0 && html`<i> · </i>`}${part}</span>`)}</span>`;
+
 interface RowOptions {
   icon?: IconName;
   /** Puts the icon on a tile of this colour. */

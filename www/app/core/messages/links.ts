@@ -27,7 +27,7 @@ function addressEnd(address: string, text: string, at: number): number {
   let end = address.length;
   for (;;) {
     if (MARKERS.some((sign) => address.endsWith(sign, end) && before.includes(sign))) end -= 2;
-    else if (/[.,:;"')\]!?]/.test(address[end - 1])) end--;
+    else if (/[.,:;"')\]!?>»”]/.test(address[end - 1])) end--;
     else return end;
   }
 }

@@ -9,7 +9,7 @@ import { vb } from '#kit/names';
 import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
-import { row } from '#kit/rows';
+import { facts, row } from '#kit/rows';
 import { openDevDocs } from '#screens';
 import { checkMyBots } from './answers';
 import { botPage } from './bot';
@@ -23,7 +23,7 @@ const botRow = (bot: Bot, at: number): Html =>
   row('bot', html`<span class="line"><b class="name">${bot.name}</b>${vb(bot)}</span>`, {
     id: bot.id,
     picture: html`<span class="bot-enters" style="--i:${Math.min(at, 12)}">${avatar(bot, 46)}</span>`,
-    sub: html`@${bot.username} · <span class="bot-whole">${usersText(bot.users)}</span>`,
+    sub: facts(`@${bot.username}`, usersText(bot.users)),
   });
 
 const content = ({ bots, limit }: MyBots): Html => html`

@@ -3,11 +3,11 @@ import { members } from '#core/answers';
 import { api } from '#core/api';
 import { all, checkUser, number, record, text } from '#core/records';
 import { busy, onActs } from '#kit/actions';
-import { h, html } from '#kit/html';
+import { type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { userItem } from '#kit/people';
 import { remoteList } from '#kit/remotelist';
-import { row } from '#kit/rows';
+import { facts, row } from '#kit/rows';
 import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
 import { openUser } from '#screens';
@@ -24,7 +24,7 @@ export async function ban(id: number, userId: number): Promise<void> {
   toast('Заблокирован(а)');
 }
 
-const about = ({ by, reason }: Ban): string => `${by ? `Заблокировал(а) ${by}` : ''}${reason ? ` · ${reason}` : ''}`;
+const about = ({ by, reason }: Ban): Html => facts(by && `Заблокировал(а) ${by}`, reason);
 
 /** Those who can't come back. */
 export function bansPage(managed: Managed, onChange: () => unknown = () => {}): void {

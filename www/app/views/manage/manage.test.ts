@@ -260,7 +260,7 @@ test('the black list: who is on it and why, who can get there, and the way back'
   await vi.waitFor(() =>
     expect($$('.page:last-child [data-id]').map(words)).toEqual([
       expect.stringContaining('Человек 8 Заблокировал(а) Аня · Спам'),
-      expect.stringContaining('Пользователь · Спам'),
+      expect.stringContaining('Пользователь Спам'),
     ]),
   );
   await press('Заблокировать участника');

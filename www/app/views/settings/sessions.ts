@@ -24,7 +24,7 @@ function deviceRow(session: DeviceSession): Html {
   const when = current ? 'Это устройство · в сети' : `Активность: ${ago(last_active)}`;
   const about = html`
     <span class="tile ${current && 'green'}">${sign}</span>
-    <span class="grow"><span class="name">${nameOf(session)}</span><small>${when} · ${ip}</small></span>`;
+    <span class="grow"><span class="name">${nameOf(session)}</span><small>${when}${ip && ` · ${ip}`}</small></span>`;
   return current
     ? html`<div class="item">${about}</div>`
     : html`<button type="button" class="item" data-act="end" data-id="${id}">${about}</button>`;

@@ -3,6 +3,7 @@ import { own } from '#core/own';
 import type { WalletOperation } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
+import { facts } from '#kit/rows';
 
 const [IN, OUT] = ['#34c759', '#8e8e93'];
 
@@ -55,9 +56,6 @@ export const roundTile = (name: IconName, colour: string): Html =>
 /** The time that follows is to be seen, whatever somebody wrote. */
 const short = (text = ''): string => (text.length > 60 ? `${text.slice(0, 60).trimEnd()}…` : text);
 
-/** A date in two lines reads as two. */
-export const whenHtml = (time: number): Html => html`<span class="wallet-when">${ago(time)}</span>`;
-
 /** One operation of the history. */
 export function operationRow({ kind, incoming, amount, comment, created_at, other }: WalletOperation): Html {
   const [label, sign = 'coins', colour = incoming ? IN : OUT] = own(KINDS, kind) ?? ['Операция'];
@@ -65,7 +63,7 @@ export function operationRow({ kind, incoming, amount, comment, created_at, othe
   return html`
     <div class="item">
       ${roundTile(sign, colour)}
-      <span class="grow"><span class="name">${title}</span><small>${short(comment) || label} · ${whenHtml(created_at)}</small></span>
+      <span class="grow"><span class="name">${title}</span><small>${facts(short(comment) || label, ago(created_at))}</small></span>
       <span class="wallet-sum ${incoming && 'in'}">${incoming ? '+' : '−'}${coins(amount)}</span>
     </div>`;
 }

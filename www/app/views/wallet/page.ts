@@ -4,7 +4,7 @@ import { checkWallet, refreshBalance, walletPath } from '#core/account/wallet';
 import { api } from '#core/api';
 import { afterFrame, debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { coins, fmt } from '#core/format';
+import { ago, coins, fmt } from '#core/format';
 import { lsPlain } from '#core/ls';
 import { own } from '#core/own';
 import { all, number, record, text, time, word } from '#core/records';
@@ -17,9 +17,10 @@ import { icon } from '#kit/icons';
 import { page, stack } from '#kit/pages';
 import { redraw } from '#kit/redraw';
 import { type RemoteList, remoteList } from '#kit/remotelist';
+import { facts } from '#kit/rows';
 import { emptyState, skeletonList } from '#kit/states';
 import { haptic } from '#kit/touch';
-import { operationRow, roundTile, whenHtml } from './operations';
+import { operationRow, roundTile } from './operations';
 import { sendTransfer } from './transfer';
 import type { WithdrawalRequest } from './types';
 import { MINIMUM, withdraw } from './withdraw';
@@ -46,7 +47,7 @@ function requestRow({ amount, method_name, card, created_at, comment, status }: 
       ${roundTile('download', '#ff9500')}
       <span class="grow">
         <span>${coins(amount)} · ${method_name || 'Карта'}</span>
-        <small>${card} · ${whenHtml(created_at)}${comment && ` · ${comment}`}</small>
+        <small>${facts(card, ago(created_at), comment)}</small>
         ${state && html`<span class="tag" style="--c:${state[1]}">${state[0]}</span>`}
       </span>
     </div>`;

@@ -20,7 +20,7 @@ const KINDS = new Map([
 function lockedHtml(message: Message): Html {
   const { kind = '', count, w, h } = filesOf(message);
   const shape = Number(w) > 0 && Number(h) > 0 ? Math.min(1.4, Math.max(0.6, Number(h) / Number(w))) : 0.75;
-  const what = kind === 'album' ? `Альбом · ${count ?? ''}` : (KINDS.get(kind) ?? 'Публикация');
+  const what = kind === 'album' ? ['Альбом', count].filter(Boolean).join(' · ') : (KINDS.get(kind) ?? 'Публикация');
   return html`<div class="m-locked" style="aspect-ratio:1/${shape}"><i>${icon('lock', 26)}</i>${what}<button class="btn small primary" data-act="unlock">Открыть за ${coins(message.price)}</button></div>`;
 }
 

@@ -16,7 +16,7 @@ test.each<[Partial<Chat>, string]>([
   [{ type: 'channel' }, '0 подписчиков'],
   [{ type: 'private', saved: true }, 'заметки для себя'],
   [{ type: 'private', peer: { id: 9, name: 'Бот', is_bot: true } }, 'бот'],
-  [{ type: 'secret', peer: { id: 9, name: 'Лена', online: true } }, '🔒\u00a0секретный\u00a0чат\u00a0· в\u00a0сети'],
+  [{ type: 'secret', peer: { id: 9, name: 'Лена', online: true } }, 'в сети'],
 ])('status of %o', (fields, text) => {
   state.presence.set(7, { online: false });
   expect(statusText(chat(fields))).toBe(text);

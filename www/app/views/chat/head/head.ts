@@ -81,15 +81,15 @@ export function renderStatus(view: ChatView): void {
   view.$('.peer .avatar')?.classList.toggle('online', online && view.chat.type === 'private');
   line.classList.toggle('on', !!typing || online);
   const rest = view.topic ? view.chat.title : statusText(view.chat);
-  draw(line, typing ? html`${typingDots}${typing}` : html`${rest}`);
+  // The title has a lock. Beside the buttons of a phone there is only room for when the person was there.
+  const secret = view.chat.type === 'secret' && html`<span class="secret-words">секретный чат · </span>`;
+  draw(line, typing ? html`${typingDots}${typing}` : html`${secret}${rest}`);
 }
 
 /** Whom one reaches in the chat, in a line. */
 export function statusText(chat: Chat): string {
   if (chat.saved) return 'заметки для себя';
-  if (chat.type === 'private') return lastSeen(peerOf(chat));
-  // No-break blanks: where this takes two lines on a phone, the second one says when the person was there.
-  if (chat.type === 'secret') return `🔒\u00a0секретный\u00a0чат\u00a0· ${lastSeen(peerOf(chat)).replace('в сети', 'в\u00a0сети')}`;
+  if (chat.type === 'private' || chat.type === 'secret') return lastSeen(peerOf(chat));
   const count = chat.members_count ?? 0;
   if (chat.type === 'channel') return plural(count, 'подписчик', 'подписчика', 'подписчиков');
   const seen = chat.members?.filter((member) => state.presence.get(member.id)?.online ?? member.online).length ?? 0;
