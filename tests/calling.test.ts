@@ -103,7 +103,7 @@ test('two people talk, through a broken line and a camera that goes off and on, 
   await press(hers, 'Микрофон');
   await expect.poll(() => hears(his)).toBe(false);
   await press(his, 'Камера');
-  await press(hers, 'Вкл. микр.');
+  await hers.getByRole('button', { name: 'Вкл. микр.' }).click();
   await expect.poll(() => sees(hers)).toBe(true);
   await expect.poll(() => hears(his)).toBe(true);
 

@@ -96,7 +96,7 @@ test('people meet in a voice channel, and a moderator moves one of them', async 
   await expect(ilya.getByText('Вас переместили в «Стол у окна»')).toBeVisible();
   await expect(his.getByText('Стол у окна / Таверна')).toBeVisible();
   for (const page of [hers, his]) {
-    await expect(page.getByRole('button', { name: /Стол у окна.*1\/6/ })).toBeVisible();
+    await expect(page.getByRole('button', { name: /Стол у окна.*1 из 6/ })).toBeVisible();
     await expect(page.getByRole('button', { name: /^Лобби.* 1$/ })).toBeVisible();
   }
 
@@ -108,7 +108,7 @@ test('people meet in a voice channel, and a moderator moves one of them', async 
   await expect(ilya.getByRole('button', { name: '🔊 Стол у окна' })).toBeHidden();
   await his.getByRole('button', { name: 'Отключиться' }).click();
   await expect(his.getByText('Голос подключён')).toBeHidden();
-  await expect(hers.getByRole('button', { name: /Стол у окна.*0\/6/ })).toBeVisible();
+  await expect(hers.getByRole('button', { name: /Стол у окна.*0 из 6/ })).toBeVisible();
 });
 
 test('what somebody has read in one channel is marked there, though much waits for them in others', async ({ signIn }) => {
