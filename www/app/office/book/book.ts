@@ -58,6 +58,8 @@ export interface BookSheet {
 export interface Cell {
   /** A number or a text that isn't empty. Beside a formula it is the result that the file had kept. */
   readonly v?: number | string;
+  /** 1 when that result is an old one: something that the formula hangs on has changed since. */
+  readonly old?: 1;
   /** The value as its text file spells it, quotes and all. Written back like that until somebody edits the cell. */
   readonly fileV?: string;
   /** The formula without its "=". */

@@ -9,7 +9,7 @@ const keyOf = (c: number, r: number): number => r * MOST_COLUMNS + c;
 
 const placeOf = (key: number): CellPlace => ({ c: key % MOST_COLUMNS, r: Math.floor(key / MOST_COLUMNS) });
 
-export const isSame = (a: Cell | undefined, b: Cell | undefined): boolean => a?.v === b?.v && a?.f === b?.f;
+export const isSame = (a: Cell | undefined, b: Cell | undefined): boolean => a?.v === b?.v && a?.f === b?.f && a?.old === b?.old;
 
 /** Which cells of a sheet have another value or formula than in its file. */
 export class Edits {

@@ -182,7 +182,7 @@ export class Changes {
       for (const { r, cols, cells } of sheet.cells.rows()) {
         for (const [i, cell] of cells.entries()) {
           const next = cell.f ? change(cell, sheet, r) : cell;
-          if (next !== cell) this.put(cols[i], r, next, sheet, next.v === cell.v);
+          if (next !== cell) this.put(cols[i], r, next, sheet, next.old === cell.old);
         }
       }
     }

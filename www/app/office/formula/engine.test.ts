@@ -113,6 +113,10 @@ test('functions, by Russian and Latin names', () => {
     ['=СЧЁТ(A1:A5)+СЧЕТ(A1:A5)', 2],
     ['=COUNTA(A1:A5)', 4],
     ['=AVERAGE(B1:B3;40)', 25],
+    ['=СУММПРОИЗВ(B1:B3;A1:A3)', 10],
+    ['=SUMPRODUCT(B1:B3)', 60],
+    ['=SUMPRODUCT(B1:B3;A1:B2)', '#ИМЯ?'],
+    ['=SUMPRODUCT((B1:B3>10)*B1:B3)', '#ИМЯ?'],
     ['=MIN(B3:A1)', 1],
     ['=MAX(A3:A4)', 0],
     ['=ROUND(2.5;0)', 3],
@@ -304,22 +308,27 @@ test('a long computation goes on from where it was left, whatever happens meanwh
   expect(askUntilKnown(1, 0).value).toBe('#ЦИКЛ!');
 });
 
-test('what only other programs can compute has the result of its file, until something that it hangs on changes', () => {
+test('what only other programs can compute keeps the result of its file, which is an old one once something that it hangs on changes', () => {
   const { engine, put, sheet } = sheetOf({ A1: 1, B1: 2, C1: '=D1*2', C2: '=D2*2', E1: '=FOO(A1)' });
   sheet.cells.set('D1', { f: 'FOO(A1)', fileF: 'FOO(A1)', v: 5 });
   sheet.cells.set('D2', { f: 'FOO(B1:B9)', fileF: 'FOO(B1:B9)', v: 6 });
   sheet.cells.settle();
-  const values = () => ['C1', 'C2', 'E1'].map((address) => engine.value(address));
-  expect(values()).toEqual([10, 12, '#ИМЯ?']);
+  const old = () => {
+    expect(['C1', 'C2', 'E1'].map((address) => engine.value(address))).toEqual([10, 12, '#ИМЯ?']);
+    return [engine.isOpen(2, 0), engine.isOpen(2, 1)];
+  };
+  expect(old()).toEqual([false, false]);
   put('A2', 1);
-  expect(values()).toEqual([10, 12, '#ИМЯ?']);
+  expect(old()).toEqual([false, false]);
   put('A1', 2);
-  expect(values()).toEqual(['#ЗНАЧ!', 12, '#ИМЯ?']);
+  expect(old()).toEqual([true, false]);
   put('B5', 1);
-  expect(values()).toEqual(['#ЗНАЧ!', '#ЗНАЧ!', '#ИМЯ?']);
+  expect(old()).toEqual([true, true]);
+  put('A1', 1);
+  expect(old()).toEqual([false, true]);
 });
 
-test('such a result is gone as well when the change was early, far away or in another sheet', () => {
+test('such a result is an old one as well when the change was early, far away or in another sheet', () => {
   const { sheet } = sheetOf({ A1: 1, B1: 5, C1: '2027-03-15' });
   for (const [address, f] of [
     ['A2', 'A1*2'],
@@ -331,12 +340,13 @@ test('such a result is gone as well when the change was early, far away or in an
   const file = [
     ...['FOO(A3)', 'SUM(A:A)', 'FOO(1:1)', 'SUM((B1,A1))', 'A3+Склад!A1'], // hang on A1
     ...["B2+'Склад'!A:B", 'FOO(B1:B2)', 'ROW(D8)', 'C1+30', '"A1!A1"&FOO(B1)', '_xlfn._xlws.SORT(B1:B2)'],
+    ...['SUM(B1*{1;2})', 'SUMPRODUCT((B1:B2>1)*B1:B2)', 'IF(B1>0,#N/A,1)', 'FOO(B1;{"a[1]!B1";2})'],
   ];
   for (const [i, f] of file.entries()) sheet.cells.set(`D${i + 1}`, { f, fileF: f, v: 7 });
   for (const { cells } of [sheet, other]) cells.settle();
   const engineNow = () => makeEngine(sheet, [sheet, other]);
   /** Those that have the result of the file. */
-  const kept = (engine = engineNow()) => file.filter((_, i) => engine.value(`D${i + 1}`) === 7);
+  const kept = (engine = engineNow()) => file.filter((_, i) => engine.value(`D${i + 1}`) === 7 && !engine.isOpen(3, i));
 
   const open = engineNow();
   expect(kept(open)).toEqual(file);
@@ -347,4 +357,15 @@ test('such a result is gone as well when the change was early, far away or in an
   expect(kept(open)).toEqual(file);
   other.cells.set('A1', { v: 1 });
   expect(kept()).toEqual(file.filter((f) => !f.includes('Склад')));
+  sheet.cells.set('B2', { v: 1 });
+  expect(kept()).toEqual([
+    'FOO(A3)',
+    'SUM(A:A)',
+    'FOO(1:1)',
+    'SUM((B1,A1))',
+    'ROW(D8)',
+    'C1+30',
+    '"A1!A1"&FOO(B1)',
+    ...file.slice(11).filter((f) => !f.includes('B2')),
+  ]);
 });

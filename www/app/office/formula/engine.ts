@@ -101,6 +101,9 @@ const MAX_TOUCHED = 20_000;
 /** Looking at the clock takes time as well. */
 const STEPS_BETWEEN_LOOKS = 64;
 
+/** The result that came with the file. */
+const storedIn = ({ v }: Cell): Scalar | undefined => (v === 'TRUE' || v === 'FALSE' ? v === 'TRUE' : v);
+
 /** Leaves a computation as it stands. Others may need the same formulas meanwhile, so none of them counts as running. */
 function pause(asked: Formula, waiting: Formula[]): undefined {
   asked.paused = { waiting, running: waiting.filter(({ running }) => running) };
@@ -207,12 +210,14 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
       const parsed = formula.parsed === undefined ? this.read(formula) : formula.parsed;
       const kept = this.resultInFile(formula, parsed);
       if (kept !== undefined && !formula.differs) return kept;
-      const result = this.evaluate(parsed);
+      const cell = this.cells.at(formula.c, formula.r);
+      const isForeign = cell?.fileF !== undefined;
+      const result = this.evaluate(isForeign && parsed?.perCell ? null : parsed);
       formula.isFromFile = kept !== undefined && isUnknown(result);
       if (formula.isFromFile) return kept;
-      formula.differs =
-        this.difference(parsed) | (isUnknown(result) && this.cells.at(formula.c, formula.r)?.fileF !== undefined ? OPEN : AS_IN_FILE);
-      return result;
+      formula.differs = this.difference(parsed, !!cell?.old) | (isForeign && isUnknown(result) ? OPEN : AS_IN_FILE);
+      // An old result says more than that there is none.
+      return isForeign && isUnknown(result) && result !== ERRORS.value ? (storedIn(cell) ?? result) : result;
     } catch (reason) {
       if (reason === WAIT) return undefined;
       throw reason;
@@ -234,10 +239,10 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
     const cell = this.cells.at(formula.c, formula.r);
     if (cell?.fileF === undefined) return undefined;
     if (parsed) this.await(parsed);
-    formula.differs = this.difference(parsed);
+    formula.differs = this.difference(parsed, !!cell.old);
     if (formula.differs & CHANGED || cell.v === undefined) return undefined;
     formula.isFromFile = formula.differs === AS_IN_FILE;
-    return cell.v === 'TRUE' || cell.v === 'FALSE' ? cell.v === 'TRUE' : cell.v;
+    return storedIn(cell);
   }
 
   /** Has all that a formula names computed: only then does the formula hear of changes. */
@@ -252,11 +257,11 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
   }
 
   /** What has changed since the file was written of all that a formula hangs on. What it names has been computed. */
-  private difference(parsed: Parsed | null): Difference {
+  private difference(parsed: Parsed | null, old = false): Difference {
     const { hasEdits, isTimely } = this.book;
-    if (!hasEdits && !isTimely) return AS_IN_FILE;
-    if (!parsed || parsed.isPart) return hasEdits ? CHANGED : AS_IN_FILE;
-    let difference = parsed.timely ? TIMELY : AS_IN_FILE;
+    if (!hasEdits && !isTimely && !old) return AS_IN_FILE;
+    if (!parsed || parsed.isPart) return hasEdits || old ? CHANGED : AS_IN_FILE;
+    let difference = (parsed.timely ? TIMELY : AS_IN_FILE) | (old ? CHANGED : AS_IN_FILE);
     for (const place of parsed.cells) difference |= (place.of ?? this).differenceAt(place);
     for (const range of parsed.ranges) difference |= range.source.differenceIn(range);
     return difference;
@@ -291,7 +296,7 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
         range: (a, b, of) => (of ?? this).rangeBetween(a, b),
         sheet: (name) => this.book.named(name),
       });
-      return readable.whole ? parsed : { ...parsed, tree: UNKNOWN, isPart: true };
+      return readable.whole ? parsed : { ...parsed, tree: UNKNOWN, isPart: readable.lacks };
     } catch {
       return null;
     }

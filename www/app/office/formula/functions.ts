@@ -33,6 +33,7 @@ export const FUNCTIONS = new Map<string, Fn>(
   Object.entries({
     SUM: { ru: 'СУММ', about: 'Сумма', takes: ANY, looks: SAME, run: (args) => totals(args).sum },
     AVERAGE: { ru: 'СРЗНАЧ', about: 'Среднее', takes: ANY, looks: SAME, run: average },
+    SUMPRODUCT: { ru: 'СУММПРОИЗВ', takes: ANY, run: sumProduct },
     MIN: { ru: 'МИН', about: 'Минимум', takes: ANY, looks: SAME, run: (args) => (totals(args).numbers ? totals(args).min : 0) },
     MAX: { ru: 'МАКС', about: 'Максимум', takes: ANY, looks: SAME, run: (args) => (totals(args).numbers ? totals(args).max : 0) },
     COUNT: { ru: 'СЧЁТ', about: 'Количество чисел', takes: ANY, run: (args) => totals(args).numbers },
@@ -95,6 +96,21 @@ function modulo(value: number, divisor: number): number {
 function average(args: Value[]): number {
   const { sum, numbers } = totals(args);
   return numbers ? sum / numbers : fail('average');
+}
+
+/** Other programs also take what formulas make of ranges, cell by cell. */
+function sumProduct([list, ...others]: Value[]): number {
+  const isLike = (other: Value) => other instanceof Range && list instanceof Range && other.hasShapeOf(list);
+  if (!(list instanceof Range && others.every(isLike))) return fail('name');
+  const numberAt = (other: Value, place: number) => {
+    const value = entry(other, place);
+    return typeof value === 'number' ? value : 0;
+  };
+  let sum = 0;
+  list.each((value, place) => {
+    if (typeof value === 'number') sum += others.reduce<number>((product, other) => product * numberAt(other, place), value);
+  });
+  return sum;
 }
 
 function sumIf(args: Value[]): number {

@@ -41,7 +41,7 @@ function byOrder({ first, order }: RowOrder, row: number): Follow {
   };
 }
 
-/** A cell whose formula names after a move what it named before. Where other values stand there now, the result of its file is gone. */
+/** A cell whose formula names after a move what it named before. Where other values stand there now, the result of its file is an old one. */
 export function afterMove(cell: Cell, { move, concerns, row, lost }: Moved): Cell {
   const follow = 'order' in move ? byOrder(move, row) : byLine(move, lost);
   let isChanged = false;
@@ -54,7 +54,7 @@ export function afterMove(cell: Cell, { move, concerns, row, lost }: Moved): Cel
   const { f = '', fileF, fileArray } = cell;
   const formula = withReferences(fileF ?? f, change);
   const array = fileArray && withReferences(fileArray, change);
-  const v = isChanged ? undefined : cell.v;
-  if (formula === (fileF ?? f) && array === fileArray && v === cell.v) return cell;
-  return fileF === undefined ? { ...cell, f: formula } : { ...cell, v, f: fromFileFormula(formula), fileF: formula, fileArray: array };
+  const old = isChanged ? 1 : cell.old;
+  if (formula === (fileF ?? f) && array === fileArray && old === cell.old) return cell;
+  return fileF === undefined ? { ...cell, f: formula } : { ...cell, old, f: fromFileFormula(formula), fileF: formula, fileArray: array };
 }

@@ -28,6 +28,8 @@ export interface Parsed {
   timely: boolean;
   /** Whether the formula names more than this, which can't be read here. */
   isPart?: boolean;
+  /** Whether it reckons with ranges as if they were numbers: other programs do so with each of their cells. */
+  perCell?: boolean;
 }
 
 /** How tightly the operators hold their operands. Signs and "%" hold tighter still. */
@@ -86,6 +88,7 @@ class Parser {
     for (let sign = this.sign(); LEVELS[sign] >= level; sign = this.sign()) {
       this.at++;
       left = { kind: 'binary', sign, left, right: this.expression(LEVELS[sign] + 1) };
+      this.result.perCell ||= left.left.kind === 'range' || left.right.kind === 'range';
     }
     return left;
   }
@@ -98,6 +101,7 @@ class Parser {
       this.at++;
     }
     let node = this.primary();
+    this.result.perCell ||= node.kind === 'range' && (signs.length > 0 || this.sign() === '%');
     if (this.take('%')) node = { kind: 'unary', sign: '%', of: node };
     while (signs.length) node = { kind: 'unary', sign: signs.pop()!, of: node };
     return node;
@@ -141,7 +145,10 @@ class Parser {
       while (this.take(',') || this.take(';'));
       if (!this.take(')')) return broken();
     }
-    if (name === 'IF') return { kind: 'if', args };
+    if (name === 'IF') {
+      this.result.perCell ||= args[0]?.kind === 'range';
+      return { kind: 'if', args };
+    }
     const { run, timely, looks } = FUNCTIONS.get(name) ?? {};
     this.result.timely ||= !!timely;
     return run ? { kind: 'call', run, args, looks } : { kind: 'fail', error: ERRORS.name };

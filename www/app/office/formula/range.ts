@@ -44,6 +44,10 @@ export class Range {
     this.size = this.width * (to.r - from.r + 1);
   }
 
+  hasShapeOf({ width, size }: Range): boolean {
+    return width === this.width && size === this.size;
+  }
+
   /** Begins to use the values after a change. In a column of running totals, the range one row shorter has done nearly all the work. */
   use(): void {
     const { from, to } = this;

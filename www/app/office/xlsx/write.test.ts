@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Cell, newBook, newSheet } from '../book';
+import { makeEngine } from '../formula';
 import { readXlsx, writeXlsx } from '.';
 import price from './samples/price.xlsx?url';
 import { cellsOf, load, partsOf } from './samples/workbook';
@@ -67,7 +68,15 @@ test('what hangs on a change that only other programs can follow is left for the
     [...(await partsOf(await writeXlsx(book)))[SHEET].matchAll(/<c r="A[234]".*?<\/f>(.*?)<\/c>/g)].map(([, value]) => value);
   expect(await values()).toEqual(['<v>9</v>', '<v>9</v>', '<v>9</v>']);
   cells.set('A1', { v: 2 });
-  expect(await values()).toEqual(['', '', '<v>9</v>']);
+  // Others would believe a result, but we show the old one again.
+  expect(await values()).toEqual(['<!--last result: 9-->', '<!--last result: 11-->', '<v>9</v>']);
+  const [again] = (await readXlsx(await (await writeXlsx(book)).arrayBuffer())).sheets;
+  const engine = makeEngine(again);
+  expect([1, 2, 3].map((r) => [engine.at(0, r), engine.isOpen(0, r)])).toEqual([
+    [9, true],
+    [11, true],
+    [9, false],
+  ]);
 });
 
 test('cells with the same look share a style, styles with the same colour a fill', async () => {

@@ -2,9 +2,10 @@ import { damaged } from './failures';
 
 const [SPACE, EXCLAMATION, QUOTE, APOSTROPHE, SLASH, EQUALS, GREATER, QUESTION] = [32, 33, 34, 39, 47, 61, 62, 63];
 
+const COMMENT = '<!--';
 const CDATA = '<![CDATA[';
 const REMARKS = [
-  ['<!--', '-->'],
+  [COMMENT, '-->'],
   [CDATA, ']]>'],
   ['<?', '?>'],
 ];
@@ -20,6 +21,8 @@ export class XmlScanner {
   closes = false;
   /** Where the last opening tag begins. */
   start = 0;
+  /** What the last comment says. */
+  comment = '';
 
   private at = 0;
   private empty = false;
@@ -80,6 +83,7 @@ export class XmlScanner {
       const end = this.text.indexOf(closing, start + opening.length);
       if (end < 0) break;
       this.at = end + closing.length;
+      if (opening === COMMENT) this.comment = this.text.slice(start + opening.length, end);
       return opening === CDATA ? this.text.slice(start + opening.length, end) : '';
     }
     throw damaged();

@@ -1,6 +1,7 @@
 import { type Area, type BookSheet, type Cell, type CellPlace, isOfDays, MOST_COLUMNS, MOST_ROWS, parseAddr } from '../../book';
 import { fromFileFormula } from '../../formula';
 import { readArea } from '../areas';
+import { readOldResult } from '../oldresult';
 import { pixelsOf } from '../widths';
 import { damaged } from './failures';
 import { readNumber } from './numbers';
@@ -79,13 +80,17 @@ function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { s
   let raw: string | undefined;
   let inline = '';
   let formula: Pick<Cell, 'f' | 'fileF' | 'fileArray'> | undefined;
+  xml.comment = '';
   while (xml.next() && !(xml.closes && xml.name === 'c')) {
     if (xml.closes) continue;
     if (xml.name === 'v') raw ??= xml.content();
     else if (xml.name === 't') inline += xml.content();
     else if (xml.name === 'f') formula ??= readFormula(xml, place, shared);
   }
-  const v = type === 'inlineStr' ? inline : type === 's' ? strings[Number(raw)] : cellValue(type, raw, isOfDays(format) ? days : 0);
+  const lacks = isOfDays(format) ? days : 0;
+  const old = formula && raw === undefined ? readOldResult(xml.comment, lacks) : undefined;
+  if (old !== undefined) return { v: old, old: 1, b, bg, format, s, at, ...formula };
+  const v = type === 'inlineStr' ? inline : type === 's' ? strings[Number(raw)] : cellValue(type, raw, lacks);
   return { v, b, bg, format, s, at, ...formula };
 }
 

@@ -1,6 +1,7 @@
 import { addr, type BookSheet, type Cell, type CellPlace, isOfDays } from '../../book';
 import type { Engines, Scalar, SheetEngine } from '../../formula';
 import { xmlEsc } from '../../xml';
+import { oldResult } from '../oldresult';
 import { fileFormula } from './formula';
 import type { Styles } from './styles';
 
@@ -75,7 +76,8 @@ function cellAfterLook(cell: Cell, { c, r }: CellPlace, source: string, engine: 
   // What can't be a formula in a file stays a text if somebody has typed it here, else the result that came with it.
   if (formula === null) return constant(cell.fileF === undefined ? `=${cell.f}` : cell.v, lacks);
   const others = piece?.attributes.replace(TYPE, '') ?? '';
-  return others + computed(formulaTag(cell, formula), engine.isOpen(c, r) ? undefined : result, lacks);
+  if (engine.isOpen(c, r)) return `${others}>${formulaTag(cell, formula)}${oldResult(result, lacks)}</c>`;
+  return others + computed(formulaTag(cell, formula), result, lacks);
 }
 
 /** The same for a cell without a formula that is written anew. */
@@ -88,9 +90,8 @@ function constant(value: Cell['v'], days: number): string {
 const formulaTag = ({ fileArray }: Cell, formula: string): string =>
   `<f${fileArray ? ` t="array" ref="${xmlEsc(fileArray)}"` : ''}>${xmlEsc(formula)}</f>`;
 
-/** The same for a cell with a formula, which stands beside its result if that is known. Some programs believe every result in a file. */
-function computed(formula: string, result: Scalar | undefined, days: number): string {
-  if (result === undefined) return `>${formula}</c>`;
+/** The same for a cell with a formula, which stands beside its result. */
+function computed(formula: string, result: Scalar, days: number): string {
   if (typeof result === 'boolean') return ` t="b">${formula}<v>${Number(result)}</v></c>`;
   if (typeof result === 'string') return ` t="str">${formula}<v>${xmlEsc(result)}</v></c>`;
   return Number.isFinite(result) ? `>${formula}<v>${result - days}</v></c>` : ` t="e">${formula}<v>#NUM!</v></c>`;

@@ -26,6 +26,7 @@ export function lookOf(book: OpenBook, c: number, r: number): Look {
   if (r === active.r && c === active.c) marks += ' sel';
   if (typeof value === 'number') marks += ' num';
   if (cell?.f && typeof value === 'string' && value.startsWith('#')) marks += ' err';
+  if (cell?.f && book.isOld(c, r)) marks += ' old';
   if (cell?.b) marks += ' b';
   if (sheet.hiddenColumns.has(c) || sheet.cells.isHidden(r)) marks += ' off';
   return { text: disp(value, cell?.format).slice(0, MOST_SIGNS), marks: marks.slice(1), fill: colour(cell?.bg) };

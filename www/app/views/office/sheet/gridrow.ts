@@ -70,7 +70,10 @@ export class GridRow {
 /** Changes only what differs. */
 function dress(cell: DrawnCell, { text, marks, fill }: Look): void {
   if (text !== cell.text) cell.node.data = text;
-  if (marks !== cell.marks) cell.el.className = marks;
+  if (marks !== cell.marks) {
+    cell.el.className = marks;
+    cell.el.title = marks.includes('old') ? 'Здесь не пересчитать: новый результат покажет другая программа' : '';
+  }
   if (fill !== cell.fill) cell.el.style.setProperty('--fill', fill);
   Object.assign(cell, { text, marks, fill });
 }

@@ -30,6 +30,7 @@ export class OpenBook {
   /** The formula bar follows what is written into the cell. */
   onDraft = (_text: string): void => {};
   private deadline = 0;
+  private toldOfOld = false;
   private engines: Engines;
   /** The names of the sheets that these know. */
   private names = '';
@@ -71,6 +72,14 @@ export class OpenBook {
     const value = this.engine.atBy(this.deadline, c, r);
     if (value === undefined) this.drawSoon();
     return value ?? '…';
+  }
+
+  /** Whether only other programs can compute what a cell shows, and have to do so anew. Says it once. */
+  isOld(c: number, r: number): boolean {
+    const isOld = this.engine.isOpen(c, r);
+    if (isOld && !this.toldOfOld) toast('Подчёркнутое здесь не пересчитать: новый результат покажет другая программа');
+    this.toldOfOld ||= isOld;
+    return isOld;
   }
 
   private readonly drawSoon = perFrame(() => this.host.signal.aborted || this.grid.draw());

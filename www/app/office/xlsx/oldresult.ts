@@ -1,0 +1,25 @@
+import { isUnknown, type Scalar } from '../formula';
+
+const SIGN = 'last result: ';
+
+/**
+ * A result that no longer holds, and that only other programs can compute anew. They believe every result in a file, so it stands in a
+ * comment, which only we read. `days` is what the file's numbers of days lack to the usual ones.
+ */
+export function oldResult(result: Scalar, days: number): string {
+  if (isUnknown(result)) return '';
+  // Two hyphens would end the comment.
+  const text = JSON.stringify(typeof result === 'number' ? result - days : result).replaceAll('--', '-\\u002d');
+  return `<!--${SIGN}${text}-->`;
+}
+
+export function readOldResult(comment: string, days: number): number | string | undefined {
+  if (!comment.startsWith(SIGN)) return undefined;
+  try {
+    const result: unknown = JSON.parse(comment.slice(SIGN.length));
+    if (typeof result === 'number') return result + days;
+    return typeof result === 'boolean' ? String(result).toUpperCase() : typeof result === 'string' ? result : undefined;
+  } catch {
+    return undefined;
+  }
+}
