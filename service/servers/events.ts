@@ -6,7 +6,7 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { logOnServer } from '../chats/audit';
-import { tellChat } from '../chats/members';
+import { seeing, tellChat } from '../chats/members';
 import { ChatRights, may, need } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
@@ -134,7 +134,8 @@ export function events(service: Service): void {
 
   const reminderOf = (event: EventRow, user_id: number) => {
     const left = Math.round((event.starts_at - Date.now()) / MINUTE);
-    const when = left > 0 ? `через ${plural(left, 'минуту', 'минуты', 'минут')}` : 'начинается';
+    // After a pause of the service it comes late.
+    const when = left > 0 ? `через ${plural(left, 'минуту', 'минуты', 'минут')}` : left < 0 ? 'уже идёт' : 'начинается';
     const { locked, hidden } = db.get('members', event.chat_id, user_id) ?? {};
     // The reminder itself stands in a chat that opens without a code.
     if (locked || hidden) return { text: `📅 Событие на защищённом сервере: ${when}` };
@@ -151,9 +152,14 @@ export function events(service: Service): void {
     tell(event.chat_id);
     // After a long pause of the service there is nothing left to come to.
     if (moment === 'end' || endOf(event) < Date.now()) return;
+    // The reminder of the start says it already.
+    if (moment === 'soon' && event.starts_at <= Date.now()) return;
     const goers = db.values<number>`
       SELECT server_goers.user_id FROM server_goers
       JOIN members ON chat_id = ${event.chat_id} AND members.user_id = server_goers.user_id WHERE event_id = ${id}`;
-    for (const goer of goers) tellInTime(service, goer, reminderOf(event, goer));
+    // Whoever no longer sees the channel learns nothing of what takes place there.
+    const isPlaced = event.topic_id === 0 || db.get('topics', event.topic_id);
+    const readers = isPlaced ? seeing(service, event.chat_id, event.topic_id, goers) : goers;
+    for (const reader of readers) tellInTime(service, reader, reminderOf(event, reader));
   });
 }

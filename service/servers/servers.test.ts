@@ -128,6 +128,11 @@ test('each right of a role counts alone: the record tells of it, and the service
     }
     expect([right, ...seen]).toEqual([right, false, 403, true, 200]);
   }
+  for (const mention_all of [0, 1]) {
+    await give({ ...allRights, mention_all });
+    const { channels } = await keeper.get<ServerData>(`/api/servers/${id}`);
+    expect(channels.find((one) => one.id === open.id)?.can_call_all).toBe(!!mention_all);
+  }
 });
 
 test('what is hidden shows nowhere: no list, count, search, mention or frame tells of it', async () => {
@@ -711,6 +716,17 @@ test('who goes to an event is reminded of it in a chat of theirs', async () => {
   service.timers.begin();
   await expect.poll(() => reminders(boris)).toEqual(['📅 **Турнир** — через 15 минут\nСервер «Друзья»']);
   expect(await reminders(vera)).toEqual([]);
+
+  // The service comes back when it goes on already, in a channel that Boris no longer sees.
+  const { id: topic_id } = await anna.post<Topic>(`/api/servers/${id}/channels`, { title: 'арена', kind: 'text', category: null });
+  await anna.ask('PATCH', `/api/servers/${id}/channels/${topic_id}`, {
+    overwrites: { everyone: { allow: [], deny: ['view_channel'] }, roles: {}, users: {} },
+  });
+  service.db.run`UPDATE server_events SET starts_at = ${Date.now() - 10 * 60_000}, topic_id = ${topic_id} WHERE id = ${event_id}`;
+  service.db.run`UPDATE timers SET at = 0 WHERE name = 'server event' AND key = ${`${event_id} start`}`;
+  service.timers.begin();
+  await expect.poll(() => reminders(anna)).toEqual(['📅 **Турнир** — уже идёт\nСервер «Друзья»']);
+  expect(await reminders(boris)).toEqual(['📅 **Турнир** — через 15 минут\nСервер «Друзья»']);
 });
 
 test('the log says what was changed, and names no channel to those who do not see it', async () => {

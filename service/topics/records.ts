@@ -63,6 +63,7 @@ export function topicsFor(service: Service, rights: ChatRights, member: MemberRo
       last_message: last ? messageFor(service, last, reader) : null,
       can_send: own.has('send_messages'),
       can_pin: own.has('pin_messages'),
+      ...(chat.server && { can_call_all: own.has('mention_all') }),
     };
   });
 }

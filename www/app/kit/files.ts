@@ -155,3 +155,10 @@ export function videoMeta(file: Blob): Promise<VideoMeta> {
     video.src = address;
   });
 }
+
+/** The size at which a GIF or film shows. One that the browser can't open would be an empty place for others, too. */
+export async function movingSize(file: File): Promise<Pick<VideoMeta, 'w' | 'h'>> {
+  const { w, h } = await (file.type.startsWith('video/') ? videoMeta(file) : compressImage(file));
+  if (!w) throw new ApiError('Этот файл не удалось открыть');
+  return { w, h };
+}

@@ -167,6 +167,8 @@ export interface Topic {
   muted?: boolean;
   can_send?: boolean;
   can_pin?: boolean;
+  /** Whether "@all" reaches everybody when the user writes it. Only servers decide that. */
+  can_call_all?: boolean;
   created_by?: number;
   unread?: number;
   last_read_id?: number;

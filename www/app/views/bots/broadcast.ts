@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { ApiError, api } from '#core/api';
 import { debounce } from '#core/async';
 import { dayMonth, fmt, hm } from '#core/format';
 import { LENGTHS } from '#core/limits';
@@ -153,6 +153,7 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
         coming = true;
         const sending = during('Загрузка фото…', async () => {
           const { blob, w, h } = await compressImage(file);
+          if (!w) throw new ApiError('Эту картинку не удалось открыть');
           const { url } = await upload(blob, 'broadcast.jpg', undefined, signal);
           if (!signal.aborted) setPhoto({ url, w, h, preview: URL.createObjectURL(blob) });
         });

@@ -158,8 +158,8 @@ function showRead(view: ChatView): void {
 }
 
 /** All that decides what stands at the foot of the conversation, as a text to compare. */
-const standing = ({ role, member, muted, i_blocked, write_restricted, silenced_until, cant_write }: Chat): string =>
-  JSON.stringify([role, member, !!muted, !!i_blocked, !!write_restricted, silenced_until ?? 0, cant_write ?? 0]);
+const standing = ({ role, member, muted, i_blocked, write_restricted, silenced_until, cant_write, my_perms }: Chat): string =>
+  JSON.stringify([role, member, my_perms?.send_messages, !!muted, !!i_blocked, !!write_restricted, silenced_until ?? 0, cant_write ?? 0]);
 
 /** The field opens by itself once a newcomer's time is over; the service's clock may be a moment behind. */
 function openLater(view: ChatView): void {

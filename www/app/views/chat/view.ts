@@ -73,7 +73,14 @@ export class ChatView {
   }
 
   get canPost(): boolean {
-    return !!this.chat.member && (!this.isChannel || this.isAdmin);
+    const { member, my_perms } = this.chat;
+    // Some administrators of a channel only correct its posts, or look after its readers.
+    return !!member && (!this.isChannel || !!(my_perms?.send_messages ?? this.isAdmin));
+  }
+
+  /** Whether the user may correct what others have written here. */
+  get canCorrect(): boolean {
+    return this.isChannel && !!this.chat.my_rights?.edit_messages;
   }
 
   /** The message above the conversation. */

@@ -7,7 +7,7 @@ import { upload } from '#core/net/upload';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
-import { pickFiles, shrinkPicture } from '#kit/files';
+import { movingSize, pickFiles, shrinkPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
 import { $, fill, type Html, html } from '#kit/html';
 import { row } from '#kit/rows';
@@ -91,14 +91,15 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
 
   const take = async (kind: Kind, file: File) => {
     if (file.size > LARGEST_FILE.face) return void toast('Файл больше 15 МБ');
-    toast('Загрузка…');
     const gif = file.type === 'image/gif';
+    const still = file.type.startsWith('image/') && !gif;
+    if (!still) await movingSize(file);
+    toast('Загрузка…');
     if (kind === 'avatar_video' && gif) {
       changes.avatar = await send(file, file.name);
       said[kind] = 'GIF-аватарка загружена — нажмите «Сохранить»';
       return;
     }
-    const still = file.type.startsWith('image/') && !gif;
     changes[kind] = still ? await send(await shrinkPicture(file, 1500), 'banner.jpg') : await send(file, file.name);
     said[kind] = 'Загружено — нажмите «Сохранить»';
   };

@@ -99,9 +99,9 @@ test('without the subscription a look can be taken off, and choosing one leads t
   await until(() => expect(document.querySelector('[aria-label="Видео-обложка: убрать"]')).toBeNull());
 });
 
-test('videos of thirty megabytes pass, larger ones don’t', async () => {
+test('a video of thirty megabytes isn’t too large, but it has to be one', async () => {
   const film = (size: number) => refusal(new File([new Uint8Array(size)], 'a.mp4', { type: 'video/mp4' }));
-  expect(await film(30 * 1024 * 1024)).toBeUndefined();
+  expect(await film(30 * 1024 * 1024)).toBe('Это видео не удалось открыть');
   expect(await film(30 * 1024 * 1024 + 1)).toBe('Видео слишком большое (максимум 30 МБ)');
 });
 

@@ -13,7 +13,9 @@ const LONGEST = 16;
 /** Tells why a video can't be taken; nothing when it can. */
 export async function refusal(file: File): Promise<string | undefined> {
   if (file.size > LARGEST_FILE.look) return 'Видео слишком большое (максимум 30 МБ)';
-  if ((await videoMeta(file)).duration > LONGEST) return 'Видео должно быть не длиннее 15 секунд';
+  const { w, duration } = await videoMeta(file);
+  if (!w) return 'Это видео не удалось открыть';
+  if (duration > LONGEST) return 'Видео должно быть не длиннее 15 секунд';
   return undefined;
 }
 

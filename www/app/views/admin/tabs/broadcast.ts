@@ -4,7 +4,7 @@ import { fmt, rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import { busy, onActs } from '#kit/actions';
 import { modal } from '#kit/dialog';
-import { compressImage } from '#kit/files';
+import { shrinkPicture } from '#kit/files';
 import { field } from '#kit/form';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -104,7 +104,7 @@ function announcement(signal: AbortSignal, sent: () => void): HTMLElement {
     title: 'Добавить картинку',
     hint: 'Необязательно',
     accept: 'image/*',
-    prepare: async (file) => (await compressImage(file, 1600)).blob,
+    prepare: (file) => shrinkPicture(file, 1600),
     picture: true,
     done: () => 'Нажмите, чтобы заменить',
     signal,

@@ -42,5 +42,5 @@ export function takeUp(view: ChatView, field: HTMLTextAreaElement): void {
     kept = changed;
   });
   const edit = ls.get<Edit | null>(key);
-  if (edit?.message?.id) setEdit(view, view.message(edit.message.id) ?? edit.message, edit.text, edit.from);
+  if (edit?.message?.id && !writing.editing) setEdit(view, view.message(edit.message.id) ?? edit.message, edit.text, edit.from);
 }

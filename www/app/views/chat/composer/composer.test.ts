@@ -10,7 +10,7 @@ import { sendSticker, submit } from '../sending/send';
 import '../features';
 import { ChatView } from '../view';
 import { pastedFiles, renderComposer, sendsOn } from './composer';
-import { followMessage, setEdit, setReply } from './replybar';
+import { closeBar, followMessage, setEdit, setReply } from './replybar';
 import { standing } from './standing';
 import { addAttachments } from './tray';
 
@@ -74,6 +74,7 @@ test.each<[chat: Partial<Chat>, stands: string]>([
   [{ ...channel, member: false, sub_price: 0 }, 'join'],
   [channel, 'mute'],
   [{ ...channel, role: 'admin' }, 'field'],
+  [{ ...channel, role: 'admin', my_perms: { send_messages: 0 } }, 'mute'],
   [{ i_blocked: true, write_restricted: true }, 'blocked'],
   [{ write_restricted: true }, 'restricted'],
   [{ type: 'secret', write_restricted: true }, 'restricted'],
@@ -262,6 +263,17 @@ test('an edit outlives the page, and meets what was changed elsewhere meanwhile'
   setEdit(view, message(6, 'Привт'));
   followMessage(view, message(6, 'Привет'));
   expect(view.ta!.value, 'nobody has touched it').toBe('Привет');
+});
+
+test('who only corrects the posts of a channel has the field for that alone', () => {
+  open({ ...channel, role: 'admin', my_perms: { send_messages: 0 }, my_rights: { edit_messages: 1 } });
+  expect(view.ta).toBeNull();
+  setEdit(view, message(5, 'Старый текст'));
+  expect(view.ta!.value).toBe('Старый текст');
+  expect(view.ta!.checkVisibility()).toBe(true);
+  closeBar(view);
+  expect(view.ta).toBeNull();
+  expect(view.$('.c-instead')?.textContent).toContain('звук');
 });
 
 test('a text of a topic that is refused comes back there', () => {

@@ -48,6 +48,9 @@ export function renderComposer(view: ChatView): void {
 
 function bindFoot(view: ChatView, foot: HTMLElement): void {
   const { signal } = view;
+  view.writing.onEdit = () => {
+    if (!view.canPost) renderComposer(view);
+  };
   const acts = { send: () => submit(view), ...standingActs(view) };
   onActs(foot, Object.assign(acts, ...gather('fieldActs').map((actsOf) => actsOf(view))), { signal });
   // A press beside the field takes the focus from it, and the on-screen keyboard would fold up.

@@ -26,7 +26,8 @@ export function standing(view: ChatView): Standing {
   if ((chat.silenced_until ?? 0) > Date.now()) return 'silenced';
   if (chat.cant_write && (chat.cant_write.until ?? Number.POSITIVE_INFINITY) > Date.now()) return 'held';
   if (view.topicClosed) return 'closed';
-  if (!view.canPost) return 'mute';
+  // Whoever writes nothing here may still correct what others wrote.
+  if (!view.canPost) return view.writing.editing ? 'field' : 'mute';
   const silent = view.loaded && !state.msgs.get(view.id)?.length;
   return chat.type === 'private' && chat.peer?.is_bot && silent ? 'start' : 'field';
 }

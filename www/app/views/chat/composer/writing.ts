@@ -23,6 +23,8 @@ export class Writing {
   private edited: Message | null = null;
   /** What the edited message said when its words were taken into the field. */
   editedFrom = '';
+  /** Hears when an edit begins or ends. */
+  onEdit = () => {};
   /** The reply that a running edit put aside. */
   private aside = NOBODY;
   private waiting: readonly Attachment[] = [];
@@ -62,12 +64,14 @@ export class Writing {
     if (!this.edited) this.aside = this.takeReply();
     this.edited = message;
     this.editedFrom = from;
+    this.onEdit();
   }
 
   endEdit(): void {
     this.edited = null;
     this.answering = this.aside;
     this.aside = NOBODY;
+    this.onEdit();
   }
 
   /** A message was changed. Answers whether it is the one that is answered or edited. */

@@ -37,7 +37,8 @@ export const feature: Feature = {
       key: 'edit',
       icon: 'edit',
       label: 'Изменить',
-      when: (_, message) => isMe(message.sender) && canEdit(message) && !message.__enc,
+      when: (view, message) =>
+        ((isMe(message.sender) && (view.canPost || !view.isChannel)) || view.canCorrect) && canEdit(message) && !message.__enc,
       run: setEdit,
     },
   ],

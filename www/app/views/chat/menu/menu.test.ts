@@ -10,7 +10,7 @@ import { closeAllPages } from '#kit/pages';
 import { setText } from '../composer/field';
 import { setEdit } from '../composer/replybar';
 import { openChat } from '../open';
-import { type ChatView, openPages } from '../view';
+import { ChatView, openPages } from '../view';
 import { deleteDialog } from './delete';
 import { messageChoices } from './menu';
 import { startSelect, stopSelect } from './select';
@@ -146,6 +146,17 @@ test.each<[string, Partial<Message>]>([
 ])('of changing and passing on, the menu has "%s" for one\'s own message with %o', (offered, fields) => {
   const entries = messageChoices(view, { ...record(1, 'Первое'), sender: { id: 1, name: 'Я' }, ...fields }).map(({ label }) => label);
   expect(['Изменить', 'Переслать'].filter((label) => entries.includes(label)).join(', ')).toBe(offered);
+});
+
+test.each<[who: string, fields: Partial<Chat>, offered: boolean[]]>([
+  ['who posts', { my_perms: { send_messages: 1 } }, [true, false]],
+  ['who corrects posts, and writes none', { my_perms: { send_messages: 0 }, my_rights: { edit_messages: 1 } }, [true, true]],
+  ['who may do neither any more', { my_perms: { send_messages: 0 }, my_rights: { edit_messages: 0 } }, [false, false]],
+])('of the administrators of a channel, %s changes their own posts and those of others: %o', (_, fields, offered) => {
+  const channel = new ChatView({ id: 9, type: 'channel', title: 'Новости', member: true, role: 'admin', ...fields });
+  const changes = (sender: number) =>
+    messageChoices(channel, { ...record(1, 'Первое'), sender: { id: sender, name: '' } }).some(({ label }) => label === 'Изменить');
+  expect([changes(1), changes(2)]).toEqual(offered);
 });
 
 test('the finger that opened the menu may go on to it: that is no swipe', async () => {

@@ -1,10 +1,10 @@
-import { ApiError, api } from '#core/api';
+import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { upload } from '#core/net/upload';
 import { all, record, text } from '#core/records';
 import type { PictureMedia } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
-import { compressImage, pickFiles, videoMeta } from '#kit/files';
+import { movingSize, pickFiles } from '#kit/files';
 import { $, each, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { remote } from '#kit/remote';
@@ -72,8 +72,7 @@ export function drawGifs(view: ChatView, pane: HTMLElement, signal: AbortSignal)
 }
 
 async function add(file: File): Promise<void> {
-  const { w, h } = await (file.type.startsWith('video/') ? videoMeta(file) : compressImage(file));
-  if (!w) throw new ApiError('Этот файл не удалось открыть');
+  const { w, h } = await movingSize(file);
   const { url } = await upload(file, file.name);
   await api.post('/api/gifs/save', { url, w, h });
 }

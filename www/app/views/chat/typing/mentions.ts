@@ -11,7 +11,7 @@ import type { ChatView } from '../view';
 import './typing.css';
 
 const MOST = 6;
-/** Larger groups let only their administrators call everybody. */
+/** In larger groups only administrators are offered to call everybody. Servers have a right for it. */
 const SMALL = 100;
 
 /** Somebody to mention; "all" means everybody. */
@@ -34,7 +34,7 @@ async function findMembers(view: ChatView, words: string): Promise<ChatMember[]>
 
 async function find(view: ChatView, words: string): Promise<Callable[]> {
   const members = await findMembers(view, words);
-  const mayCallAll = view.isAdmin || (view.chat.members_count ?? 0) <= SMALL;
+  const mayCallAll = view.topic?.can_call_all ?? (view.isAdmin || (view.chat.members_count ?? 0) <= SMALL);
   return mayCallAll && ['all', 'всех'].some((name) => name.startsWith(words)) ? ['all', ...members] : members;
 }
 

@@ -91,6 +91,18 @@ test.each<[typed: string, chat: Partial<Chat>, offers: string[]]>([
   service.always = () => undefined;
 });
 
+test('on a server, everybody can be called by whoever has the right in the channel, however many there are', async () => {
+  open({ members_count: 500 });
+  service.always = ({ path }) => (path.includes('/members') ? [] : undefined);
+  for (const can_call_all of [true, false]) {
+    view.topic = { id: 3, can_call_all };
+    view.chat.members_count = can_call_all ? 500 : 8;
+    type('@a');
+    await until(() => expect(offered()).toEqual(can_call_all ? [all] : []));
+  }
+  service.always = () => undefined;
+});
+
 test('the members of a large group are looked for on the service; Enter completes the name and keeps what follows', async () => {
   const field = open({ members_count: 500 });
   type('Ура, @зо| приехала');

@@ -64,6 +64,8 @@ const CHECKS = 'Проверить права';
 test.each<[who: string, flags: ServerFlags, menus: string[][]]>([
   ['a member', {}, [['Профиль', 'Изменить ник'], GUESTS, GUESTS]],
   ['who keeps order', { can_kick: true }, [['Профиль', 'Изменить ник'], GUESTS, [...GUESTS, 'Модерация']]],
+  // Nobody is in a voice channel.
+  ['who moves people between voice channels', { can_move: true, can_mute: true }, [['Профиль', 'Изменить ник'], GUESTS, GUESTS]],
   [
     'a manager',
     { can_manage: true, can_nicks: true, can_ban: true },

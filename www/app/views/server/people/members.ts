@@ -16,7 +16,7 @@ import { openPrivate, openUser, rolesPage } from '#screens';
 import type { ServerView } from '../page/view';
 import { checkRole, serverMembers } from '../records';
 import { checkPerms } from '../rights/check';
-import { moderate } from '../rights/moderate';
+import { mayModerate, moderate } from '../rights/moderate';
 import type { MemberGroup, ServerMember, ServerMembers } from '../types';
 import { activityHtml } from './activity';
 import { editNick } from './nick';
@@ -112,8 +112,8 @@ async function memberMenu(server: ServerView, who: ServerMember, { roles, can_ma
           reload();
         },
       },
-      (data?.can_kick || data?.can_ban || data?.can_timeout || data?.can_mute) &&
-        !mine &&
+      !mine &&
+        mayModerate(server, who) &&
         who.role !== 'owner' && {
           label: 'Модерация',
           sub: 'Тайм-аут, выгнать, забанить, голос',

@@ -6,6 +6,7 @@ import { confirmDlg, promptDlg } from '#kit/dialog';
 import { type ActionItem, actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { ServerBase } from '../base';
+import type { ServerChannel } from '../types';
 import { voiceUserMenu } from '../voice/menu';
 
 /** In minutes. */
@@ -20,11 +21,21 @@ const PERIODS: ActionItem<number>[] = [
 
 const LONGEST_REASON = 200;
 
+/** The voice channel in which somebody is. */
+const voiceOf = ({ data }: ServerBase, userId: number): ServerChannel | undefined =>
+  data?.channels.find((channel) => channel.voice?.participants.some(({ id }) => id === userId));
+
+/** Whether there is anything that the user may do to keep a member in order. Some rights count only where somebody talks. */
+export function mayModerate(server: ServerBase, { id }: User): boolean {
+  const { can_kick, can_ban, can_timeout, can_mute, can_deafen, can_move } = server.data ?? {};
+  return !!(can_kick || can_ban || can_timeout || ((can_mute || can_deafen || can_move) && voiceOf(server, id)));
+}
+
 /** What keeps order on a server, done to one member. It ends when that is done. */
 export async function moderate(server: ServerBase, { id: userId, name }: User): Promise<void> {
   const { chat, data } = server;
   const { can_timeout, can_ban, can_mute, can_deafen, can_move, can_kick } = data ?? {};
-  const voice = data?.channels.find((channel) => channel.voice?.participants.some(({ id }) => id === userId));
+  const voice = voiceOf(server, userId);
   const ofChat = `/api/chats/${chat.id}`;
   const timeout = async (minutes: number, reason?: string) => {
     await api.post(`${ofChat}/mute/${userId}`, { minutes, reason });
