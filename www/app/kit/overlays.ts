@@ -124,10 +124,11 @@ export function standAlone(...layer: HTMLElement[]): () => void {
   for (const others of covered) for (const part of layer) others.delete(part);
   covered.add(beneath);
   settle([...beneath, ...layer]);
-  // From the browser's own bars, Tab leads in at the very top.
+  // From the browser's own bars, Tab leads in at the very top. Whoever was typing as the layer came unasked goes on with it.
+  const before = document.activeElement;
   const giveBack = ({ target }: FocusEvent) => {
     const part = [...beneath].find((one) => one.contains(target as Node));
-    if (part?.ariaHidden) layer.at(-1)!.focus({ preventScroll: true });
+    if (part?.ariaHidden && target !== before) layer.at(-1)!.focus({ preventScroll: true });
   };
   addEventListener('focusin', giveBack);
   return () => {
