@@ -27,7 +27,7 @@ export const otherIn = ({ db }: Service, id: number, userId: number): MemberRow 
 /** After the rights of many have changed, everybody's record and channels are others. */
 export function tellRights(service: Service, chat: ChatRow): void {
   tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
-  if (chat.forum) tellTopics(service, chat.id);
+  if (chat.forum) tellTopics(service, chat.id, true);
   else service.events.tell('rights changed', { chat_id: chat.id });
 }
 
@@ -36,5 +36,5 @@ export function tellOne(service: Service, chat: ChatRow, userId: number): void {
   const { events, realtime } = service;
   realtime.send([userId], 'chat', chatFor(service, chat, userId));
   events.tell('rights changed', { chat_id: chat.id });
-  if (chat.forum) realtime.send([userId], 'topics:changed', { chat_id: chat.id });
+  if (chat.forum) realtime.send([userId], 'topics:changed', { chat_id: chat.id, access: true });
 }

@@ -12,7 +12,7 @@ import { LONGEST_WAIT } from '../community/rules';
 import type { UserRow } from '../people/tables';
 import { addTopic } from '../topics';
 import { changeTopic, setTopic } from '../topics/changing';
-import { tellTopics } from '../topics/records';
+import { tellAccess, tellTopics } from '../topics/records';
 import { changedIn, overwritesFrom } from './overwrites';
 import { channelsFor, serverFor, serverOf, serverRecord } from './records';
 
@@ -85,7 +85,10 @@ export function channels(service: Service): void {
     });
     const changed = db.change('chats', db.get('chats', id) as ChatRow, { categories });
     logOnServer(service, id, 'channels_layout', me);
-    tellTopics(service, id);
+    // In another category a channel may have other rights.
+    const now = new ChatRights(service, changed).topics;
+    if (all.some(({ id: one, category = null }) => (now.get(one)?.category ?? null) !== category)) tellAccess(service, id);
+    else tellTopics(service, id);
     return serverRecord(service, changed, member);
   });
 
@@ -140,6 +143,6 @@ export function channels(service: Service): void {
       setTopic(service, chat, topic.id, { overwrites: null });
     }
     logOnServer(service, id, 'category_access', me, { target: name });
-    tellTopics(service, id);
+    tellAccess(service, id);
   });
 }

@@ -4,7 +4,7 @@ import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
 import { logOnServer } from '../chats/audit';
-import { tellTopics } from '../topics/records';
+import { tellAccess } from '../topics/records';
 import { uploadedFace } from '../uploads/files';
 import { serverFor, serverOf } from './records';
 
@@ -28,7 +28,7 @@ export function rules(service: Service): void {
     };
     db.change('chats', chat, { rules });
     logOnServer(service, id, 'rules_update', me);
-    tellTopics(service, id);
+    tellAccess(service, id);
   });
 
   routes.on('POST /api/servers/:id/rules/accept', ({ me, id }) => {

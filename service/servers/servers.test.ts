@@ -135,6 +135,23 @@ test('each right of a role counts alone: the record tells of it, and the service
   }
 });
 
+test('the last words of a channel leave the chat list of whoever no longer sees it', async () => {
+  const { id, open, people } = await makeServer();
+  const { owner, member } = people;
+  const { id: later } = await owner.post<Topic>(`/api/servers/${id}/channels`, { title: 'позже', kind: 'text', category: null });
+  await owner.say(id, 'Всем привет', { topic_id: open.id });
+  await owner.say(id, 'Пароль: чайка', { topic_id: later });
+  await member.listen();
+  const last = (text: string) => member.hear('chat', ({ last_message }: Chat) => last_message?.text === text);
+  const set = (deny: string[]) =>
+    owner.ask('PATCH', `/api/servers/${id}/channels/${later}`, { overwrites: { everyone: { allow: [], deny }, roles: {}, users: {} } });
+  await set(['view_channel']);
+  await last('Всем привет');
+  expect(await member.hear('topics:changed')).toEqual({ chat_id: id, access: true });
+  await set([]);
+  await last('Пароль: чайка');
+});
+
 test('what is hidden shows nowhere: no list, count, search, mention or frame tells of it', async () => {
   const { id, open, hidden, people } = await makeServer();
   const { owner, keeper, member, stranger } = people;

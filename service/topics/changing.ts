@@ -3,7 +3,7 @@ import type { Service } from '../base/service';
 import { type Action, changedWords, logOnServer } from '../chats/audit';
 import { ChatRights } from '../chats/rights';
 import type { ChatRow, TopicFields } from '../chats/tables';
-import { tellTopics } from './records';
+import { tellAccess, tellTopics } from './records';
 
 /** Keeps what was decided about a topic, or about a channel, as servers call it. The general one, 0, has no row of its own. */
 export function setTopic({ db }: Service, chat: ChatRow, id: number, changes: TopicFields): void {
@@ -38,5 +38,7 @@ export function changeTopic(
   const changed = changedWords<TopicFields>(before, changes, WORDS);
   if (changed.length || action !== 'channel_update')
     logOnServer(service, chat.id, action, by, { target: title, topic_id: id, details: { changed } });
-  tellTopics(service, chat.id);
+  const { category = before.category ?? null } = changes;
+  if ('overwrites' in changes || category !== (before.category ?? null)) tellAccess(service, chat.id);
+  else tellTopics(service, chat.id);
 }

@@ -17,7 +17,7 @@ import { readChat, readTopic } from '../messages/reading';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
 import { changeTopic } from './changing';
-import { tellTopics, topicsFor } from './records';
+import { tellAccess, tellTopics, topicsFor } from './records';
 
 /** Groups whose messages stand in topics. On a server they are its channels. */
 
@@ -125,11 +125,7 @@ function start(service: Service): void {
     if (topic.pinned_id) tellPinned(service, chat.id);
     logOnServer(service, chat.id, 'channel_delete', me, { target: topic.title, topic_id: restricted ? id : undefined });
     tellChat(service, chat.id, 'topic:deleted', { chat_id: chat.id, topic_id: id });
-    tellTopics(service, chat.id);
-    tellChat(service, chat.id, 'chat', (reader) => ({
-      id: chat.id,
-      ...newsOf(service, chat, reader, db.get('members', chat.id, reader)),
-    }));
+    tellAccess(service, chat.id);
   });
 
   routes.on('POST /api/chats/:id/topics/general', ({ me, id, body }) => {

@@ -5,7 +5,7 @@ import { tellChat } from '../chats/members';
 import type { ChatRights, Topic as TopicRow } from '../chats/rights';
 import { topicName } from '../chats/rights';
 import type { MemberRow, TopicPlaceRow } from '../chats/tables';
-import { isNews, MOST_UNREAD } from '../messages/news';
+import { isNews, MOST_UNREAD, newsOf } from '../messages/news';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { visibleTo } from '../messages/visible';
@@ -17,9 +17,18 @@ declare module '../base/service' {
   }
 }
 
-export function tellTopics(service: Service, chat_id: number): void {
+export function tellTopics(service: Service, chat_id: number, access?: true): void {
   service.events.tell('rights changed', { chat_id });
-  tellChat(service, chat_id, 'topics:changed', { chat_id });
+  tellChat(service, chat_id, 'topics:changed', { chat_id, access });
+}
+
+/** The same where others may see a topic than before: the chat list shows the words of none that is hidden now. */
+export function tellAccess(service: Service, chat_id: number): void {
+  const { db } = service;
+  const chat = db.get('chats', chat_id);
+  if (chat)
+    tellChat(service, chat_id, 'chat', (reader) => ({ id: chat_id, ...newsOf(service, chat, reader, db.get('members', chat_id, reader)) }));
+  tellTopics(service, chat_id, true);
 }
 
 /** The topics that somebody sees, in the order of the chat, with what is new to them in each. */

@@ -1,6 +1,8 @@
 import { type Debounced, debounce } from '../async';
+import { bus } from '../bus';
+import { saveChats } from '../chats/cache';
 import { openTopics } from '../chats/opentopics';
-import { cedit, cget, cset } from '../device/cache';
+import { cdelMessages, cedit, cget, cset } from '../device/cache';
 import { onHide } from '../platform';
 import { checkAll, checkMessage } from '../records';
 import { isSent, newestId, type Sent, state } from '../state';
@@ -54,3 +56,13 @@ onHide(() => {
 /** Takes a deleted message out of the copy, and its words out of those that quote it. */
 export const forgetCached = (chatId: number, id: number): Promise<void> =>
   cedit<Message[]>(`m_${chatId}`, (cached) => cached.filter((message) => message.id !== id).map(requote(id, null)));
+
+// Whatever lies here of topics may be of one that is hidden from the user now. The others are asked for anew when they are opened.
+bus.on('ws:topics:changed', ({ chat_id, access }) => {
+  if (!access) return;
+  writes.get(chat_id)?.cancel();
+  writes.delete(chat_id);
+  void cdelMessages(chat_id);
+  // The list has the last words of each chat.
+  if (state.chatsLoaded) saveChats();
+});

@@ -21,6 +21,7 @@ declare module '#core/events' {
 declare module '#core/types' {
   interface ServerFrames {
     'topic:deleted': { chat_id: number; topic_id: number };
-    'topics:changed': { chat_id: number };
+    /** With `access`, some may be hidden from the user now, or shown. */
+    'topics:changed': { chat_id: number; access?: true };
   }
 }
