@@ -3,10 +3,9 @@ import type { PremiumInfo } from '../../www/app/views/premium/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { mayMeet, ownChat } from '../chats/access';
-import { privateChat } from '../chats/members';
 import { post } from '../messages/posting';
 import { accountOf, book, samePrice } from '../wallet/books';
+import { chatForGiving } from '../wallet/transfers';
 import { grantPremium, plansOf, premiumUntil } from './term';
 
 /** One pays for a term, of one's own or a friend's. Nothing renews by itself. */
@@ -32,8 +31,7 @@ export function buying(service: Service): void {
       { account: 'sales', amount: kopecks, kind, other_id: me.id },
     ]);
     if (!friend) return { until: grantPremium(service, me.id, months) };
-    const { chat, member } = ownChat(service, privateChat(service, me.id, friend.id).id, me);
-    mayMeet(service, chat, member);
+    const chat = chatForGiving(service, me, friend);
     grantPremium(service, friend.id, months);
     const media = { gift: 'premium', name: `Premium: ${title}`, emoji: '⭐', price };
     post(service, { chat_id: chat.id, sender_id: me.id, type: 'gift', text, media });

@@ -173,7 +173,12 @@ test('rubles go from one person to another once, however often the request comes
   expect(await balance(vera)).toBe(1025);
   // Nothing gets lost at an account that is closed.
   service.db.put('account_bans', { user_id: vera.me.id, reason: '', by_id: 0, created_at: 0 });
-  expect((await anna.ask('POST', '/api/wallet/donate', { chat_id: chat, amount: 25 })).status).toBe(403);
+  for (const [path, order] of [
+    ['wallet/donate', { chat_id: chat, amount: 25 }],
+    ['gifts/send', { to_user_id: vera.me.id, gift: 'bear' }],
+    ['premium/buy', { gift_to: vera.me.id, plan: 'm1' }],
+  ] as const)
+    expect((await anna.ask('POST', `/api/${path}`, order)).body.error, path).toContain('заблокирован');
   service.db.delete('account_bans', vera.me.id);
   expectSoundBooks(service.db);
 });

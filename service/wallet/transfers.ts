@@ -25,8 +25,9 @@ declare module '../base/service' {
 export function chatForGiving(service: Service, from: UserRow, to: UserRow, supports = false): ChatRow {
   if (from.id === to.id) refuse(400, 'Это ваш собственный аккаунт');
   if (to.is_bot) refuse(400, 'Бот не может это принять');
+  if (service.db.get('account_bans', to.id)) refuse(403, 'Получатель заблокирован: до него ничего не дойдёт');
   const chat = privateChat(service, from.id, to.id);
-  if (!supports || isBlocked(service, from.id, to.id) || isBlocked(service, to.id, from.id))
+  if (!supports || to.gone || isBlocked(service, from.id, to.id) || isBlocked(service, to.id, from.id))
     mayMeet(service, chat, service.db.get('members', chat.id, from.id) as MemberRow);
   return chat;
 }
