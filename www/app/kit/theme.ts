@@ -99,6 +99,7 @@ export async function applySettings(): Promise<void> {
   for (const [name, on] of Object.entries(classes)) root.classList.toggle(name, on);
 
   document.body.style.zoom = scale() === 1 ? '' : String(scale());
+  root.style.setProperty('--scale', String(scale()));
   const size = settings.zoomable ? 'initial-scale=1' : 'initial-scale=1, maximum-scale=1, user-scalable=no';
   $('meta[name="viewport"]')?.setAttribute('content', `width=device-width, ${size}, ${VIEWPORT}`);
   const ground = getComputedStyle(root).getPropertyValue('--bg').trim();

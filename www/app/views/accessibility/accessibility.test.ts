@@ -41,6 +41,9 @@ test('the interface grows when the slider is let go, and its sample before; mess
     '',
     ['150', 'off'],
   ]);
+  // What is measured by the window still fits it.
+  $('.access-sample')!.style.cssText = 'width: calc(80 * var(--vw)); max-width: none; flex: none';
+  expect($('.access-sample')!.getBoundingClientRect().width).toBeCloseTo(innerWidth * 0.8, 0);
   $('[data-value="85"]')!.click();
   expect([settings.uiScale, slider('uiScale').value]).toEqual([85, '85']);
   move('fontSize', 24, 'input');

@@ -15,6 +15,7 @@ const soundRow = (kind: SoundKind, label: string, icon: IconName, tint: Tint): H
 
 /** What an application for phones can ask of its system. */
 const background = (): Html => html`
+  <p class="note">Звук уведомлений в шторке Android задаётся в настройках канала уведомлений телефона.</p>
   <h2 class="section">Фоновая работа</h2>
   <div class="list">
     ${switchRow('alive', 'Работа в фоне', settings.keepAlive, { icon: 'bell', tint: 'green', sub: 'Получать сообщения и звонки, когда приложение свёрнуто' })}
@@ -53,7 +54,6 @@ const content = (): Html => html`
     }),
     soundRow('notify', 'Звук уведомлений', 'sparkles', 'pink'),
   )}
-  <p class="note">Звук уведомлений в шторке Android задаётся в настройках канала уведомлений телефона.</p>
   ${window.QuorvexNative && (window.QuorvexNative.isDesktop ? computer : background())}
   <div class="set-push" data-keep></div>`;
 

@@ -6,7 +6,7 @@ import { stickerEl } from '#media/sticker';
 
 /** Shows a sticker large, until the finger that holds it leaves. */
 export function previewSticker(sticker: Partial<Sticker>): void {
-  const layer = h(html`<div class="sticker-peek">${stickerEl(sticker, { size: 'min(70vw, 300px)' })}</div>`);
+  const layer = h(html`<div class="sticker-peek">${stickerEl(sticker, { size: 'min(70 * var(--vw), 300px)' })}</div>`);
   const life = new AbortController();
   const close = () => {
     life.abort();
