@@ -50,6 +50,17 @@ test('the interface grows when the slider is let go, and its sample before; mess
   expect([settings.fontSize, document.documentElement.style.getPropertyValue('--fs')]).toEqual([24, '24px']);
 });
 
+test('the largest letters break no word beside a button', () => {
+  $('#app')!.innerHTML =
+    '<div class="list"><div class="item"><span class="tile"></span><span class="grow">Сообщения</span><button class="btn small">Очистить</button></div></div>';
+  const word = document.createRange();
+  word.selectNodeContents($('.grow')!);
+  for (const uiScale of [100, 150]) {
+    saveSettings({ uiScale });
+    expect(word.getClientRects(), String(uiScale)).toHaveLength(1);
+  }
+});
+
 test('contrast makes the colours of a theme clearer too; the page tells whether data are saved', async () => {
   saveSettings({ customTheme: { accent: '#ff0000', bg: '#000000', text2: '#333333' } });
   a11yPage();
