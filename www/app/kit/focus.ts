@@ -10,8 +10,8 @@ import { $$ } from './html';
 export const FOCUSABLE =
   ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, iframe, [tabindex]):not([tabindex="-1"])';
 
-/** The parts of the screen in which one goes on. */
-const PARTS = '[role="dialog"], .page, .side-panel, .tab, [role="tabpanel"], #app > section';
+/** The parts of the screen in which one goes on. The place of a conversation, while none is open, holds nothing to go on with. */
+const PARTS = '[role="dialog"], .page, .side-panel, .tab, [role="tabpanel"], #app > section:not(.desk-empty)';
 
 /** A key that is still held down has done its work: whatever gets the focus now isn't meant to be pressed by it. */
 export function spareHeldKey(): void {

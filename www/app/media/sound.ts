@@ -95,9 +95,11 @@ export class Sound {
     this.audio.pause();
   }
 
-  /** Goes to a part of the whole, from 0 to 1. */
+  /** Goes to a part of the whole, from 0 to 1. What is paused stays short of its end: there it would count as heard, and begin anew. */
   seek(part: number): void {
-    if (this.length) this.audio.currentTime = Math.min(1, Math.max(0, part)) * this.length;
+    const { duration } = this.audio;
+    const end = this.playing ? this.length : (Number.isFinite(duration) ? duration : this.length) - 0.05;
+    if (this.length) this.audio.currentTime = Math.max(0, Math.min(part * this.length, end));
   }
 
   set rate(rate: number) {

@@ -116,6 +116,23 @@ test.each([
   expect($('.auth-ref')?.textContent ?? '').toContain(name);
 });
 
+test('Enter sends the second step, and after a wrong code the focus is where it was', async () => {
+  showAuth(complete);
+  type(person);
+  press('submit');
+  await vi.waitFor(() => expect(asked.length).toBe(1));
+  asked[0].answer({ need_2fa: true, ticket: 't', totp: true });
+  const step = await vi.waitUntil(() => $<HTMLFormElement>('.auth-step'));
+  const field = $('input', step)!;
+  for (const [i, at] of [field, $('.primary', step)!].entries()) {
+    at.focus();
+    await userEvent.keyboard('{Enter}');
+    await vi.waitFor(() => expect(asked.length).toBe(i + 2));
+    asked[i + 1].answer({ error: 'Неверный код' }, 403);
+    await vi.waitFor(() => expect([$('.hint', step)!.textContent, document.activeElement]).toEqual(['Неверный код', at]));
+  }
+});
+
 test('a page that is loaded anew while somebody looks for the letter still asks for its code, until they go back', async () => {
   showAuth(complete);
   press('swap');

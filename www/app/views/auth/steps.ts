@@ -71,22 +71,18 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
   const button = $<HTMLButtonElement>('.primary', step)!;
   const error = $('.hint', step)!;
 
-  const confirm = async () => {
-    if (button.disabled) return;
-    button.disabled = true;
-    button.classList.add('busy');
+  const confirm = () => {
     error.textContent = '';
-    try {
-      options.onOk(await options.submit(input.value.trim(), step));
-    } catch (problem) {
-      error.textContent = (problem as Error).message;
-      shake(step);
-      // Six cells are full: the next digit begins anew.
-      if (!options.plain && document.activeElement === input) input.select();
-    } finally {
-      button.disabled = false;
-      button.classList.remove('busy');
-    }
+    return busy(button, async () => {
+      try {
+        options.onOk(await options.submit(input.value.trim(), step));
+      } catch (problem) {
+        error.textContent = (problem as Error).message;
+        shake(step);
+        // Six cells are full: the next digit begins anew.
+        if (!options.plain && document.activeElement === input) input.select();
+      }
+    });
   };
 
   step.onsubmit = (event) => {
@@ -210,20 +206,18 @@ export function profileStep(screen: AuthScreen, token: string): void {
     const text = (name: string): string => step[name].value.trim();
     error.textContent = text('first') ? (gender.value ? '' : 'Выберите пол') : 'Введите имя';
     if (error.textContent) return;
-    button.disabled = true;
-    button.classList.add('busy');
-    try {
-      const profile = {
-        name: `${text('first')} ${text('last')}`.trim(),
-        gender: gender.value,
-        ...(birth.value && { birth_date: birth.value }),
-      };
-      screen.done({ token, user: await api.patch<Me>('/api/me', profile, { token }) });
-    } catch (problem) {
-      error.textContent = (problem as Error).message;
-      button.disabled = false;
-      button.classList.remove('busy');
-    }
+    await busy(button, async () => {
+      try {
+        const profile = {
+          name: `${text('first')} ${text('last')}`.trim(),
+          gender: gender.value,
+          ...(birth.value && { birth_date: birth.value }),
+        };
+        screen.done({ token, user: await api.patch<Me>('/api/me', profile, { token }) });
+      } catch (problem) {
+        error.textContent = (problem as Error).message;
+      }
+    });
   };
 
   screen.showStep(step, false);

@@ -3,7 +3,8 @@ import { page as browser } from 'vitest/browser';
 import { bus } from '#core/bus';
 import { loadChats, upsertChat } from '#core/chats/chats';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
+import type { Chat, Crosses, Message } from '#core/types';
+import { liveRegion } from '#kit/overlays';
 import { closeAllPages, page, stack } from '#kit/pages';
 import { openChat } from './open';
 import { openChat as chooseChat } from './screens';
@@ -61,6 +62,21 @@ afterEach(() => {
   state.chats.clear();
   state.msgs.clear();
   vi.unstubAllGlobals();
+});
+
+test('the move of the other player is heard', async () => {
+  state.chats.set(405, record(405));
+  const game = (turn: number): Message => {
+    const media: Crosses = { game: 'ttt', players: [1, 2], names: ['Я', 'Лена'], turn, board: 'x........' };
+    return { ...message(405), type: 'game', media };
+  };
+  await openChat(405);
+  const view = openPages.get(405);
+  await until(() => view?.loaded);
+  bus.emit('msg:edit', game(1));
+  await until(() => view?.row(4050)?.textContent.includes('Ход соперника'));
+  bus.emit('msg:edit', game(0));
+  expect(liveRegion().textContent).toBe('Ваш ход');
 });
 
 test('only the conversation on screen is marked as read; the one beneath when it comes back', async () => {

@@ -113,6 +113,21 @@ test('a voice message shows how it stands in every conversation that has it', as
   lower.abort();
 });
 
+test('keys move a voice message, and at its end the next one stays silent', async () => {
+  const voice: Partial<Message> = { type: 'voice', media: { url: silence(6), duration: 6 } };
+  const view = open([voice, voice]);
+  const wave = $('.wave', view.list)!;
+  const press = (key: string) => wave.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  const told = () => expect.poll(() => wave.ariaValueText);
+  press('End');
+  await told().toBe('0:06 из 0:06');
+  for (const key of ['PageDown', 'ArrowRight', 'ArrowRight', 'ArrowLeft']) press(key);
+  await told().toBe('0:03 из 0:06');
+  press('Home');
+  await told().toBe('0:00 из 0:06');
+  expect($$('[data-act="voice"]', view.list).map(({ ariaLabel }) => ariaLabel)).toEqual(['Воспроизвести', 'Воспроизвести']);
+});
+
 test('a voice message paused while another way to load it is tried stays silent', async () => {
   let answer = (_copy: Response) => {};
   const asked = vi.fn(

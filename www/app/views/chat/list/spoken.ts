@@ -58,6 +58,15 @@ export function sayReactions(view: ChatView, before: Message | undefined, reacti
   if (fresh.length) say(`Реакция ${fresh.map(({ emoji }) => emoji).join(' ')} на ваше сообщение: ${cut(previewText(before))}`);
 }
 
+/** Reads out how a message stands after a change, as a game does: a live region that is drawn anew with its row isn't heard. */
+export function sayStanding(view: ChatView, id: number | null, change: () => void): void {
+  const standing = () => (id ? view.row(id)?.querySelector('[aria-live]')?.textContent : undefined);
+  const before = standing();
+  change();
+  const now = standing();
+  if (before && now && now !== before && view.onTop && !inBackground()) say(now);
+}
+
 /** Reads out what others write into the open conversation. Of many messages in a row it says how many more came. */
 export function announcer(view: ChatView): (message: Message) => void {
   // The log stands outside the conversation: in there, a screen reader would find each new message twice.

@@ -93,7 +93,7 @@ export function seekVoice(view: ChatView, message: Message<'voice'>, wave: HTMLE
 
 const STEPS: Record<string, number> = { ArrowLeft: -5, ArrowDown: -5, ArrowRight: 5, ArrowUp: 5, PageDown: -30, PageUp: 30 };
 
-/** Keys on the wave go on and back by seconds, or to its ends. */
+/** Keys on the wave go on and back by seconds, in a short message by parts of it, or to its ends. */
 export function seekByKeys(view: ChatView): void {
   view.list.addEventListener(
     'keydown',
@@ -103,7 +103,7 @@ export function seekByKeys(view: ChatView): void {
       if (!message?.id || !isKind(message, 'voice') || !(key in STEPS || key === 'Home' || key === 'End')) return;
       event.preventDefault();
       const { sound } = voiceOf(view, message);
-      if (key in STEPS) sound.seek((sound.time + STEPS[key]) / (sound.length || 1));
+      if (key in STEPS) sound.seek(sound.progress + STEPS[key] / Math.max(60, sound.length));
       else sound.seek(key === 'End' ? 1 : 0);
     },
     { signal: view.signal },
