@@ -82,8 +82,11 @@ function compareNumbers(left: number, sign: string, right: number): boolean {
   return compare(left, sign, equal ? left : right);
 }
 
-/** A range gives its first value. */
-const numberOf = (value: Value): number => (typeof value === 'number' ? value : (toNumber(first(value)) ?? fail('value')));
+/** Other programs reckon with each cell of a range: with the first one alone, the result would be wrong, and nobody would see it. */
+function numberOf(value: Value): number {
+  if (typeof value === 'number') return value;
+  return value instanceof Range && value.size > 1 ? fail('value') : (toNumber(first(value)) ?? fail('value'));
+}
 
 /** A range of several cells compares with nothing. */
 const comparable = (value: Value): number => {

@@ -44,6 +44,7 @@ test.each<[string, Cell, string]>([
   ['a number', { v: 1e-7 }, '><v>1e-7</v></c>'],
   ['a text', { v: ' <a>\u000b & "b"' }, ' t="inlineStr"><is><t xml:space="preserve"> &lt;a&gt; &amp; &quot;b&quot;</t></is></c>'],
   ['a typed formula', { f: 'сумм(1,5;2)' }, '><f>SUM(1.5,2)</f><v>3.5</v></c>'],
+  ['a typed function known elsewhere', { f: 'VLOOKUP(1;B1:C9;2)' }, '><f>VLOOKUP(1,B1:C9,2)</f></c>'],
   ['a comparison', { f: '1<2' }, ' t="b"><f>1&lt;2</f><v>1</v></c>'],
   ['an error', { f: '1/0' }, ' t="str"><f>1/0</f><v>#ДЕЛ/0!</v></c>'],
   ['no finite number', { f: 'КОРЕНЬ(-1)' }, ' t="e"><f>SQRT(-1)</f><v>#NUM!</v></c>'],

@@ -1,5 +1,5 @@
 import { addr, type BookSheet, type Cell, type CellPlace, isOfDays } from '../../book';
-import type { Engines, Scalar, SheetEngine } from '../../formula';
+import { type Engines, isUnknown, type Scalar, type SheetEngine } from '../../formula';
 import { xmlEsc } from '../../xml';
 import { oldResult } from '../oldresult';
 import { fileFormula } from './formula';
@@ -76,7 +76,7 @@ function cellAfterLook(cell: Cell, { c, r }: CellPlace, source: string, engine: 
   // What can't be a formula in a file stays a text if somebody has typed it here, else the result that came with it.
   if (formula === null) return constant(cell.fileF === undefined ? `=${cell.f}` : cell.v, lacks);
   const others = piece?.attributes.replace(TYPE, '') ?? '';
-  if (engine.isOpen(c, r)) return `${others}>${formulaTag(cell, formula)}${oldResult(result, lacks)}</c>`;
+  if (engine.isOpen(c, r) || isUnknown(result)) return `${others}>${formulaTag(cell, formula)}${oldResult(result, lacks)}</c>`;
   return others + computed(formulaTag(cell, formula), result, lacks);
 }
 
