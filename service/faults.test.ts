@@ -1,11 +1,11 @@
 import { connect } from 'node:net';
 import { expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import type { Chat, EmailCode, SignInResult } from '../www/app/core/types';
+import type { Message } from '../www/app/core/types';
 import type { Link } from './base/realtime';
 import { Refusal } from './base/refusal';
 import type { Route } from './base/routes';
-import { ask, mailed, newcomer, PASSWORD, printed, service, useService } from './testing';
+import { groupOf, newcomer, PASSWORD, printed, restart, service, useService } from './testing';
 
 useService();
 
@@ -186,31 +186,21 @@ test('nothing that arrives ends the service', async () => {
   expect(await anna.get('/api/me')).toMatchObject({ id: anna.me.id });
 });
 
-test('wrong codes of a stranger leave the owner the way in', async () => {
-  const { me } = await newcomer();
-  const begin = async () => (await ask<EmailCode>('POST', '/api/auth/reset', { login: me.username })).body.ticket;
-  const confirm = (ticket: string, code: string) =>
-    ask<SignInResult>('POST', '/api/auth/reset/confirm', { ticket, code, password: 'Новая песня 8' });
-  const stranger = await begin();
-  for (let at = 0; at < 5; at++) await confirm(stranger, 'нет');
-  expect((await confirm(stranger, mailed(me.email!))).status).toBe(429);
-  const owner = await begin();
-  expect((await confirm(owner, mailed(me.email!))).body.user).toMatchObject({ id: me.id });
-});
-
-test('the members of a group come in pages, its owner first, and words find them', async () => {
-  const people = await Promise.all(Array.from({ length: 5 }, newcomer));
-  const [anna, ...others] = people.sort((a, b) => b.me.id - a.me.id);
-  await others[1].ask('PATCH', '/api/me', { name: 'Фёдор Ёлкин' });
-  const group = { type: 'group', title: 'Хор', is_public: false, members: others.map(({ me }) => me.id) };
-  const { id, members } = await anna.post<Chat>('/api/chats', group);
-  expect(members).toBeUndefined();
-  const page = async (query: string) => (await others[0].get<{ id: number }[]>(`/api/chats/${id}/members?${query}`)).map((one) => one.id);
-  const ids = [anna, ...others.reverse()].map(({ me }) => me.id);
-  expect(await page('')).toEqual(ids);
-  expect(await page('limit=2')).toEqual(ids.slice(0, 2));
-  expect(await page(`limit=2&after=${ids[1]}`)).toEqual(ids.slice(2, 4));
-  expect(await page(`after=${ids[4]}`)).toEqual([]);
-  expect(await page('q=елк')).toHaveLength(1);
-  expect((await (await newcomer()).ask('GET', `/api/chats/${id}/members`)).status).toBe(404);
+test('a damaged value costs only itself: lists with its row in them are answered, and the service starts', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await (await newcomer()).listen()];
+  const { id } = await groupOf(anna, boris);
+  const poll = { question: 'Едем?', options: ['Да', 'Нет'] };
+  const { id: asked } = await anna.post<Message>(`/api/chats/${id}/messages`, { type: 'poll', media: poll });
+  await boris.post(`/api/messages/${asked}/vote`, { option: 0 });
+  const { db } = service;
+  db.run`UPDATE votes SET choices = '[0' WHERE message_id = ${asked}`;
+  db.run`UPDATE members SET role_ids = '[1,' WHERE chat_id = ${id} AND user_id = ${boris.me.id}`;
+  db.run`UPDATE users SET privacy = '{"last_' WHERE id = ${boris.me.id}`;
+  db.run`UPDATE server_listings SET games = '["Шах', tags = '['`;
+  db.run`UPDATE push_key SET jwk = '{"x":'`;
+  await restart();
+  await Promise.all([anna.listen(), boris.listen()]);
+  const paths = ['/api/chats', `/api/chats/${id}`, `/api/chats/${id}/messages`, `/api/chats/${id}/roles`, '/api/server-catalog'];
+  const failed = await Promise.all(paths.map(async (path) => ((await anna.ask('GET', path)).status === 200 ? [] : path)));
+  expect(failed.flat()).toEqual([]);
 });

@@ -96,3 +96,15 @@ test('a new password ends every other session, signing out ends its own', async 
   expect((await again.ask('GET', '/api/me')).status).toBe(401);
   expect(await (await new Person(again.me, 'wrong').listen()).hear('error')).toBe('unauthorized');
 });
+
+test('wrong codes of a stranger leave the owner the way in', async () => {
+  const { me } = await newcomer();
+  const begin = async () => (await ask<EmailCode>('POST', '/api/auth/reset', { login: me.username })).body.ticket;
+  const confirm = (ticket: string, code: string) =>
+    ask<SignInResult>('POST', '/api/auth/reset/confirm', { ticket, code, password: 'Новая песня 8' });
+  const stranger = await begin();
+  for (let at = 0; at < 5; at++) await confirm(stranger, 'нет');
+  expect((await confirm(stranger, mailed(me.email!))).status).toBe(429);
+  const owner = await begin();
+  expect((await confirm(owner, mailed(me.email!))).body.user).toMatchObject({ id: me.id });
+});

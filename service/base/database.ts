@@ -26,8 +26,8 @@ const READ: Record<string, Read> = {
     try {
       return JSON.parse(text);
     } catch {
-      // A damaged value costs only itself.
-      return undefined;
+      // A damaged value costs only itself. A list without anything in it is one still.
+      return text.startsWith('[') ? [] : undefined;
     }
   },
   BOOL: (value: number) => value !== 0,
@@ -45,10 +45,10 @@ async function aside(file: string, statement: string, values: string[] = []): Pr
   await new Promise<void>((done, fail) => worker.once('error', fail).once('exit', () => done()));
 }
 
-/** Changes are written beside the data first. So often (ms) they are put where they belong, if there are as many as this. */
+/** SQLite first writes changes into a file of their own, the log. So often (ms) a thread moves them into the data, if there are as many as this. */
 const SETTLED_EVERY = 2000;
 const MANY = 1000;
-/** So many pages of them are put there at once by whoever writes next, should the thread not keep up. */
+/** When the log has so many pages, as the thread doesn't keep up, whoever writes next moves them, and everybody waits. */
 const TOO_MANY = 32_000;
 
 /** The names of a row's fields. They become part of the SQL, so nothing but a name passes. */

@@ -23,3 +23,6 @@ export class Sql {
 }
 
 export const sql = (strings: TemplateStringsArray, ...values: Value[]): Sql => new Sql(strings, values);
+
+/** A column of JSON as SQLite's own functions for JSON may have it: over one damaged value they would fail the whole query. */
+export const sound = (column: string): Sql => new Sql([`iif(json_valid(${column}), ${column}, NULL)`], []);

@@ -2,6 +2,7 @@ import { PER_PAGE } from '../../www/app/core/limits';
 import type { AuditEntry } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
+import { sound } from '../base/sql';
 import { faceOf } from '../people/records';
 import { ownChat } from './access';
 import { ChatRights, isAdmin, need } from './rights';
@@ -83,7 +84,7 @@ export function logOnServer(service: Service, chat_id: number, action: Action, a
   if (!db.get('chats', chat_id)?.server) return;
   db.add('audit', { chat_id, action, actor_id: actor?.id, ...about, created_at: Date.now() });
   const keepers = db.values<number>`
-    SELECT user_id FROM members WHERE chat_id = ${chat_id} AND (role <> 'member' OR json_array_length(role_ids) > 0)`;
+    SELECT user_id FROM members WHERE chat_id = ${chat_id} AND (role <> 'member' OR json_array_length(${sound('role_ids')}) > 0)`;
   realtime.send(keepers.filter(realtime.online), 'server:kept', { chat_id });
 }
 

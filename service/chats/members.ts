@@ -2,7 +2,7 @@ import type { ServerFrames } from '../../www/app/core/types';
 import type { Session } from '../base/guests';
 import { ownOf } from '../base/own';
 import type { Service } from '../base/service';
-import { type Sql, sql } from '../base/sql';
+import { type Sql, sound, sql } from '../base/sql';
 import { ChatRights } from './rights';
 import { type ChatRow, type MemberRow, pairOf } from './tables';
 
@@ -25,7 +25,7 @@ export function listeners({ db, realtime }: Service, chatId: number): number[] {
   return db.values`SELECT user_id FROM members WHERE chat_id = ${chatId} AND user_id IN (SELECT value FROM json_each(${realtime.connected()}))`;
 }
 
-/** For so many ms a large chat's number of people holds: after a restart everybody asks for it at once. */
+/** For so many ms the people online in a large chat aren't counted anew: after a restart everybody asks at once. */
 const HOLDS = 3000;
 const countsOf = ownOf(() => new Map<number, { at: number; count: number }>());
 
@@ -37,7 +37,7 @@ export function onlineIn(service: Service, chatId: number): number {
   const there = listeners(service, chatId);
   const count = service.db.number`
     SELECT count(*) FROM json_each(${there}) AS listening JOIN users ON users.id = listening.value
-    WHERE coalesce(privacy ->> 'last_seen', 'all') = 'all' AND coalesce(json_array_length(privacy, '$.exc.last_seen.deny'), 0) = 0`;
+    WHERE coalesce(${sound('privacy')} ->> 'last_seen', 'all') = 'all' AND coalesce(json_array_length(${sound('privacy')}, '$.exc.last_seen.deny'), 0) = 0`;
   if (there.length > FEW) counts.set(chatId, { at: Date.now(), count });
   else counts.delete(chatId);
   return count;

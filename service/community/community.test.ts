@@ -129,3 +129,20 @@ test('only staff give the mark of a verified chat', async () => {
   const given = { user_id: boris.me.id, confirm: 'Служба безопасности' };
   expect((await anna.post<{ chat: Chat }>(`/api/chats/${id}/ownership`, given)).chat).toMatchObject({ role: 'admin', verified: false });
 });
+
+test('the members of a group come in pages, its owner first, and words find them', async () => {
+  const people = await Promise.all(Array.from({ length: 5 }, newcomer));
+  const [anna, ...others] = people.sort((a, b) => b.me.id - a.me.id);
+  await others[1].ask('PATCH', '/api/me', { name: 'Фёдор Ёлкин' });
+  const group = { type: 'group', title: 'Хор', is_public: false, members: others.map(({ me }) => me.id) };
+  const { id, members } = await anna.post<Chat>('/api/chats', group);
+  expect(members).toBeUndefined();
+  const page = async (query: string) => (await others[0].get<{ id: number }[]>(`/api/chats/${id}/members?${query}`)).map((one) => one.id);
+  const ids = [anna, ...others.reverse()].map(({ me }) => me.id);
+  expect(await page('')).toEqual(ids);
+  expect(await page('limit=2')).toEqual(ids.slice(0, 2));
+  expect(await page(`limit=2&after=${ids[1]}`)).toEqual(ids.slice(2, 4));
+  expect(await page(`after=${ids[4]}`)).toEqual([]);
+  expect(await page('q=елк')).toHaveLength(1);
+  expect((await (await newcomer()).ask('GET', `/api/chats/${id}/members`)).status).toBe(404);
+});

@@ -1,5 +1,5 @@
 import type { Service } from '../base/service';
-import { Sql } from '../base/sql';
+import { Sql, sound } from '../base/sql';
 
 declare module '../base/service' {
   interface Happenings {
@@ -43,7 +43,7 @@ export function moveMessages({ db, events }: Service, chat_id: number, moves: [f
   db.run`UPDATE chats SET renumbered = ${moves[0][1]} WHERE id = ${chat_id}`;
   db.run`
     UPDATE messages SET reply = json_set(reply, '$.id', (SELECT new FROM moved WHERE old = reply ->> 'id'))
-    WHERE chat_id = ${chat_id} AND reply IS NOT NULL AND reply ->> 'id' IN (SELECT old FROM moved)`;
+    WHERE chat_id = ${chat_id} AND reply IS NOT NULL AND ${sound('reply')} ->> 'id' IN (SELECT old FROM moved)`;
   db.run`UPDATE chats SET pinned_id = (SELECT new FROM moved WHERE old = pinned_id) WHERE id = ${chat_id} AND pinned_id IN (SELECT old FROM moved)`;
   // Somebody may have read up to a message that is deleted by now.
   const [first, last] = [moves[0][0], moves[0][1]];

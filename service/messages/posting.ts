@@ -1,5 +1,5 @@
 import type { Service } from '../base/service';
-import { sql } from '../base/sql';
+import { sound, sql } from '../base/sql';
 import { seeing, tellReaders } from '../chats/members';
 import { ChatRights, topicOf } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
@@ -93,6 +93,6 @@ function calledBy(service: Service, chat: ChatRow, { topic_id, sender_id, text =
     SELECT user_id FROM members
     WHERE chat_id = ${chat.id} AND user_id IS NOT ${sender_id}
       AND (${everyone} OR user_id IN (SELECT value FROM json_each(${named}))
-        OR EXISTS (SELECT 1 FROM json_each(role_ids) WHERE value IN (SELECT value FROM json_each(${roles}))))`;
+        OR EXISTS (SELECT 1 FROM json_each(${sound('role_ids')}) WHERE value IN (SELECT value FROM json_each(${roles}))))`;
   return seeing(service, chat.id, topic_id, called);
 }

@@ -21,9 +21,9 @@ export class PushSender {
 
   constructor(private db: Database) {
     let kept = db.get('push_key', 1);
-    if (!kept) {
+    if (!kept?.jwk) {
       const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
-      kept = db.add('push_key', { id: 1, jwk: privateKey.export({ format: 'jwk' }) });
+      kept = db.put('push_key', { id: 1, jwk: privateKey.export({ format: 'jwk' }) });
     }
     this.jwk = kept.jwk;
     this.key = pointOf(this.jwk);

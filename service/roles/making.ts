@@ -4,6 +4,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
+import { sound } from '../base/sql';
 import { logOnServer } from '../chats/audit';
 import { ADMIN_DEFAULTS, ADMIN_RIGHTS, GROUP_RIGHTS, hintsOf, labelOf, type Right, SERVER_RIGHTS } from '../chats/rightnames';
 import { adminRightsOf, ChatRights, needOwn, rightsOf } from '../chats/rights';
@@ -28,7 +29,7 @@ export function making(service: Service): void {
     const own = rightsOf(service, chat, member);
     const counts = new Map(
       db.all<{ role: number; count: number }>`
-        SELECT value AS role, count(*) AS count FROM members, json_each(role_ids) WHERE chat_id = ${id} GROUP BY value`.map(
+        SELECT value AS role, count(*) AS count FROM members, json_each(${sound('role_ids')}) WHERE chat_id = ${id} GROUP BY value`.map(
         ({ role, count }) => [role, count],
       ),
     );
@@ -96,8 +97,8 @@ export function making(service: Service): void {
     needAllOf(service, rights, member, role);
     db.delete('roles', role_id);
     db.run`
-      UPDATE members SET role_ids = (SELECT json_group_array(value) FROM json_each(role_ids) WHERE value <> ${role_id})
-      WHERE chat_id = ${id} AND EXISTS (SELECT 1 FROM json_each(role_ids) WHERE value = ${role_id})`;
+      UPDATE members SET role_ids = (SELECT json_group_array(value) FROM json_each(${sound('role_ids')}) WHERE value <> ${role_id})
+      WHERE chat_id = ${id} AND EXISTS (SELECT 1 FROM json_each(${sound('role_ids')}) WHERE value = ${role_id})`;
     logOnServer(service, id, 'role_delete', me, { target: role.name });
     tellRights(service, chat);
   });
