@@ -83,3 +83,14 @@ test('a crowd at the door keeps nobody from their files', async () => {
   const refused = await put();
   expect([refused.status, await refused.json()]).toEqual([429, expect.objectContaining({ retry_at: expect.any(Number) })]);
 });
+
+test('whoever goes takes along what hangs on them without a search through whole tables', () => {
+  const slow = service.db.values<string>`
+    SELECT tables.name || '.' || keys."from" FROM sqlite_master AS tables, pragma_foreign_key_list(tables.name) AS keys
+    WHERE tables.type = 'table' AND seq = 0
+      AND NOT EXISTS (SELECT 1 FROM pragma_table_info(tables.name) WHERE pk = 1 AND name = keys."from")
+      AND NOT EXISTS (
+        SELECT 1 FROM pragma_index_list(tables.name) AS indexes, pragma_index_info(indexes.name) AS columns
+        WHERE seqno = 0 AND columns.name = keys."from")`;
+  expect(slow).toEqual([]);
+});

@@ -143,4 +143,5 @@ export const steps: Step[] = [
    ) WITHOUT ROWID;
    CREATE INDEX banned_sessions_by_user ON banned_sessions (user_id);`,
   'ALTER TABLE account_bans ADD COLUMN by_address BOOL',
+  'CREATE INDEX tickets_by_user ON tickets (user_id)',
 ];

@@ -23,6 +23,7 @@ export default {
     INVOICES,
     BROADCASTS,
     'ALTER TABLE bot_updates ADD COLUMN paid BOOL NOT NULL DEFAULT FALSE',
+    'CREATE INDEX bot_invoices_by_bot ON bot_invoices (bot_id)',
   ],
   start(service) {
     const { db, events } = service;

@@ -50,4 +50,5 @@ export const steps: Step[] = [
    CREATE INDEX users_by_owner ON users (owner_id) WHERE owner_id IS NOT NULL;`,
   DAYS,
   'ALTER TABLE own_bots ADD COLUMN heard INTEGER',
+  'CREATE INDEX bot_days_by_user ON bot_days (user_id)',
 ];

@@ -51,6 +51,7 @@ const steps: Step[] = [
    CREATE UNIQUE INDEX comments_by_key ON comments (message_id, user_id, key) WHERE key IS NOT NULL;`,
   `DROP INDEX comments_by_key;
    ALTER TABLE comments DROP COLUMN key;`,
+  'CREATE INDEX comments_by_user ON comments (user_id)',
 ];
 
 function count(service: Service, post: MessageRow): void {

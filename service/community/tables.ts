@@ -55,4 +55,5 @@ export const steps: Step[] = [
    CREATE INDEX audit_by_chat ON audit (chat_id, id);`,
   'ALTER TABLE chats ADD COLUMN web_preview BOOL',
   'ALTER TABLE audit ADD COLUMN topic_id INTEGER',
+  'CREATE INDEX bans_by_user ON bans (user_id)',
 ];

@@ -25,4 +25,5 @@ export const steps: Step[] = [
      PRIMARY KEY (message_id, user_id)
    ) WITHOUT ROWID;
    CREATE INDEX game_players_by_score ON game_players (message_id, score) WHERE score IS NOT NULL;`,
+  'CREATE INDEX game_players_by_user ON game_players (user_id)',
 ];

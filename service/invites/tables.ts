@@ -48,4 +48,5 @@ export const steps: Step[] = [
      PRIMARY KEY (chat_id, user_id)
    ) WITHOUT ROWID;`,
   'ALTER TABLE invites ADD COLUMN by_id INTEGER',
+  'CREATE INDEX join_requests_by_user ON join_requests (user_id)',
 ];

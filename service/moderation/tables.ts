@@ -60,4 +60,5 @@ export const steps: Step[] = [
    ) WITHOUT ROWID;`,
   `ALTER TABLE reports ADD COLUMN action TEXT;
    CREATE INDEX reports_by_about ON reports (about_id);`,
+  'CREATE INDEX silences_by_user ON silences (user_id)',
 ];

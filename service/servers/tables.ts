@@ -80,4 +80,5 @@ export const steps: Step[] = [
      chat_id INTEGER PRIMARY KEY REFERENCES chats ON DELETE CASCADE,
      settings JSON NOT NULL
    );`,
+  'CREATE INDEX server_goers_by_user ON server_goers (user_id)',
 ];

@@ -30,7 +30,7 @@ declare module '../chats/tables' {
   interface ChatRow {
     /** Rubles for a month. */
     sub_price?: number | null;
-    /** The percent that the service was to keep when its owner named the price. */
+    /** The percent that the service keeps of it: what held when the owner named the price. */
     sub_fee?: number;
   }
 }
@@ -62,8 +62,9 @@ const steps: Step[] = [
    ALTER TABLE subscriptions ADD COLUMN paid INTEGER NOT NULL DEFAULT 0;
    ALTER TABLE subscriptions ADD COLUMN fee INTEGER NOT NULL DEFAULT 0;`,
   'ALTER TABLE chats ADD COLUMN sub_fee REAL',
-  // Before that, every owner was told that they get 90 %.
+  // Owners who named their price before this column came were told that they get 90 %.
   'UPDATE chats SET sub_fee = 10 WHERE sub_price IS NOT NULL AND sub_fee IS NULL',
+  'CREATE INDEX subscriptions_by_user ON subscriptions (user_id)',
 ];
 
 const DEAREST = 100_000;
