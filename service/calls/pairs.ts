@@ -117,7 +117,10 @@ export function pairs(service: Service): void {
     post(service, { chat_id: chat.id, sender_id: call.from.user_id, type: 'call', media });
   };
 
-  /** A window may still ring, or answer, when the user has taken the call in another one, or its line was lost. */
+  /**
+   * Tells a window why a call is over for it. It may still ring, or answer, when the user has taken the call in another one, or when
+   * its line was lost.
+   */
   const tellOver = (link: Link, id: unknown) => {
     const call = calls.get(id as string);
     const answered = call?.to.session === link.session.id ? 'answered_in_window' : 'answered_elsewhere';

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { Chat } from '../../www/app/core/types';
 import type { ChatLockState } from '../../www/app/views/chatlock/types';
 import { hashPassword, isPassword } from '../auth/passwords';
@@ -56,7 +57,7 @@ function start(service: Service): void {
 
   const mustKnow = (me: UserRow, pin: unknown): Promise<void> => {
     const kept = db.get('chat_codes', me.id)?.code ?? refuse(409, 'Сначала придумайте код для чатов');
-    const given = check.text(pin, 'Код', 16);
+    const given = check.text(pin, 'Код', LENGTHS.chatCode);
     return attempts.trial(`code ${me.id}`, 'Неверный код', () => isPassword(given, kept));
   };
 
@@ -77,7 +78,7 @@ function start(service: Service): void {
   routes.async('POST /api/chatlock/verify', ({ me, body }) => mustKnow(me, body.pin));
 
   routes.async('POST /api/chatlock/pin', async ({ me, body }) => {
-    const pin = check.text(body.pin, 'Код', 16, 4);
+    const pin = check.text(body.pin, 'Код', LENGTHS.chatCode, 4);
     if (!/^\d+$/.test(pin)) refuse(400, 'Код: только цифры');
     const before = db.get('chat_codes', me.id)?.code;
     if (before) await mustKnow(me, body.old_pin);

@@ -46,13 +46,13 @@ function start(service: Service): void {
 
   routes.on('PUT /api/drafts/:id', ({ me, id, body, session }) => {
     if (ownChat(service, id, me).chat.type === 'secret') refuse(400, 'Черновики секретных чатов остаются на устройстве');
-    const text = check.text(body.text, 'Черновик', 10_000);
+    const text = check.text(body.text, 'Черновик', LENGTHS.message);
     const answered = body.reply_to ? db.get('messages', numberNow(service, check.id(body.reply_to, 'Сообщение'))) : undefined;
     const reply_to = answered?.chat_id === id ? answered.id : null;
     const quote = (reply_to && check.text(body.quote, 'Цитата', LENGTHS.quote)) || null;
     const before = db.get('drafts', me.id, id);
     // What another device has written since stays, whatever its owner types or sends here.
-    const seen = 'seen' in body ? check.text(body.seen, 'Черновик', 10_000) : before?.text;
+    const seen = 'seen' in body ? check.text(body.seen, 'Черновик', LENGTHS.message) : before?.text;
     if (before?.text && before.text !== seen && before.text !== text)
       return { chat_id: id, text: before.text, reply_to: before.reply_to, quote: before.quote };
     if ((before?.text ?? '') === text && (before?.reply_to ?? null) === reply_to && (before?.quote ?? null) === quote) return undefined;

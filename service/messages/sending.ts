@@ -22,10 +22,8 @@ import { schedule, waitsUntil } from './scheduled';
 import type { MessageRow } from './tables';
 import { isVisible } from './visible';
 
-const MAX_TEXT = 10_000;
-
 /** The words of a message. Only one that brings something else may do without. */
-function wordsOf(text: unknown, type: MessageType, longest = MAX_TEXT): string {
+function wordsOf(text: unknown, type: MessageType, longest: number = LENGTHS.message): string {
   return check.text(text, 'Сообщение', longest) || (type === 'text' ? refuse(400, 'Сообщение не может быть пустым') : '');
 }
 

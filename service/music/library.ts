@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import { isKind } from '../../www/app/core/messages/kinds';
 import { parseName } from '../../www/app/core/trackname';
 import * as check from '../base/check';
@@ -15,8 +16,8 @@ const DAY = 86_400_000;
 
 type NewTrack = Pick<TrackRow, 'url' | 'title' | 'artist' | 'duration' | 'listed'> & { cover?: string };
 
-const nameOf = (title: unknown): string => check.text(title, 'Название', 200, 1);
-const artistOf = (artist: unknown): string => check.text(artist, 'Исполнитель', 200);
+const nameOf = (title: unknown): string => check.text(title, 'Название', LENGTHS.track, 1);
+const artistOf = (artist: unknown): string => check.text(artist, 'Исполнитель', LENGTHS.track);
 export const artistKey = (artist: string): string => artist.trim().toLowerCase();
 
 function keep({ db }: Service, user_id: number, track_id: number): void {

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { Playlist } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -24,7 +25,7 @@ export function playlists(service: Service): void {
   });
 
   routes.keyed('POST /api/playlists', ({ me, body }): Playlist => {
-    const title = check.text(body.title, 'Название', 100, 1);
+    const title = check.text(body.title, 'Название', LENGTHS.playlist, 1);
     if (db.number`SELECT count(*) FROM playlists WHERE user_id = ${me.id}` >= MOST) refuse(400, `Плейлистов не больше ${MOST}`);
     const { id } = db.add('playlists', { user_id: me.id, title });
     return { id, title, count: 0 };

@@ -1,4 +1,5 @@
 import type { JsonWebKey } from 'node:crypto';
+import { LENGTHS } from '../../www/app/core/limits';
 import type { SignInResult } from '../../www/app/core/types';
 import type { PasskeyInfo, PasskeyOptions } from '../../www/app/views/passkeys/types';
 import { prove } from '../auth/proof';
@@ -142,7 +143,7 @@ function start(service: Service): void {
   });
 
   routes.on('PATCH /api/passkeys/:key', ({ me, key, body }) => {
-    db.change('passkeys', own(me, key), { name: check.text(body.name, 'Название', 60) });
+    db.change('passkeys', own(me, key), { name: check.text(body.name, 'Название', LENGTHS.passkey) });
     return list(me);
   });
 

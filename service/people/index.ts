@@ -25,9 +25,6 @@ function folder(value: unknown): Folder {
   };
 }
 
-/** First and last name, as people give them when they sign up. */
-const MOST_IN_NAME = 2 * LENGTHS.realName + 1;
-
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
   presence(service);
@@ -36,7 +33,7 @@ function start(service: Service): void {
 
   routes.on('PATCH /api/me', ({ me, body }) => {
     const changes: Partial<UserRow> = {
-      ...('name' in body && { name: check.text(body.name, 'Имя', MOST_IN_NAME, 1) }),
+      ...('name' in body && { name: check.text(body.name, 'Имя', LENGTHS.fullName, 1) }),
       ...('gender' in body && { gender: check.oneOf(body.gender, ['m', 'f'], 'Пол') }),
       ...('birth_date' in body && { birth_date: birthDate(body.birth_date) }),
       ...('city' in body && { city: check.text(body.city, 'Город', LENGTHS.city) || null }),

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -26,7 +27,7 @@ export function nicks(service: Service): void {
       need(service, chat, member, 'manage_nicks', 'Чужие ники меняют администраторы');
       needAbove(service, chat, member, other);
     } else if (!may(service, chat, member, 'manage_nicks')) need(service, chat, member, 'change_nick', 'Менять ник на этом сервере нельзя');
-    const nick = check.text(body.nick, 'Ник', 32) || null;
+    const nick = check.text(body.nick, 'Ник', LENGTHS.nick) || null;
     if (nick) events.tell('saying', { chat, member, text: nick, isNew: false });
     db.change('members', other, { nick });
     if (user_id !== me.id) logOnServer(service, id, 'nick', me, { target_id: user_id, details: { nick } });

@@ -116,7 +116,7 @@ export function channels(service: Service): void {
     if ('nsfw' in body) changes.nsfw = check.flag(body.nsfw, 'Канал 18+');
     if ('overwrites' in body) {
       const known = rights.overwritesOf(topic);
-      // Nobody takes away what somebody else has decided meanwhile.
+      // Null takes all exceptions away, also those that somebody else has made since the form was opened.
       if (body.overwrites === null && body.seen && changedIn(known, overwritesFrom(check.fields(body.seen, 'Форма').overwrites)).size)
         refuse(409, 'Права канала только что изменились. Посмотрите их ещё раз');
       changes.overwrites = overwritesFrom(merged(body, { overwrites: known }).overwrites);

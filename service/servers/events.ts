@@ -134,7 +134,7 @@ export function events(service: Service): void {
 
   const reminderOf = (event: EventRow, user_id: number) => {
     const left = Math.round((event.starts_at - Date.now()) / MINUTE);
-    // After a pause of the service it comes late.
+    // A reminder comes late when the service wasn't running at its time.
     const when = left > 0 ? `через ${plural(left, 'минуту', 'минуты', 'минут')}` : left < 0 ? 'уже идёт' : 'начинается';
     const { locked, hidden } = db.get('members', event.chat_id, user_id) ?? {};
     // The reminder itself stands in a chat that opens without a code.

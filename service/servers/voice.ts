@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -35,7 +36,7 @@ export function voice(service: Service): void {
   routes.on('POST /api/servers/:id/voice/:channel_id/status', ({ me, id, channel_id, body }) => {
     const { chat, member, channel } = entered(id, channel_id, me);
     if (!may(service, chat, member, 'manage_channels')) need(service, chat, member, 'set_voice_status', undefined, channel_id);
-    const voice_status = check.text(body.status, 'Статус', 100);
+    const voice_status = check.text(body.status, 'Статус', LENGTHS.voiceStatus);
     if (voice_status) events.tell('saying', { chat, member, topic_id: channel_id, text: voice_status, isNew: false });
     db.change('topics', channel, { voice_status });
     tellTopics(service, id);

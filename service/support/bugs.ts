@@ -55,7 +55,7 @@ export function bugs(service: Service): void {
     onDuty(me, 'service');
     const bug = find(id);
     if ('reply' in body) {
-      const reply = check.text(body.reply, 'Ответ', 4000, 1);
+      const reply = check.text(body.reply, 'Ответ', LENGTHS.reply, 1);
       if (reply === bug.reply) return;
       db.change('bugs', bug, { reply });
       say(service, bug.user_id, `Ответ на ваше сообщение об ошибке №${id}:\n${reply}`);

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import { labelOf } from '../../www/app/core/messages/kinds';
 import type { SupportTicket, TicketRow as TicketLine, TicketStatus } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
@@ -127,6 +128,6 @@ export function tickets(service: Service): void {
     if ('close' in body) {
       db.change('support_tickets', ticket, { status: check.flag(body.close, 'Обращение') ? 'closed' : 'open' });
       tell(user_id);
-    } else say(service, user_id, check.text(body.text, 'Ответ', 4000, 1));
+    } else say(service, user_id, check.text(body.text, 'Ответ', LENGTHS.reply, 1));
   });
 }

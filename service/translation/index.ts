@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { LENGTHS } from '../../www/app/core/limits';
 import { filesOf, isKind } from '../../www/app/core/messages/kinds';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -57,7 +58,7 @@ function start(service: Service): void {
   });
 
   routes.async('POST /api/translate', async ({ me, body }) => {
-    const text = check.text(body.text, 'Текст', 10_000, 1);
+    const text = check.text(body.text, 'Текст', LENGTHS.message, 1);
     const to = check.oneOf(body.to, ['ru', 'en'], 'Язык');
     const known = PAIRS.get(text);
     if (known) return { text: known[to], from: known.ru === text ? 'ru' : 'en' };

@@ -1,4 +1,5 @@
 import { after } from '#core/async';
+import { LENGTHS } from '#core/limits';
 import { openGate } from '#kit/gate';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -7,7 +8,6 @@ import './codepad.css';
 
 /** Nobody's code is shorter or longer. */
 const SHORTEST = 4;
-const LONGEST = 16;
 
 interface CodePadOptions {
   level: 'chat code' | 'app lock';
@@ -94,7 +94,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
   };
 
   const type = (digit: string) => {
-    if (trying || code.length >= (length ?? LONGEST)) return;
+    if (trying || code.length >= (length ?? LENGTHS.chatCode)) return;
     haptic(6);
     code += digit;
     paint();

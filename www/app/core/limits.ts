@@ -59,6 +59,9 @@ export const LENGTHS = {
   // What people write about themselves and others.
   email: 254,
   realName: 40,
+  // First and last name, as people give them when they sign up.
+  fullName: 81,
+  nick: 32,
   bio: 300,
   activity: 64,
   city: 60,
@@ -68,6 +71,12 @@ export const LENGTHS = {
   savedFolder: 40,
   theme: 40,
   reminder: 200,
+  voiceStatus: 100,
+  passkey: 60,
+  chatCode: 16,
+  // The name of a track or its artist.
+  track: 200,
+  playlist: 100,
   reason: 200,
   report: 500,
   bug: 4000,
@@ -78,6 +87,7 @@ export const LENGTHS = {
   explanation: 500,
   checklist: 200,
   item: 200,
+  message: 10_000,
   live: 300,
   post: 5000,
   comment: 2000,
@@ -93,8 +103,9 @@ export const LENGTHS = {
   goalAbout: 1000,
   pack: 64,
   packAbout: 300,
-  // What the staff tells everybody.
+  // What the staff tells everybody, and those who have asked it.
   broadcast: 4000,
+  reply: 4000,
   changelog: 3000,
   version: 40,
   badge: 30,

@@ -13,7 +13,7 @@ const RESERVED = /[\uFDD0-\uFDEF]/g;
 
 const CODE_BLOCK = /```(?:[a-z\d]{1,12}\n)?((?:(?!```)[\s\S])+)```/gi;
 const CODE = /`([^`\n\uFDD0]{1,500})`/g;
-const LABELLED = /\[([^\]\n\uFDD0]{1,200})\]\((https?:\/\/[^\s)\uFDD0]{3,500})\)/g;
+export const LABELLED = /\[([^\]\n\uFDD0]{1,200})\]\((https?:\/\/[^\s)\uFDD0]{3,500})\)/g;
 /** The bound is above every emoji that there is: endless chains of them would stop the page for seconds. */
 const CUSTOM_EMOJI =
   /(\p{Extended_Pictographic}(?:[\uFE0F\u{1F3FB}-\u{1F3FF}]|\u200D\p{Extended_Pictographic}){0,20})?\u{E0065}([\u{E0030}-\u{E0039}]{1,10})\u{E007F}/gu;

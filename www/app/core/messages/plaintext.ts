@@ -1,3 +1,5 @@
+import { LABELLED } from './links';
+
 /** The text without signs that turn the reading direction: with them, "fdp.exe" reads as "exe.pdf". */
 export const straight = (text: string): string => text.replace(/[\u202A-\u202E\u2066-\u2069]/g, '');
 
@@ -11,7 +13,7 @@ export function plainText(text: unknown): string {
     .replace(/__([^_\n]+)__/g, '$1')
     .replace(/~~([^~\n]+)~~/g, '$1')
     .replace(/`([^`\n]+)`/g, '$1')
-    .replace(/\[([^\]\n]{1,200})\]\(https?:[^)]*\)/g, '$1')
+    .replace(LABELLED, '$1')
     .replace(/^>\s?/gm, '');
 }
 

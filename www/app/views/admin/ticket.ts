@@ -3,6 +3,7 @@ import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { ago } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { filesOf, isKind, labelOf } from '#core/messages/kinds';
 import { resender } from '#core/net/resend';
 import { all, type Check, checkMessage, checkUser, number, object, word } from '#core/records';
@@ -95,7 +96,7 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
   el.append(
     h(html`
       <footer class="composer">
-        <div class="c-box"><div class="line"><textarea rows="1" placeholder="Ответ пользователю…" aria-label="Ответ пользователю" maxlength="4000"></textarea></div></div>
+        <div class="c-box"><div class="line"><textarea rows="1" placeholder="Ответ пользователю…" aria-label="Ответ пользователю" maxlength="${LENGTHS.reply}"></textarea></div></div>
         <button type="button" class="send ready" data-act="send" aria-label="Отправить">${icon('send')}</button>
       </footer>`),
   );

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import type { Message } from '#core/types';
 import { promptDlg } from '#kit/dialog';
@@ -8,6 +9,6 @@ const resend = resender();
 
 export async function repost({ id }: Message): Promise<void> {
   const send = (text: string) => resend([id, text], (key) => api.post(`/api/messages/${id}/repost`, { text, key }));
-  const said = await promptDlg('Репост в ленту', '', 'Ваш комментарий (необязательно)', true, 5000, send);
+  const said = await promptDlg('Репост в ленту', '', 'Ваш комментарий (необязательно)', true, LENGTHS.post, send);
   if (said !== null) toast('Опубликовано в ленте ✨');
 }

@@ -1,5 +1,6 @@
 import { pickUsers } from '#components/pickers';
 import { fmt, fullDate, pluralForm } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { state } from '#core/state';
 import type { User } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -14,8 +15,6 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import type { ExportAnalysis, ExportAuthor } from './types';
 import { files, messages, sourceName } from './words';
-
-const LONGEST_TITLE = 80;
 
 /** Who is who, and where the history goes. */
 export interface Plan {
@@ -36,7 +35,7 @@ export function planFor({ authors, title }: ExportAnalysis): Plan {
     me: new Set(me.map(({ key }) => key)),
     peerKey: other?.key ?? null,
     peer: null,
-    title: `Импорт: ${title}`.slice(0, LONGEST_TITLE),
+    title: `Импорт: ${title}`.slice(0, LENGTHS.title),
   };
 }
 
@@ -90,7 +89,7 @@ const people = (plan: Plan, { source, authors }: ExportAnalysis): Html => html`
   ${
     plan.to === 'contact'
       ? peerRow(plan, source)
-      : html`<h2 class="section">Название группы</h2>${field('title', 'Название', { value: plan.title, max: LONGEST_TITLE })}`
+      : html`<h2 class="section">Название группы</h2>${field('title', 'Название', { value: plan.title, max: LENGTHS.title })}`
   }
   <h2 class="section">Кто есть кто</h2>
   <div class="${authors.length > 50 ? 'list long' : 'list'}">${authors.map((author) => authorRow(plan, author))}</div>

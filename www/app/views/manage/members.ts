@@ -9,6 +9,7 @@ import { ignore } from '#core/async';
 import { fetchChat } from '#core/chats/chats';
 import { kindName } from '#core/chats/kindname';
 import { fmt, quoted } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { isMe } from '#core/state';
 import type { ChatMember } from '#core/types';
 import { onActs } from '#kit/actions';
@@ -98,7 +99,7 @@ function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boole
         sub: nick || 'Не задан',
         icon: 'userEdit',
         value: () =>
-          promptDlg(`Ник для ${quoted(name)}`, nick ?? '', 'Пусто — обычное имя', false, 32, async (text) => {
+          promptDlg(`Ник для ${quoted(name)}`, nick ?? '', 'Пусто — обычное имя', false, LENGTHS.nick, async (text) => {
             if (!(await setNick(id, member.id, text))) return;
             toast('Ник сохранён');
             changed();

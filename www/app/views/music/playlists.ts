@@ -1,5 +1,6 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { onActs } from '#kit/actions';
 import { promptDlg } from '#kit/dialog';
@@ -33,7 +34,7 @@ export function drawPlaylists({ owner }: MusicView, pane: HTMLElement, signal: A
     open: ({ dataset }) => openPlaylist(Number(dataset.id), !owner),
     async make() {
       const send = async (title: string) => title && (await resend(title, (key) => api.post('/api/playlists', { title, key })));
-      if (await promptDlg('Новый плейлист', '', 'Название', false, 100, send)) void part.reload();
+      if (await promptDlg('Новый плейлист', '', 'Название', false, LENGTHS.playlist, send)) void part.reload();
     },
   });
   return part;

@@ -1,5 +1,6 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import type { MusicTrack } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
@@ -20,8 +21,6 @@ interface TrackPlace {
   /** Shows the place anew after a change. */
   reload(): unknown;
 }
-
-const LONGEST = 200;
 
 async function addToPlaylist({ id }: MusicTrack): Promise<void> {
   const lists = await api.get('/api/playlists', { as: answers.playlists });
@@ -46,10 +45,10 @@ async function copy({ id }: MusicTrack): Promise<void> {
 }
 
 async function rename({ id, title, artist }: MusicTrack, { reload }: TrackPlace): Promise<void> {
-  const name = await promptDlg('Название трека', title, 'Название', false, LONGEST);
+  const name = await promptDlg('Название трека', title, 'Название', false, LENGTHS.track);
   if (name === null) return;
   const send = (by: string) => inTurn(`track ${id}`, () => api.patch(`/api/music/${id}`, { title: name, artist: by }));
-  if ((await promptDlg('Исполнитель', artist, 'Исполнитель', false, LONGEST, send)) !== null) reload();
+  if ((await promptDlg('Исполнитель', artist, 'Исполнитель', false, LENGTHS.track, send)) !== null) reload();
 }
 
 async function takeOut({ id }: MusicTrack, { playlist, reload }: TrackPlace): Promise<void> {

@@ -2,6 +2,7 @@ import { hero } from '#components/hero';
 import { passkeySupported } from '#core/account/passkeys';
 import { api } from '#core/api';
 import { ago } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { untilAnswered } from '#core/net/untilanswered';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
@@ -62,7 +63,7 @@ export async function passkeysPage(): Promise<void> {
     add: (button) => busy(button, async () => draw(await addPasskey())),
     rename: async (button) => {
       const key = keyAt(button);
-      const name = key && (await promptDlg('Название ключа', key.name, 'Например, «Мой телефон»'));
+      const name = key && (await promptDlg('Название ключа', key.name, 'Например, «Мой телефон»', false, LENGTHS.passkey));
       if (key && typeof name === 'string') await change(button, () => api.patch(pathOf(key), { name }, { as: passkeys }));
     },
     remove: async (button) => {

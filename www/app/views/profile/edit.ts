@@ -34,7 +34,7 @@ export function editProfile(): void {
     full: true,
     body: html`
       <form class="form">
-        ${field('name', 'Имя', { value: me.name, max: 64 })}
+        ${field('name', 'Имя', { value: me.name, max: LENGTHS.fullName })}
         ${field('username', 'Логин', { value: me.username, max: LENGTHS.name, plain: true, hint: 'По логину вас смогут найти. Латиница, цифры и _' })}
         ${field('bio', 'О себе', { value: me.bio, max: LENGTHS.bio, lines: true })}
         ${field('city', 'Город', { value: me.city, max: LENGTHS.city })}

@@ -1,6 +1,7 @@
 import { stickerPacks } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { LENGTHS } from '#core/limits';
 import type { StickerPack } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
@@ -60,7 +61,7 @@ export function stickerPage(): void {
       if (pack?.stickers.length) await openStickerPack(pack.id);
     },
     async add(button) {
-      const title = await promptDlg('Новый набор', '', 'Название', false, 64);
+      const title = await promptDlg('Новый набор', '', 'Название', false, LENGTHS.pack);
       if (title) await change(button, () => makePack(title));
     },
     async remove(button) {

@@ -1,6 +1,7 @@
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { ago } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { own } from '#core/own';
 import { all, checkUser, list, number, object, record, text, time, word } from '#core/records';
 import { busy } from '#kit/actions';
@@ -102,7 +103,7 @@ export default function bugs(box: HTMLElement, tab: Tab): void {
       },
       async reply(report) {
         const send = (reply: string) => (reply ? api.post(`/api/admin/bugs/${report.id}`, { reply }) : Promise.resolve());
-        const reply = await promptDlg('Ответ пользователю', report.reply, 'Текст ответа', true, 4000, send);
+        const reply = await promptDlg('Ответ пользователю', report.reply, 'Текст ответа', true, LENGTHS.reply, send);
         if (!reply || tab.signal.aborted) return;
         toast('Ответ отправлен');
         await found.reload();

@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { quoted } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { ls } from '#core/ls';
 import { isMe } from '#core/state';
 import type { Sticker, StickerMedia, StickerPack } from '#core/types';
@@ -133,7 +134,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
         }),
       create: (button) =>
         void busy(button, async () => {
-          const title = await promptDlg('Новый набор стикеров', '', 'Название набора');
+          const title = await promptDlg('Новый набор стикеров', '', 'Название набора', false, LENGTHS.pack);
           if (!title) return;
           await makePack(title);
           toast('Набор создан — добавляйте стикеры');

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { quoted } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import type { User } from '#core/types';
 import { showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
@@ -19,13 +20,11 @@ const PERIODS: ActionItem<number>[] = [
   { label: '1 неделя', icon: 'clock', value: 10_080 },
 ];
 
-const LONGEST_REASON = 200;
-
 /** The voice channel in which somebody is. */
 const voiceOf = ({ data }: ServerBase, userId: number): ServerChannel | undefined =>
   data?.channels.find((channel) => channel.voice?.participants.some(({ id }) => id === userId));
 
-/** Whether there is anything that the user may do to keep a member in order. Some rights count only where somebody talks. */
+/** Whether there is anything that the user may do to keep a member in order. Some rights count only while the member is in a voice channel. */
 export function mayModerate(server: ServerBase, { id }: User): boolean {
   const { can_kick, can_ban, can_timeout, can_mute, can_deafen, can_move } = server.data ?? {};
   return !!(can_kick || can_ban || can_timeout || ((can_mute || can_deafen || can_move) && voiceOf(server, id)));
@@ -54,7 +53,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         async value() {
           const minutes = await actionSheet(PERIODS, `Тайм-аут для ${quoted(name)}`);
           if (!minutes) return;
-          await timeout(minutes, (await promptDlg('Причина (необязательно)', '', 'Будет видна в журнале', false, LONGEST_REASON)) ?? '');
+          await timeout(minutes, (await promptDlg('Причина (необязательно)', '', 'Будет видна в журнале', false, LENGTHS.reason)) ?? '');
         },
       },
       (can_timeout || can_ban) && { label: 'Снять тайм-аут', icon: 'check', value: () => timeout(0) },
@@ -85,7 +84,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         danger: true,
         async value() {
           const send = (reason: string) => api.post(`${ofChat}/ban/${userId}`, { reason });
-          const banned = await promptDlg(`Забанить ${quoted(name)}?`, '', 'Причина (необязательно)', false, LONGEST_REASON, send);
+          const banned = await promptDlg(`Забанить ${quoted(name)}?`, '', 'Причина (необязательно)', false, LENGTHS.reason, send);
           if (banned !== null) toast('Участник забанен');
         },
       },

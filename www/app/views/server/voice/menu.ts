@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { plural } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { isMe } from '#core/state';
 import { inTurn } from '#core/wishes';
 import { promptDlg } from '#kit/dialog';
@@ -16,7 +17,14 @@ export async function editVoiceStatus(server: ServerBase, { id, can_status, voic
   if (!can_status && !server.data?.can_channels) return;
   const send = (status: string) =>
     inTurn(`status of ${id}`, () => api.post(`/api/servers/${server.chat.id}/voice/${id}/status`, { status }));
-  const status = await promptDlg('Статус голосового канала', voice_status, 'Например: «Играем в CS2, заходите»', false, 100, send);
+  const status = await promptDlg(
+    'Статус голосового канала',
+    voice_status,
+    'Например: «Играем в CS2, заходите»',
+    false,
+    LENGTHS.voiceStatus,
+    send,
+  );
   if (status !== null) await server.reload();
 }
 
