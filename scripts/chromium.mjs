@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
-/** The same browser without its windows, which cost more than the pages in them. It shows no notifications. */
+/** The same browser without windows: it starts and runs quicker, but shows no notifications. */
 const LIGHT = 'chromium-headless-shell';
 
 function find(...names) {
@@ -15,7 +15,7 @@ function find(...names) {
 /** The whole browser: the setting CHROMIUM, else one on PATH. Without either, Playwright looks for its own. */
 export const findChromium = () => find(...NAMES);
 
-/** The one that the tests drive, which is the light one where there is one. */
+/** The one that the tests drive: the light one, if it is installed. */
 export const findLightChromium = () => find(LIGHT, ...NAMES);
 
 /** Each with a font for emoji, which a bare server lacks. */
@@ -26,7 +26,7 @@ const PACKAGES = [
   ['apk', 'add', 'chromium', 'font-noto-emoji'],
 ];
 
-/** Debian has the light one as well. Elsewhere the whole one does. */
+/** Debian has a package of the light one. Where there is none, the tests drive the whole one. */
 const LIGHT_ONE = [['update'], ['install', '-y', '--no-install-recommends', LIGHT]];
 
 /** Installs a browser when there is none: from the system's packages where we may, else Playwright's own. */

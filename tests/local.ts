@@ -49,7 +49,7 @@ export class LocalService extends EventEmitter {
     return (await answer.json()).token;
   }
 
-  /** Starts, or starts again at the same address with the same data, and with such settings. `within` runs it in another place. */
+  /** Starts, or starts again at the same address with the same data, and with such settings. `within` is a command that runs it, such as `ip netns exec name`: in a network of its own. */
   async start(settings: Record<string, string> = {}, within: readonly string[] = []): Promise<void> {
     // Only who makes the first data is told the passwords.
     this.output = this.first?.output.match(/^Sign in as .*\n/gm)?.join('') ?? '';

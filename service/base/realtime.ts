@@ -48,7 +48,7 @@ const HEARTBEAT = 30_000;
 const LATE = 12;
 /** Somebody counts as gone after so many ms without a connection: a page that reloads is back sooner. */
 const AWAY_AFTER = 1500;
-/** Who comes is told of with all others of so many ms: after a restart that is everybody. */
+/** Those who come online within so many ms are announced together: after a restart that is everybody. */
 const ARRIVING = 150;
 
 const parse = (text: string): unknown => {

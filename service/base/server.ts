@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { CORS, readBody, sendJson } from './answers';
 import type { Caller } from './callers';
 import { type Guests, tokenOf } from './guests';
+import { ownOf } from './own';
 import { Refusal, refuse } from './refusal';
 import type { Call } from './routes';
 import type { Service } from './service';
@@ -17,7 +18,7 @@ export interface House {
   callerOf: (request: IncomingMessage) => Caller;
 }
 
-const spells = new Spells<number | string>();
+const spellsOf = ownOf(() => new Spells<number | string>());
 
 async function answer({ service, guests, web, callerOf }: House, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const { db, routes } = service;
@@ -40,7 +41,7 @@ async function answer({ service, guests, web, callerOf }: House, request: Incomi
   const body = route.stream ? {} : await readBody(request);
   // Asked again: while the body was on its way, the session may have ended or the account changed.
   const run = () => route.run({ ...from, request, response, query, body, ...who(), ...parts } as never);
-  const result = await spells.run(session?.user_id ?? from.ip, () => (route.waits ? run() : db.transaction(run)));
+  const result = await spellsOf(service).run(session?.user_id ?? from.ip, () => (route.waits ? run() : db.transaction(run)));
   // A handler that sends a file has answered by itself.
   if (!response.headersSent) sendJson(response, 200, result ?? { ok: true });
 }

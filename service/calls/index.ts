@@ -12,7 +12,10 @@ declare module '../base/service' {
   interface Happenings {
     /** A device rings, or would if the application ran there. */
     calling: { call: string; chat_id: number; from: UserRow; video: boolean; lasts: number };
-    /** It rings no longer: somebody has answered, or nobody calls any more. `user_id`: for them alone, who have come to a call of many. */
+    /**
+     * A call rings no longer: somebody has answered, or nobody calls any more. With `user_id`, it has stopped for this person only,
+     * who has joined a call of many.
+     */
     'ring over': { call: string; chat_id: number; user_id?: number };
   }
 }

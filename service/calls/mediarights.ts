@@ -9,13 +9,13 @@ declare module '../base/service' {
   }
 }
 
-/** Somebody in a room of the media server. Which of both ways of writing it uses depends on its version. */
+/** Somebody in a room of the media server. Its version decides which of the two names the field has. */
 interface Guest {
   identity: string;
   permission?: { canPublishSources?: string[]; can_publish_sources?: string[] };
 }
 
-/** Whoever comes by a way in that was taken back is put out within this time, in ms. */
+/** The token that lets somebody into a room can't be taken back. So often (ms) those who may no longer be there are put out. */
 const LOOKS_EVERY = 15_000;
 const PATIENCE = 5000;
 
@@ -38,10 +38,10 @@ async function order<T>(
   return answer.json();
 }
 
-/** Has the media server keep to who is in a call, and to what they may send: a way in that was given once says nothing about now. */
+/** Tells the media server who is in a call, and what they may send by now: their token only says what held when they came. */
 export function mediaRights(service: Service): void {
   const { db, events, print, signal } = service;
-  /** The calls to look at. One that has ended stays until nobody is left there. */
+  /** The calls whose rooms are to be compared. One that has ended stays here until its room is empty. */
   const due = new Set<number>();
   let works = false;
   let told = false;

@@ -16,7 +16,7 @@ export interface MediaServer {
   secret: string;
 }
 
-/** Seconds. Whoever is in gets newer ones from the media server. */
+/** For how many seconds a token lets somebody into a room. The media server renews it for those inside. */
 const VALID = 600;
 
 /** How many get along without a media server, where each sends to each. */

@@ -136,7 +136,7 @@ export class ChatRights {
   private within(member: MemberRow | undefined, topic?: Topic): ReadonlySet<Right> {
     const held = this.given(member, topic);
     if (!member?.by_owner) return held;
-    // Whoever is no administrator any more, or was put out, goes on as one through no bot of theirs.
+    // A bot may do no more than its owner may by now: nobody stays an administrator through their bot.
     const owner = this.given(ownerOf(this.service, member), topic);
     return new Set([...held].filter((right) => owner.has(right)));
   }

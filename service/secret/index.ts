@@ -70,8 +70,8 @@ function start(service: Service): void {
     if (chat.type === 'secret') Object.assign(record, { secret: true, avatar: record.peer?.avatar, color: record.peer?.color });
   });
 
-  // Secret messages name their own file openly. Of those from before that was told, only the sender is known, and anybody may
-  // have sent a sticker or a GIF: such files stay until no message is left that might name them.
+  // A secret message tells the address of its file beside the sealed text. Older ones don't: their files stay as long as their
+  // sender has such a message anywhere, and stickers and GIFs, which anybody may have sent, as long as there is one at all.
   events.on('files unnamed', ({ files }) => {
     const found = new Map<number, boolean>();
     const mayHave = (sender: number): boolean =>

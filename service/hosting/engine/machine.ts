@@ -114,7 +114,7 @@ export async function startMachine(surroundings: string, door: (text: string) =>
       result.value.dispose();
       const jobs = runtime.executePendingJobs();
       if (jobs.error) return fault(jobs.error);
-      // An async function that is stopped where nobody awaits it keeps that to itself.
+      // When an async function that nobody awaits is stopped for taking too long, the machine reports no error.
       return stopped ? wordsFor(INTERRUPTED, turn) : undefined;
     },
     memory: () => runtime.computeMemoryUsage().consume((usage) => vm.dump(usage).memory_used_size),

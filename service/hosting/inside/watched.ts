@@ -35,16 +35,16 @@ function watch<T>(given: Promise<T>): Promise<T> {
 /** Runs the body of an async function. */
 export const watched = <T>(run: () => Promise<T>): Promise<T> => watch(run());
 
-/** What scripts know as `Promise`: a promise that they make themselves breaks as well. */
+/** What scripts know as `Promise`: those that they make by `new Promise` are watched, too. */
 const made: PromiseConstructor = new Proxy(Own, {
   construct(_, given, maker) {
     const promise = Reflect.construct(Own, given, maker === made ? Own : maker);
-    // To watch one, another of its kind is made.
+    // Watching calls `then`, which makes another promise by way of this function: that one isn't watched.
     return looking ? watch(promise) : promise;
   },
 });
 
-// What comes after a promise, or of several, does too.
+// The promises that `then`, `all` and the like give are watched as well.
 const follow = (owner: object, name: string): void => {
   const run = Reflect.get(owner, name) as (...given: unknown[]) => Promise<unknown>;
   const value = function (this: object, ...given: unknown[]) {

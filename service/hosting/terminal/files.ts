@@ -49,7 +49,7 @@ async function show(line: Line): Promise<string> {
   return out;
 }
 
-/** So many lines from one end, as far as they can be shown. One is there, however long. */
+/** The first or last lines, as many as the terminal can show: at least one, however long it is. */
 function linesFrom(end: 'head' | 'tail', lines: string[], count: number): string[] {
   const from = (at: number) => lines[end === 'head' ? at : lines.length - 1 - at];
   let taken = 0;

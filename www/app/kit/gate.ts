@@ -110,8 +110,8 @@ for (const type of ['keydown', 'keyup'] as const) addEventListener(type, takeKey
 const begin = ({ field, el }: Standing): void => (cover() ?? field ?? el).focus({ preventScroll: true });
 
 /**
- * Pages in frames aren't drawn under a gate, and can still take the focus, with the code that is being typed. One that does so
- * goes: its frame hears `expelled`, for whoever has opened it.
+ * A page in a frame, as a mini-app, can take the focus from a gate that covers it, and would get the code that is being typed. Its
+ * frame is then removed, after the event `expelled` has told whoever has opened it.
  */
 function expel(): void {
   const app = appRoot();

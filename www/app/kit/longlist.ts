@@ -119,7 +119,7 @@ export class LongList<T> {
     this.led = true;
     const reach = async (end: boolean) => {
       root.scrollIntoView({ block: end ? 'end' : 'start' });
-      // The rows there come with the frames that follow.
+      // The rows at that end are drawn within the next frames.
       for (let frame = 0; frame < 4; frame++) await afterFrame();
     };
     const rows = () => this.rows.filter((row) => row.matches(LED));

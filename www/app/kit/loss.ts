@@ -1,6 +1,6 @@
 import { bus } from '#core/bus';
 
-/** What isn't saved anywhere else. */
+/** Files, uploads and the like that would be lost with the page. */
 const lost = new Set<unknown>();
 
 const askToStay = (event: Event): void => event.preventDefault();

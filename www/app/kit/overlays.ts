@@ -105,7 +105,7 @@ export function sparePress(layer: HTMLElement, unasked = false): void {
   wait();
 }
 
-/** What each layer that is up has covered as it came. */
+/** For each open layer, the parts of the page that it hides from screen readers. */
 const covered = new Set<Set<Element>>();
 
 const settle = (parts: Iterable<Element>): void => {

@@ -23,7 +23,7 @@ export interface SidePanel {
 
 interface SideOptions {
   onClose?(): void;
-  /** Pages have come or gone: it is in sight, or lies beneath them, as on a tablet that was turned. */
+  /** Hears whether the panel is in sight (`true`) or lies beneath pages, whenever that changes. */
   onTop?(top: boolean): void;
 }
 

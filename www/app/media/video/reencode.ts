@@ -127,7 +127,7 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
     video.addEventListener('playing', goOn, { signal });
 
     const follow = () => {
-      // A page that is hidden while the video is about to begin ends the attempt, and not the video.
+      // When the page is hidden just as the video begins, the browser breaks `play` off: the work goes on when the page is back.
       if (!document.hidden) return void video.play().catch(({ name }: DOMException) => name !== 'AbortError' && fail());
       if (encoding.optional) return fail();
       rest();

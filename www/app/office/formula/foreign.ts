@@ -15,8 +15,9 @@ const CELLS = /^\$?[a-z]{1,3}\$?\d+(?::\$?[a-z]{1,3}\$?\d+)?$/i;
 const isFar = (sheet: string): boolean => /[[\]]|:/.test(sheet);
 
 /**
- * A formula of another program, as we can read it: whole columns and rows as the cells that they have. What we can't read is left
- * out, so that the rest tells what the formula hangs on. Then it isn't `whole`, and where cells are left out, it `lacks` some.
+ * A formula of another program, as we can read it: whole columns and rows as the cells that they have. 0 stands for
+ * what we can't read, and the rest tells which cells the formula uses. `whole`: nothing is left out. `lacks`: cells of other sheets
+ * or files are.
  */
 export function simplified(formula: string): { text: string; whole: boolean; lacks: boolean } {
   let [whole, lacks] = [true, false];

@@ -41,7 +41,10 @@ function byOrder({ first, order }: RowOrder, row: number): Follow {
   };
 }
 
-/** A cell whose formula names after a move what it named before. Where other values stand there now, the result of its file is an old one. */
+/**
+ * The cell after rows or columns have moved: its formula names the same cells at their new places. When the values in them aren't
+ * the same any more, the result that came with the file counts as an old one.
+ */
 export function afterMove(cell: Cell, { move, concerns, row, lost }: Moved): Cell {
   const follow = 'order' in move ? byOrder(move, row) : byLine(move, lost);
   let isChanged = false;

@@ -4,7 +4,8 @@ const SIGN = 'last result: ';
 
 /**
  * A result that no longer holds, and that only other programs can compute anew. They believe every result in a file, so it stands in a
- * comment, which only we read. `days` is what the file's numbers of days lack to the usual ones.
+ * comment, which only we read. A file may
+ * count its days from 1904: `days` is how many lie between that and the usual beginning.
  */
 export function oldResult(result: Scalar, days: number): string {
   if (isUnknown(result)) return '';

@@ -32,14 +32,14 @@ function take(event: KeyboardEvent): void {
   const letter = [...key].length === 1;
   const command = letter && (event.ctrlKey || event.metaKey || event.altKey);
   if (key === 'Escape' || command) {
-    // It leads elsewhere.
+    // Escape and shortcuts lead away from the conversation: what follows isn't meant for it.
     awaited = null;
     return;
   }
   const focused = document.activeElement;
   if (focused !== awaited.from && focused?.matches('input, textarea, select, [contenteditable]')) return;
   const { text } = awaited;
-  // Until there are words, these press the button that has the focus.
+  // Before any letter, Enter and the space bar press the button that has the focus.
   if (!text && (key === 'Enter' || (key === ' ' && focused?.matches('button, a, summary')))) return;
   if (key === 'Backspace') awaited.text = [...text].slice(0, -1).join('');
   else if (key === 'Enter') awaited.text += '\n';

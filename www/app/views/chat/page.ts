@@ -69,7 +69,7 @@ function pageActs(view: ChatView): void {
       pinned: () => void jumpOrLoad(view, view.pinned?.id ?? 0),
       unpin: (button) => void busy(button, () => pinMessage(id, null, view.topicId)),
       'to-end': (button) => {
-        // It hides once it has led there: by keys, one goes on from the newest message.
+        // At the end this button hides, and would leave those who use keys without a focus: they go on from the newest message.
         const byKeys = button.matches(':focus-visible');
         void busy(button, async () => {
           await toEnd(view);

@@ -101,8 +101,8 @@ export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal
   let pressed: Element | null = null;
   document.addEventListener('pointerdown', ({ target }) => (pressed = target as Element), { signal, capture: true });
   /**
-   * The card that comes in or goes doesn't move what was pressed last, or else what lies below the card: the next tap is meant for
-   * what is there.
+   * Draws the card of the track that plays. When it appears or goes, the page scrolls by its height, so that what the user has
+   * pressed last stays under the finger: the next tap is meant for that.
    */
   const follow = () => {
     const place = $('[data-now]', pane);

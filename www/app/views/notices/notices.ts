@@ -86,7 +86,7 @@ export function showNotice(notice: Notice): void {
   const { chat_id, text } = notice;
   const { hidden } = state.chats.get(chat_id ?? 0) ?? {};
   if (notice.kind === 'broadcast') {
-    // What it says of a hidden chat would name that.
+    // Its text may name the hidden chat.
     const said = (!hidden && text) || 'Новое сообщение';
     banner(tall(logoSvg(42), 'Vantiro', said), chat_id && !hidden ? () => void openChat(chat_id) : undefined);
     return;

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { after } from '#core/async';
+import { after, ignore } from '#core/async';
 import { isForeign } from '#core/net/foreign';
 import { checkUser, record, text } from '#core/records';
 import { onActs, showError } from '#kit/actions';
@@ -71,7 +71,7 @@ export async function openWebApp(options: AppOptions): Promise<AppHandle | undef
   const wanted = stillWanted();
   const asked: AppWanted = { bot_id: botId, url, chat_id: chatId, source, button_text: buttonText, start_param: startParam };
   const answers = Promise.all([api.post('/api/webapp/open', asked, { as: checkOpening }), featuresOf(botId)]);
-  const soon = after(SLOW, () => void during('Открываем приложение…', () => answers).catch(() => {}));
+  const soon = after(SLOW, () => void during('Открываем приложение…', () => answers).catch(ignore));
   try {
     const [opening, features] = await answers;
     if (wanted()) return (current = show(opening, features, source, startParam));

@@ -55,7 +55,7 @@ export class GroupCall implements RunningGroupCall {
   readonly chatId: number;
   readonly title: string;
   readonly peers = new Map<number, Peer>();
-  /** What others send by the word of the service, which knows what they may. Their program, or a media server, may send more. */
+  /** What others send, as the service tells it. Nothing else is shown of what arrives from them: they may not be allowed to send it. */
   readonly sent = new Map<number, Partial<MediaState>>();
   readonly devices: Devices;
   readonly players: Players;

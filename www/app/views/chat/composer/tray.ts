@@ -101,7 +101,7 @@ export function clearTray(view: ChatView): void {
 }
 
 function changed(view: ChatView): void {
-  // They also wait while the conversation is closed, and end with the page.
+  // The files also wait while the conversation is closed, and would be lost with the page.
   wouldLose(`files ${view.id} ${view.topicId}`, !!view.writing.files.length);
   renderTray(view);
   updateBtn(view);
