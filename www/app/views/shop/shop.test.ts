@@ -8,6 +8,7 @@ import { closeAllPages } from '#kit/pages';
 import { wallpaperCss } from '#media/wallpapers';
 import { openShop } from './page';
 import type { ShopCatalog, StorePack } from './types';
+import './start';
 
 const CATALOGUE: ShopCatalog = {
   items: [
@@ -72,4 +73,11 @@ test('the device keeps the looks of bought backgrounds; without money nothing is
   await until(() => expect(document.querySelector('.modal p')?.textContent).toBe('90\u00a0₽'));
   press('Купить');
   expect((await service.next('POST /api/shop/buy')).body).toEqual({ item: 'sly', key: expect.any(String) });
+});
+
+test('a background that is bought on another device is known here', async () => {
+  localStorage.removeItem('qx_shop_names');
+  bus.emit('ws:me:refresh', {});
+  (await service.next('GET /api/shop')).answer(CATALOGUE);
+  await until(() => expect(localStorage.getItem('qx_shop_names')).toContain('Дождь'));
 });
