@@ -52,7 +52,7 @@ export function reports(service: Service): void {
 
   const reportOf = (report: ReportRow): AbuseReport => {
     const { id, kind, reason, comment, about_id, user_id, status, action, created_at } = report;
-    const { media, ...snapshot } = report.snapshot as { media?: { items?: object[] } };
+    const { media, ...snapshot } = report.snapshot as { type?: string; media?: { items?: object[] } };
     const target = faceAt(service, about_id);
     return {
       id,
@@ -66,7 +66,7 @@ export function reports(service: Service): void {
       reports_on_target: about_id ? db.number`SELECT count(*) FROM reports WHERE about_id = ${about_id}` : 0,
       reporter: faceAt(service, user_id),
       chat_id: groupOf(report),
-      snapshot: { ...snapshot, media: media?.items ?? media } as AbuseReport['snapshot'],
+      snapshot: { ...snapshot, media: snapshot.type === 'album' ? media?.items : media } as AbuseReport['snapshot'],
     };
   };
 

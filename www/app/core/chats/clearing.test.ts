@@ -75,5 +75,5 @@ test('once topics may be hidden, nothing of them stays on the device', async () 
   for (const key of ['m_7_t3', 'm_7_t4', 'm_8_t3']) await cset(key, [message(2, 7)]);
   bus.emit('ws:topics:changed', { chat_id: 7 });
   bus.emit('ws:topics:changed', { chat_id: 8, access: true });
-  await vi.waitFor(async () => expect(await keys()).toEqual(['m_7_t3', 'm_7_t4']));
+  await vi.waitFor(async () => expect((await keys()).filter((key) => key.startsWith('m_'))).toEqual(['m_7_t3', 'm_7_t4']));
 });

@@ -10,7 +10,7 @@ import { openAdmin, tabsOf } from './panel';
 import { bump } from './tables';
 import { deviceText } from './tabs/bugs';
 import { monthly } from './tabs/prices';
-import { pictureOf } from './tabs/reports';
+import { picturesOf } from './tabs/reports';
 import { plainTarget } from './tabs/withdrawals';
 import type { AbuseReport } from './types';
 import { signedRubles } from './usercard';
@@ -45,19 +45,21 @@ test('versions, sums and accounts as they are typed, counted on and copied', () 
   ).toEqual(['+79215551804', '2200700155324410', 'north wind-7']);
 });
 
-test('of what was reported, the first picture is shown, in whatever company it came', () => {
+test('of what was reported, every picture is shown, in whatever company it came', () => {
   const [photo, film, song] = ['a.png', 'b.mp4', 'c.mp3'].map((url) => ({ url }));
   const shown = (type: string | undefined, media: NonNullable<AbuseReport['snapshot']>['media']) =>
-    pictureOf({ snapshot: { type, media } })?.url;
+    picturesOf({ snapshot: { type, media } })
+      .map(({ url }) => url)
+      .join(' ');
   expect([
     shown('image', photo),
     shown('gif', film),
     shown('video', film),
     shown('voice', song),
-    shown('album', [{ ...film, type: 'video' }, photo]),
+    shown('album', [{ ...film, type: 'video' }, photo, { url: 'd.png', type: 'image' }]),
     shown(undefined, [{ ...song, type: 'audio' }]),
     shown('text', undefined),
-  ]).toEqual(['a.png', 'b.mp4', undefined, undefined, 'a.png', undefined, undefined]);
+  ]).toEqual(['a.png', 'b.mp4', '', '', 'a.png d.png', '', '']);
 });
 
 test('what was reported is there to be judged: films, sounds and stickers, with the words beside them', async () => {
@@ -69,11 +71,14 @@ test('what was reported is there to be judged: films, sounds and stickers, with 
     about(2, { type: 'voice', media: { url: '/uploads/b.ogg' } }),
     about(3, { type: 'sticker', media: { url: '/uploads/c.webp', kind: 'webp' } }),
     about(4, { type: 'dice', media: { emoji: '🎲', value: 3 } }),
+    about(5, { type: 'videonote', media: { url: '/uploads/d.webm' } }),
+    about(6, { type: 'poll', media: { question: 'Кого бить?', options: [{ text: 'Илью' }] } }),
   ]);
-  await until(() => expect($$('.adm-quote')).toHaveLength(4));
-  const [film, sound, sticker, dice] = $$('.adm-quote');
+  await until(() => expect($$('.adm-quote')).toHaveLength(6));
+  const [film, sound, sticker, dice, note, poll] = $$('.adm-quote');
   expect([film.textContent, !!$('video', film), !!$('audio', sound), !!$('img', sticker)]).toEqual(['Смотрите', true, true, true]);
   expect(dice.textContent).not.toContain('dice');
+  expect([!!$('video', note), poll.textContent]).toEqual([true, '[📊 Кого бить?]— Илью']);
 });
 
 test('where somebody else has decided, the card that moves up takes no tap that was meant for the other one', async () => {

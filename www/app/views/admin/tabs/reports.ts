@@ -3,7 +3,7 @@ import { ago } from '#core/format';
 import { labelOf } from '#core/messages/kinds';
 import { own } from '#core/own';
 import { all, checkUser, type Fields, flag, number, object, PERSON, record, text, word } from '#core/records';
-import type { FileMedia, MessageType, StickerMedia, StoredFile } from '#core/types';
+import type { ChecklistMedia, FileMedia, MessageType, PollMedia, StickerMedia, StoredFile } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { isFilm, loopEl } from '#media/loop';
@@ -48,11 +48,17 @@ const MEASURES: Record<Measure, { label: string; on?: boolean; fits?: (report: A
 const offered = (report: AbuseReport): Measure[] =>
   (Object.keys(MEASURES) as Measure[]).filter((measure) => MEASURES[measure].fits?.(report) ?? true);
 
-/** The picture that was reported, the first of several: films, sounds and files may lie among them. */
-export function pictureOf({ snapshot }: Pick<AbuseReport, 'snapshot'>): StoredFile | undefined {
+/** The pictures that were reported: films, sounds and files may lie among them. */
+export function picturesOf({ snapshot }: Pick<AbuseReport, 'snapshot'>): StoredFile[] {
   const { media, type } = snapshot ?? {};
-  if (Array.isArray(media)) return media.find(({ type = 'image', url }) => url && type === 'image');
-  return (type === 'image' || type === 'gif') && media?.url ? media : undefined;
+  if (Array.isArray(media)) return media.filter(({ type = 'image', url }) => url && type === 'image');
+  return (type === 'image' || type === 'gif') && media?.url ? [media] : [];
+}
+
+/** What a poll lets people choose, and what a checklist has them do. */
+function linesOf({ snapshot }: AbuseReport): string[] {
+  const { options, items } = (snapshot?.media ?? {}) as PollMedia & ChecklistMedia;
+  return (snapshot?.type === 'poll' ? options : snapshot?.type === 'checklist' ? items : undefined)?.map(({ text }) => text) ?? [];
 }
 
 /** What else was reported: films, sounds, stickers and files, each to be judged where it stands. */
@@ -63,7 +69,7 @@ function othersOf({ snapshot }: AbuseReport): (Html | false | null | undefined)[
     const kind = 'type' in file ? file.type : type;
     const url = file.url && mediaUrl(file.url);
     if (!url) return false;
-    if (kind === 'video' || kind === 'round') return html`<video src="${url}" controls preload="metadata" aria-label="Видео"></video>`;
+    if (kind === 'video' || kind === 'videonote') return html`<video src="${url}" controls preload="metadata" aria-label="Видео"></video>`;
     if (kind === 'voice' || kind === 'audio') return html`<audio src="${url}" controls preload="metadata" aria-label="Запись"></audio>`;
     return kind === 'file' && html`<a href="${url}" target="_blank" rel="noopener" download>${(file as FileMedia).name || 'Файл'}</a>`;
   });
@@ -73,14 +79,20 @@ function quote(report: AbuseReport): Html | false {
   const { kind, snapshot } = report;
   if (!snapshot) return false;
   const { name, username, bio, title, description, chat, text, type, media } = snapshot;
-  const picture = pictureOf(report);
   const about = kind === 'user' ? bio : description;
+  const pictures = picturesOf(report);
   return html`
     <div class="adm-quote">${
       kind === 'user' || kind === 'chat'
         ? html`<b>${kind === 'user' ? name : title}</b>${kind === 'user' && ` @${username}`}${about && html`<br>${about}`}`
         : html`${chat && html`<small>${chat}</small>`}${text || html`<i>[${type ? labelOf({ type: type as MessageType, media: Array.isArray(media) ? undefined : media }) : 'медиа'}]</i>`}`
-    }${picture && html`<button type="button" data-act="look" aria-label="Открыть снимок">${loopEl(picture)}</button>`}${othersOf(report)}</div>`;
+    }${linesOf(report).map((line) => html`<br>— ${line}`)}${
+      !!pictures.length &&
+      html`<div>${pictures.map(
+        (picture, at) =>
+          html`<button type="button" data-act="look" data-value="${at}" aria-label="Открыть снимок">${loopEl(picture)}</button>`,
+      )}</div>`
+    }${othersOf(report)}</div>`;
 }
 
 function card(report: AbuseReport, ticked: ReadonlySet<Measure>): Html {
@@ -138,10 +150,11 @@ export default function reports(box: HTMLElement, tab: Tab): void {
         if ((box as HTMLInputElement).checked) ticksOf(report).add(measure);
         else ticksOf(report).delete(measure);
       },
-      look(report) {
-        const picture = pictureOf(report);
-        if (picture) openViewer([{ url: picture.url, type: isFilm(picture) ? 'video' : 'image' }]);
-      },
+      look: (report, { dataset }) =>
+        openViewer(
+          picturesOf(report).map((picture) => ({ url: picture.url, type: isFilm(picture) ? 'video' : 'image' })),
+          Number(dataset.value),
+        ),
       apply(report, button) {
         const ticked = ticksOf(report);
         const decision = {
