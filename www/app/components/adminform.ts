@@ -1,4 +1,4 @@
-import type { ChatMember, RightMap } from '#core/types';
+import type { Chat, ChatMember, RightMap } from '#core/types';
 import { type Act, onActs } from '#kit/actions';
 import { bindForm } from '#kit/form';
 import { $, $$, type Html, html } from '#kit/html';
@@ -8,7 +8,14 @@ import { formSheet } from '#kit/unsaved';
 import { rankForm } from './rankform';
 import { lackNote } from './rightlists';
 
+/** Rights that mean nothing there: nobody calls in a channel, in a group everybody writes, and only servers have names of their own. */
+const senseless = ({ type, server }: Chat): string[] => [
+  ...(type === 'channel' ? ['manage_calls'] : ['post_messages', 'edit_messages']),
+  ...(server ? [] : ['manage_nicks']),
+];
+
 interface AdminForm {
+  chat: Chat;
   title: string;
   /** Beneath the name; what such administrators do; above the field for what they are called there. */
   about: string;
@@ -30,7 +37,8 @@ interface AdminForm {
 
 /** A sheet in which the user decides what an administrator may do. It stays until `close`. */
 export function adminForm(member: ChatMember, form: AdminForm): { close(): void } {
-  const { rights, given, own, remove, isNew } = form;
+  const { chat, given, own, remove, isNew } = form;
+  const rights = Object.fromEntries(Object.entries(form.rights).filter(([key]) => !senseless(chat).includes(key)));
   // What the user doesn't have, a new administrator doesn't get, and one who has it keeps it.
   const isGiven = (key: string) => !!given[key] && (!isNew || !!own[key]);
   const { el, close } = formSheet({

@@ -33,9 +33,6 @@ const rightsAnswer = record<Rights>({ admin_rights: object, admin_defaults: obje
 export const botsOf = ({ id }: Chat, signal?: AbortSignal): Promise<ChatMember[]> =>
   api.get(`/api/chats/${id}/members?bots=1`, { as: all(checkMember), signal });
 
-/** What isn't given there: nobody calls in a channel, and in a group everybody writes. */
-const senseless = ({ type }: Chat): string[] => (type === 'channel' ? ['manage_calls'] : ['post_messages', 'edit_messages']);
-
 /** What only the owner decides about a new administrator. */
 const CAREFUL = { manage_roles: 0, add_admins: 0 } satisfies RightMap;
 
@@ -96,12 +93,13 @@ export async function configureBot(chat: Chat, found: User | ChatMember, onDone 
   const { admin_rights, my_rights: own } = catalogue;
   const given = isAdmin ? (bot.rights ?? catalogue.admin_defaults) : { ...catalogue.admin_defaults, ...CAREFUL };
   const { close } = adminForm(bot as ChatMember, {
+    chat,
     title: isAdmin ? 'Права бота' : 'Добавить бота',
     about: `${nameOf(bot)} · ${isAdmin ? 'администратор' : words.future}`,
     label: 'Должность бота, например «Модератор» или «Помощник»',
     intro: html`<p class="note">${words.about}</p>`,
     heading: 'Что может бот',
-    rights: Object.fromEntries(Object.entries(admin_rights).filter(([key]) => !senseless(chat).includes(key))),
+    rights: admin_rights,
     given,
     own,
     isNew: !isAdmin,

@@ -8,9 +8,6 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { rolesFor } from './catalogue';
 
-/** Rights that mean nothing there: nobody calls in a channel, and in a group everybody writes. */
-const senseless = ({ type }: Chat): string => (type === 'channel' ? 'manage_calls' : 'post_messages');
-
 export async function adminEditor(chat: Chat, member: ChatMember, onDone = () => {}): Promise<void> {
   const catalogue = await rolesFor(chat);
   if (!catalogue) return;
@@ -18,11 +15,12 @@ export async function adminEditor(chat: Chat, member: ChatMember, onDone = () =>
   const isNew = member.role !== 'admin';
   const send = (body: object) => inTurn(`admin ${chat.id} ${member.id}`, () => api.post(`/api/chats/${chat.id}/admins/${member.id}`, body));
   const { close } = adminForm(member, {
+    chat,
     title: isNew ? 'Назначить администратора' : 'Права администратора',
     about: isNew ? 'Новый администратор' : 'Администратор',
     label: 'Должность (видна рядом с именем), например «Модератор»',
     heading: 'Что может этот администратор',
-    rights: Object.fromEntries(Object.entries(admin_rights).filter(([key]) => key !== senseless(chat))),
+    rights: admin_rights,
     given: (!isNew && member.rights) || admin_defaults,
     own: my_rights,
     isNew,

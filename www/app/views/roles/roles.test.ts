@@ -28,7 +28,14 @@ const role = (id: number, more: Partial<RoleRecord> = {}): RoleRecord => ({
 const catalogue = (more: Partial<RoleCatalogue> = {}): RoleCatalogue => ({
   roles: [role(1), role(2), role(3)],
   role_perms: { administrator: 'Администратор', pin_messages: 'Закреплять', mention_all: 'Звать всех' },
-  admin_rights: { change_info: 'Менять профиль', post_messages: 'Публиковать', manage_calls: 'Звонки', add_admins: 'Назначать' },
+  admin_rights: {
+    change_info: 'Менять профиль',
+    post_messages: 'Публиковать',
+    edit_messages: 'Исправлять',
+    manage_calls: 'Звонки',
+    manage_nicks: 'Ники',
+    add_admins: 'Назначать',
+  },
   admin_defaults: { change_info: 1, post_messages: 1, manage_calls: 1, add_admins: 0 },
   my_rights: { change_info: 1, post_messages: 1, manage_calls: 1, add_admins: 1 },
   can_manage: true,
