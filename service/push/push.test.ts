@@ -175,3 +175,24 @@ test('a name of the open network that leads into the house opens no door there',
   service.db.run`UPDATE push_subscriptions SET endpoint = ${inside} WHERE endpoint = ${phone.endpoint}`;
   expect(await anna.post('/api/push/test')).toEqual({ sent: false });
 });
+
+test('who goes to an event hears of it with the application closed, and finds it there later', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const phone = await browserOf(boris);
+  const { chat } = await anna.post<{ chat: Chat }>('/api/servers', {
+    title: 'Гавань',
+    template: 'empty',
+    is_public: true,
+    username: 'push_haven',
+  });
+  await boris.post(`/api/chats/${chat.id}/join`);
+  const event = { title: 'Регата', starts_at: Date.now() + 3_600_000, place: '', description: '' };
+  const { id } = await anna.post<{ id: number }>(`/api/servers/${chat.id}/events`, event);
+  await boris.post(`/api/servers/${chat.id}/events/${id}/rsvp`, { going: true });
+  service.db.run`UPDATE server_events SET starts_at = ${Date.now() + 15 * 60_000} WHERE id = ${id}`;
+  service.db.run`UPDATE timers SET at = 0 WHERE name = 'server event' AND key = ${`${id} soon`}`;
+  service.timers.begin();
+  const { body, chat_id } = (await phone.next()).payload;
+  expect(body).toMatch(/^📅 Регата — через 15 минут\s+Сервер «Гавань»$/);
+  expect((await boris.chat(chat_id as number)).unread).toBe(1);
+});

@@ -4,12 +4,13 @@ import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logOnServer } from '../chats/audit';
+import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight } from '../chats/rightnames';
 import { isOwnBot, need, needAbove } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { managedRoles, otherIn, roleChat, tellOne } from './chat';
 import { MOST_ROLES } from './making';
-import { needAllOf, rankFrom } from './ranks';
+import { changedInWords, needAllOf, rankFrom } from './ranks';
 
 declare module '../base/service' {
   interface Happenings {
@@ -67,7 +68,9 @@ export function giving(service: Service): void {
       ...rankFrom(service, chat, member, body, other),
       by_owner: isOwnBot(service, me, user_id),
     });
-    logOnServer(service, id, 'admin_update', me, { target_id: user_id });
+    const rightsIn = ({ role, rights = ADMIN_DEFAULTS }: MemberRow) => (role === 'admin' ? rights : {});
+    const changed = changedInWords(rightsIn(other), rightsIn(raised), (key) => ADMIN_RIGHTS[key as AdminRight][0]);
+    logOnServer(service, id, 'admin_update', me, { target_id: user_id, details: { changed } });
     events.tell('ranked', { chat, member: raised });
     tellOne(service, chat, user_id);
   });

@@ -7,7 +7,7 @@ import { roleChat, tellRights } from './chat';
 import { giving } from './giving';
 import { making } from './making';
 import { nicks, nicksOf } from './nicks';
-import { everyoneFrom } from './ranks';
+import { changedInWords, everyoneFrom } from './ranks';
 
 /** Administrators with their rights, roles with theirs, and what everybody may do. */
 function start(service: Service): void {
@@ -21,7 +21,7 @@ function start(service: Service): void {
     if (chat.type !== 'group') refuse(400, 'Разрешения бывают в группах');
     need(service, chat, member, chat.server ? 'manage_roles' : 'change_info', 'Это решают администраторы');
     const changed = db.change('chats', chat, { perms: everyoneFrom(service, chat, member, body, GROUP_RIGHTS) });
-    logOnServer(service, id, 'perms', me);
+    logOnServer(service, id, 'perms', me, { details: { changed: changedInWords(everyoneIn(chat), everyoneIn(changed)) } });
     tellRights(service, changed);
   });
 

@@ -11,7 +11,7 @@ import { adminRightsOf, ChatRights, needOwn, rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow, RoleRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { managedRoles, roleChat, tellRights } from './chat';
-import { changedRights, needAllOf, rightMap } from './ranks';
+import { changedInWords, changedRights, needAllOf, rightMap } from './ranks';
 
 export const MOST_ROLES = 100;
 
@@ -88,8 +88,8 @@ export function making(service: Service): void {
   routes.on('PATCH /api/chats/:id/roles/:role_id', ({ me, id, role_id, body }) => {
     const { chat, member, role } = lowerRole(id, role_id, me);
     const perms = { ...role.perms, ...check.fields(body.perms ?? {}, 'Права') };
-    db.change('roles', role, roleFrom({ ...role, ...body, perms }, chat, member, role));
-    logOnServer(service, id, 'role_update', me, { target: role.name });
+    const changed = db.change('roles', role, roleFrom({ ...role, ...body, perms }, chat, member, role));
+    logOnServer(service, id, 'role_update', me, { target: changed.name, details: { changed: changedInWords(role.perms, changed.perms) } });
     tellRights(service, chat);
   });
   routes.on('DELETE /api/chats/:id/roles/:role_id', ({ me, id, role_id }) => {

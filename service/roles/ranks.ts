@@ -5,7 +5,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight, type Right } from '../chats/rightnames';
+import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight, labelOf, type Right } from '../chats/rightnames';
 import { adminRightsOf, type ChatRights, everyoneIn, need, needOwn, rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow, RoleRow } from '../chats/tables';
 
@@ -18,6 +18,13 @@ export function rightMap(value: unknown, keys: readonly string[]): RightMap {
 /** The rights that are given in one map and not in the other. */
 export const changedRights = (before: RightMap, after: RightMap): string[] =>
   [...new Set([...Object.keys(before), ...Object.keys(after)])].filter((key) => !before[key] !== !after[key]);
+
+/** The same in words, as the server's log has them. */
+export const changedInWords = (before: RightMap, after: RightMap, labelFor: (key: never) => string = labelOf): string[] =>
+  changedRights(before, after).map((key) => {
+    const label = labelFor(key as never);
+    return label.charAt(0).toLowerCase() + label.slice(1);
+  });
 
 /** What everybody in a group or on a server may do, as a request wants it. */
 export function everyoneFrom(service: Service, chat: ChatRow, member: MemberRow, value: unknown, keys: readonly string[]): RightMap {

@@ -758,6 +758,10 @@ test('the log says what was changed, and names no channel to those who do not se
       details.changed,
     ]);
   expect(await log(owner, 'channel_update')).toEqual([['подвал', ['название', 'описание']]]);
+  expect(await log(owner, 'role_update')).toEqual([['Смотритель', ['смотреть журнал действий']]]);
+  const rights = { ban_users: 1, invite_users: 0 };
+  await owner.post(`/api/chats/${id}/admins/${people.member.me.id}`, { admin: true, title: '', rights });
+  expect((await log(owner, 'admin_update'))[0][1]).toEqual(['блокировать и ограничивать']);
   await owner.ask('PATCH', channel, { overwrites: { everyone: { allow: [], deny: ['view_channel'] }, roles: {}, users: {} } });
   await owner.ask('DELETE', `/api/topics/${hidden.id}`);
   for (const action of ['channel_update', 'channel_delete'])

@@ -9,7 +9,7 @@ import { CHANNEL_RIGHTS, hintsOf, labelOf, SERVER_RIGHTS } from '../chats/rightn
 import { ChatRights, everyoneIn, rightsOf, VERIFY_LEVELS } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { tellRights } from '../roles/chat';
-import { everyoneFrom } from '../roles/ranks';
+import { changedInWords, everyoneFrom } from '../roles/ranks';
 import { serverFor, serverOf } from './records';
 
 const ALL = SERVER_RIGHTS.flatMap(([, keys]) => keys);
@@ -88,7 +88,7 @@ export function settings(service: Service): void {
     // All rights but this can be given to everybody.
     const keys = ALL.filter((key) => key !== 'administrator');
     const changed = db.change('chats', chat, { perms: everyoneFrom(service, chat, member, body.perms, keys) });
-    logOnServer(service, id, 'perms', me);
+    logOnServer(service, id, 'perms', me, { details: { changed: changedInWords(everyoneIn(chat), everyoneIn(changed)) } });
     tellRights(service, changed);
   });
 
