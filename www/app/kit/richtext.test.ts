@@ -48,6 +48,7 @@ describe('markup', () => {
     ['[сайт](https://a)', `[сайт](${a('https://a')})`],
     ['(https://a.ru/x), "http://b.ru?"', `(${a('https://a.ru/x')}), &quot;${a('http://b.ru')}?&quot;`],
     ['<https://a.ru/x> «https://b.ru/».', `&lt;${a('https://a.ru/x')}&gt; «${a('https://b.ru/')}».`],
+    ['(см. https://a.ru/Лада_(марка))', `(см. ${a('https://a.ru/Лада_(марка)')})`],
     ['https://a.ru/#метка__a__b', a('https://a.ru/#метка__a__b')],
     ['https://a.ru`код` http://', `${a('https://a.ru')}${code('код')} http://`],
     ['**https://a.ru.** __см. https://b.ru/__', `<b>${a('https://a.ru')}.</b> <i>см. ${a('https://b.ru/')}</i>`],

@@ -25,7 +25,10 @@ const MARKERS = ['**', '__', '~~', '||'];
 function addressEnd(address: string, text: string, at: number): number {
   const before = text.slice(text.lastIndexOf('\n', at) + 1, at);
   let end = address.length;
+  /** Brackets that are closed, and weren't opened within it. The others belong to it, as in the address of an article. */
+  let closed = address.split(')').length - address.split('(').length;
   for (;;) {
+    if (address[end - 1] === ')' && closed-- <= 0) return end;
     if (MARKERS.some((sign) => address.endsWith(sign, end) && before.includes(sign))) end -= 2;
     else if (/[.,:;"')\]!?>»”]/.test(address[end - 1])) end--;
     else return end;

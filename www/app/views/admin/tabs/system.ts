@@ -81,7 +81,7 @@ const content = ({ security, backups, bans, fees, live }: Everything): Html => h
   ${mediaServer(live)}
   <h2 class="section">Резервные копии базы<button type="button" class="btn small" data-act="backup">${icon('plus', 18)}Сделать сейчас</button></h2>
   <div class="list">${backups.list.length ? each(backups.list, backupRow) : none('Копий пока нет')}</div>
-  <p class="note">Копия создаётся автоматически раз в сутки, хранятся последние ${backups.keep}. Файлы лежат на сервере в /opt/quorvex/data/backups.</p>
+  <p class="note">Копия создаётся автоматически раз в сутки, хранятся последние ${backups.keep}. Файлы лежат на сервере, в папке backups рядом с данными.</p>
   <p class="note">Копии зашифрованы. Чтобы восстановить сервис, отдельно сохраните из папки data файл secrets.key, без него копию не открыть, и папки uploads и botprojects: в них файлы людей и проекты ботов.</p>
   <h2 class="section">Заблокированные IP</h2>
   ${!bans.length && html`<div class="list">${none('Нет блокировок')}</div>`}
