@@ -30,9 +30,11 @@ async function explain(): Promise<void> {
 let shown = false;
 
 function show(text: string | null): void {
-  shown = !!text;
   const pill = $('.conn-state');
-  if (text && pill) $('span', pill)!.textContent = text;
+  const line = pill && $('span', pill);
+  // Written again, the same words would be read out again with every attempt to connect.
+  if (text && line && !(shown && line.textContent === text)) line.textContent = text;
+  shown = !!text;
   pill?.classList.toggle('show', shown);
 }
 

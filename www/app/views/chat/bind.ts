@@ -20,7 +20,7 @@ import { onListActs } from './list/acts';
 import { appendMsg, confirmRow, nameDays, redraw, removeRow, renderAll, showProgress, updateRow } from './list/draw';
 import { attachGestures } from './list/gestures';
 import { loadAnew, moved, refreshList, renderToEnd, toEnd } from './list/load';
-import { announcer, sayReactions, sayStanding } from './list/spoken';
+import { announcer, sayChange, sayReactions } from './list/spoken';
 import { toggleSel } from './menu/select';
 import type { ChatView } from './view';
 
@@ -53,7 +53,7 @@ export function bind(view: ChatView): void {
   on('msgs:reload', (chatId) => chatId === id && void loadAnew(view));
   on('msg:edit', (message) => {
     if (message.chat_id !== id) return;
-    sayStanding(view, message.id, () => updateRow(view, message));
+    sayChange(view, message, () => updateRow(view, message));
     followMessage(view, message);
   });
   on('msg:reactions', (change) => {

@@ -6,6 +6,7 @@ import { state } from '#core/state';
 import type { Chat, Crosses, Message } from '#core/types';
 import { liveRegion } from '#kit/overlays';
 import { closeAllPages, page, stack } from '#kit/pages';
+import { focusRow } from './list/focus';
 import { openChat } from './open';
 import { openChat as chooseChat } from './screens';
 import { openPages } from './view';
@@ -64,7 +65,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('the move of the other player is heard', async () => {
+test('the move of the other player is heard, and what becomes of the message with the focus', async () => {
   state.chats.set(405, record(405));
   const game = (turn: number): Message => {
     const media: Crosses = { game: 'ttt', players: [1, 2], names: ['Я', 'Лена'], turn, board: 'x........' };
@@ -76,7 +77,14 @@ test('the move of the other player is heard', async () => {
   bus.emit('msg:edit', game(1));
   await until(() => view?.row(4050)?.textContent.includes('Ход соперника'));
   bus.emit('msg:edit', game(0));
-  expect(liveRegion().textContent).toBe('Ваш ход');
+  expect(liveRegion().textContent).toContain('Ваш ход');
+
+  const edited = (text: string): Message => ({ ...message(405), text });
+  bus.emit('msg:edit', edited('Первая книга'));
+  focusRow(view!.row(4050));
+  bus.emit('msg:edit', edited('Вторая книга'));
+  expect(liveRegion().textContent).toContain('Вторая книга');
+  expect(liveRegion().textContent).not.toContain('Первая книга');
 });
 
 test('only the conversation on screen is marked as read; the one beneath when it comes back', async () => {

@@ -6,6 +6,7 @@ import { previewText } from '#core/messages/preview';
 import { inBackground } from '#core/platform';
 import { isMe, state } from '#core/state';
 import type { Message, Reaction } from '#core/types';
+import { focusedNow } from '#kit/focus';
 import { h, html } from '#kit/html';
 import { liveRegion } from '#kit/overlays';
 import { say } from '#kit/say';
@@ -58,13 +59,19 @@ export function sayReactions(view: ChatView, before: Message | undefined, reacti
   if (fresh.length) say(`Реакция ${fresh.map(({ emoji }) => emoji).join(' ')} на ваше сообщение: ${cut(previewText(before))}`);
 }
 
-/** Reads out how a message stands after a change, as a game does: a live region that is drawn anew with its row isn't heard. */
-export function sayStanding(view: ChatView, id: number | null, change: () => void): void {
-  const standing = () => (id ? view.row(id)?.querySelector('[aria-live]')?.textContent : undefined);
+/**
+ * Reads out what a change makes of a message: how a game stands by now, as a live region that is drawn anew with its row isn't heard,
+ * and the new words of the message with the focus, as when a button of a bot has been pressed.
+ */
+export function sayChange(view: ChatView, message: Message, change: () => void): void {
+  const row = () => (message.id === null ? null : view.row(message.id));
+  const standing = () => row()?.querySelector('[aria-live]')?.textContent;
+  const old = message.id === null ? undefined : view.drawn.get(message.id);
+  const words = row()?.contains(focusedNow()) && old && previewText(old);
   const before = standing();
   change();
-  const now = standing();
-  if (before && now && now !== before && view.onTop && !inBackground()) say(now);
+  const [was, now] = before ? [before, standing()] : [words, words && previewText(message)];
+  if (now && now !== was && view.onTop && !inBackground()) say(now);
 }
 
 /** Reads out what others write into the open conversation. Of many messages in a row it says how many more came. */
