@@ -191,6 +191,37 @@ test('every way out asks before unsaved work is lost', async () => {
   await browser.viewport(390, 844);
 });
 
+test('after a download the keys still undo what was done to the document, but not while a field has the focus', async () => {
+  downloads();
+  await browser.viewport(1280, 800);
+  const documents = [
+    ['sheet', '1{Enter}', () => $('.of-tbl td')!.textContent],
+    ['doc', '1', () => $('.paper h1')!.textContent],
+  ] as const;
+  for (const [kind, keys, shown] of documents) {
+    await newDocument(kind);
+    const before = shown();
+    await userEvent.keyboard(keys);
+    expect(shown()).toBe('1');
+    const name = nameField().value;
+    await userEvent.click(nameField());
+    await userEvent.keyboard('x{Control>}z{/Control}');
+    expect([shown(), nameField().value]).toEqual(['1', name]);
+    const button = browser.getByRole('button', { name: 'Скачать' });
+    await userEvent.click(button);
+    await expect.element(button).toHaveFocus();
+    expect(dirty()).toBe(false);
+    await userEvent.keyboard('{Control>}z{/Control}');
+    expect(shown()).toBe(before);
+    await userEvent.keyboard('{Control>}y{/Control}');
+    expect(shown()).toBe('1');
+    closeAllPages();
+    press('Закрыть');
+    await expect.poll(() => stack.length).toBe(0);
+  }
+  await browser.viewport(390, 844);
+});
+
 test('a text that is still being typed into a cell counts as work', async () => {
   downloads();
   await newDocument('sheet');

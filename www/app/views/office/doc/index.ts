@@ -4,6 +4,7 @@ import { readyToType } from '#kit/overlays';
 import { docxToHtml, htmlToDocx } from '#office/docx';
 import { printHtml } from '../print';
 import type { EditorFactory } from '../types';
+import { onUndoKeys } from '../undokeys';
 import './doc.css';
 import { emptyLine } from './lines';
 import { Surface } from './surface';
@@ -38,6 +39,11 @@ export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirt
     setDirty(true);
     countSoon();
   }, signal);
+  onUndoKeys(
+    { body, signal },
+    () => surface.undo(),
+    () => surface.redo(),
+  );
   readyToType(el);
   // The first thing to do in a new document is to name it.
   if (!bytes?.length && document.activeElement === el) getSelection()?.selectAllChildren(el.firstElementChild!);

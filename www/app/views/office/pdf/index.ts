@@ -1,10 +1,9 @@
 import './pdf.css';
 import { promptDlg } from '#kit/dialog';
 import { fill, html } from '#kit/html';
-import { letterOf } from '#kit/keys';
-import { overlayStack } from '#kit/overlays';
 import { allPages, openPdf } from '#office/pdf';
 import type { EditorFactory } from '../types';
+import { onUndoKeys } from '../undokeys';
 import { Column } from './column';
 import { type Choice, drawOn } from './drawing';
 import type { Mark } from './marks';
@@ -60,15 +59,7 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
     html`<span>Страниц: ${count}</span><span class="grow">Пометки сохраняются в новый PDF при «Скачать» или «Отправить»</span>`,
   );
 
-  const onKey = (event: KeyboardEvent) => {
-    if (letterOf(event) !== 'z' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return;
-    // In a field the keys undo what was typed.
-    const typing = (event.target as Element).closest('input:not([type="color"]), textarea');
-    if (typing || overlayStack.length || body.closest('[inert]')) return;
-    event.preventDefault();
-    undo();
-  };
-  document.addEventListener('keydown', onKey, { signal });
+  onUndoKeys(host, undo);
 
   return {
     ext: () => 'pdf',

@@ -5,6 +5,7 @@ import { readCsv, readXlsx, writeCsv, writeXlsx } from '#office/xlsx';
 import { extOf } from '../kinds';
 import { printHtml } from '../print';
 import type { EditorHost, OfficeEditor } from '../types';
+import { onUndoKeys } from '../undokeys';
 import { onPaste } from './clipboard';
 import { showFigures } from './figures';
 import { formulaBar } from './formulabar';
@@ -40,6 +41,11 @@ export async function sheetEditor(
   host.body.replaceChildren(screen);
   showFigures(book, host.foot);
   onKeys(book, host.tool, host.signal);
+  onUndoKeys(
+    host,
+    () => book.undo(),
+    () => book.undo(true),
+  );
   onPointer(book);
   onPaste(book, host.signal);
   book.show(book.sheet);

@@ -16,8 +16,6 @@ const COMMANDS: Record<string, (book: OpenBook) => void> = {
   b: (book) => book.change(toggleBold),
   c: (book) => void copyCells(book),
   x: (book) => void copyCells(book).then((copied) => copied && book.change(clear)),
-  y: (book) => book.undo(true),
-  z: (book) => book.undo(),
 };
 
 type Leap = (book: OpenBook, command: boolean) => [column: number, row: number];
@@ -45,8 +43,7 @@ function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
   // AltGr counts as Ctrl and Alt, and types signs.
   const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
   if (leap) return (book) => book.select(...leap(book, command), shiftKey);
-  if (command && shiftKey) return letterOf(event) === 'z' ? COMMANDS.y : undefined;
-  if (command) return event.altKey ? undefined : COMMANDS[letterOf(event)];
+  if (command) return event.altKey || shiftKey ? undefined : COMMANDS[letterOf(event)];
   if (key === 'Tab') return (book) => book.move(shiftKey ? -1 : 1, 0);
   if (key === 'Enter' || key === 'F2') return (book) => editCell(book);
   if (key === 'Delete' || key === 'Backspace') return (book) => book.change(clear);
