@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fromFileFormula, isWellFormed, toFileFormula } from '.';
+import { FUNCTIONS, fromFileFormula, isWellFormed, toFileFormula } from '.';
 
 test('typed formulas take the form of files', () => {
   const forms = [
@@ -8,8 +8,13 @@ test('typed formulas take the form of files', () => {
     ['sum(1,5;A1,5;$A$1,5)', 'SUM(1.5,A1,5,$A$1,5)'],
     ['IF(A1=истина;ЛОЖЬ;"ИСТИНА")', 'IF(A1=TRUE,FALSE,"ИСТИНА")'],
     ['ЕСЛИ(A1="а""б;СУММ(";1;2)', 'IF(A1="а""б;СУММ(",1,2)'],
-    ["'сумм(1;2)'!A1+ВПР(A1;{1;2};2)", "'сумм(1;2)'!A1+ВПР(A1,{1;2},2)"],
+    ["'сумм(1;2)'!A1+ВПР(A1;{1;2};2)", "'сумм(1;2)'!A1+VLOOKUP(A1,{1;2},2)"],
     ['_xlfn.stdev.s(A1:A3)', '_xlfn.stdev.s(A1:A3)'],
+    ['счетеслимн(A:A;1)+СТАНДОТКЛОН.В(A:A)', 'COUNTIFS(A:A,1)+_xlfn.STDEV.S(A:A)'],
+    // The last letter of the first name is Russian, that of the second one Latin.
+    ['ПРОСМОТРХ(1;A:A;B:B)+ПРОСМОТРX(1;A:A;B:B)', '_xlfn.XLOOKUP(1,A:A,B:B)+_xlfn.XLOOKUP(1,A:A,B:B)'],
+    ['filter(A:A;B:B)', '_xlfn._xlws.FILTER(A:A,B:B)'],
+    ['МОЙРАСЧЁТ(1;2)', 'МОЙРАСЧЁТ(1,2)'],
   ];
   for (const [typed, inFile] of forms) expect(toFileFormula(typed)).toBe(inFile);
 });
@@ -20,8 +25,18 @@ test('formulas of files take the form that the engine reads', () => {
     ['IF(A1>0,1,0)&"1,2"', 'IF(A1>0, 1, 0)&"1,2"'],
     ['_xlfn.CONCAT(A1,"_xlfn.CONCAT(")', 'CONCAT(A1,"_xlfn.CONCAT(")'],
     ['IF(TRUE(),FALSE(),1.5)', 'IF(TRUE,FALSE,1.5)'],
+    ['_xlfn._xlws.SORT(A1:A3)&_xlfn.NEWER(A1)', 'SORT(A1:A3)&_xlfn.NEWER(A1)'],
   ];
   for (const [inFile, read] of forms) expect(fromFileFormula(inFile)).toBe(read);
+});
+
+test('every function is known by both of its names, and goes into a file and back', () => {
+  for (const [name, { ru, prefix = '' }] of FUNCTIONS) {
+    for (const typed of [name, ru, ru.toLowerCase().replaceAll('ё', 'е')])
+      expect(toFileFormula(`${typed}(A1)`)).toBe(`${prefix}${name}(A1)`);
+    expect(fromFileFormula(`${prefix}${name}(A1)`)).toBe(`${name}(A1)`);
+  }
+  expect(new Set([...FUNCTIONS.values()].map(({ ru }) => ru)).size).toBe(FUNCTIONS.size);
 });
 
 test('only well-formed formulas may go into a file', () => {
@@ -52,6 +67,7 @@ test('only well-formed formulas may go into a file', () => {
     'A1 B1',
     '"a',
     'ROUND(1)',
+    'ВПР(1)',
     'AND()',
     'Лист9!A1',
     'Лист9!SUM(1)',

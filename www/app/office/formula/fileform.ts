@@ -1,7 +1,7 @@
 import { FUNCTIONS, functionName } from './functions';
 
 /** What functions that came after the file format carry in files. */
-export const PREFIX = '_xlfn.';
+export const PREFIX = /^_xlfn\.(?:_xlws\.)?/;
 const BOOLEANS = new Map([
   ['ИСТИНА', 'TRUE'],
   ['ЛОЖЬ', 'FALSE'],
@@ -19,11 +19,11 @@ export function toFileFormula(formula: string): string {
     if (!after) return BOOLEANS.get(word.toUpperCase()) ?? word;
     if (/^[_$]/.test(word)) return piece;
     const name = functionName(word);
-    return (FUNCTIONS.get(name)?.late ? PREFIX : '') + name + after;
+    return (FUNCTIONS.get(name)?.prefix ?? '') + name + after;
   });
 }
 
-const FILE_PIECES = /"[^"]*"|'[^']*'|_xlfn\.([a-z]+)(?=\s*\()|\b(TRUE|FALSE)\(\)|(\d),(?=\d)/gi;
+const FILE_PIECES = /"[^"]*"|'[^']*'|_xlfn\.(?:_xlws\.)?([a-z][a-z\d.]*)(?=\s*\()|\b(TRUE|FALSE)\(\)|(\d),(?=\d)/gi;
 
 /** A file's formula as the engine reads it, to which "1,2" is one number: "SUM(1,2)" → "SUM(1, 2)". */
 export const fromFileFormula = (formula: string): string =>

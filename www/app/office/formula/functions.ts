@@ -2,6 +2,7 @@ import { DAYS, DAYS_AND_TIMES, serialOf } from '../book';
 import { find } from './criteria';
 import { fail } from './errors';
 import { eachFilled, entry, first, sizeOf, type Value } from './lists';
+import { OTHERS } from './others';
 import { Range } from './range';
 import { Totals } from './totals';
 import { join, round, type Scalar, sure, toNumber, toText, truthy } from './values';
@@ -12,12 +13,12 @@ interface Fn {
   ru: string;
   /** How many arguments other programs take, at least and at most. */
   takes: [least: number, most: number];
-  /** Missing for IF, which is part of the language itself because it leaves arguments out. */
+  /** Missing for functions that only other programs compute, and for IF: it leaves arguments out, and is part of the language itself. */
   run?: (args: Value[]) => Scalar;
   /** What the list of functions says of it; the others have to be known. */
   about?: string;
-  /** It came after the file format, and carries a prefix in files. */
-  late?: true;
+  /** What its name carries in files, since it came after the file format. */
+  prefix?: string;
   /** Its result changes by itself as time goes by. */
   timely?: true;
   /** The format of its result: that of what it is given, or one of its own. */
@@ -28,54 +29,63 @@ export const SAME = 'same';
 
 const ANY: Fn['takes'] = [1, 255];
 
-/** The functions that formulas can call, by their names in files, in the order in which they are offered. */
-export const FUNCTIONS = new Map<string, Fn>(
-  Object.entries({
-    SUM: { ru: 'СУММ', about: 'Сумма', takes: ANY, looks: SAME, run: (args) => totals(args).sum },
-    AVERAGE: { ru: 'СРЗНАЧ', about: 'Среднее', takes: ANY, looks: SAME, run: average },
-    SUMPRODUCT: { ru: 'СУММПРОИЗВ', takes: ANY, run: sumProduct },
-    MIN: { ru: 'МИН', about: 'Минимум', takes: ANY, looks: SAME, run: (args) => (totals(args).numbers ? totals(args).min : 0) },
-    MAX: { ru: 'МАКС', about: 'Максимум', takes: ANY, looks: SAME, run: (args) => (totals(args).numbers ? totals(args).max : 0) },
-    COUNT: { ru: 'СЧЁТ', about: 'Количество чисел', takes: ANY, run: (args) => totals(args).numbers },
-    COUNTA: { ru: 'СЧЁТЗ', takes: ANY, run: (args) => totals(args).filled },
+/** The functions that are computed here, by their names in files, in the order in which they are offered. */
+const COMPUTED: [name: string, Fn][] = Object.entries({
+  SUM: { ru: 'СУММ', about: 'Сумма', takes: ANY, looks: SAME, run: (args) => totals(args).sum },
+  AVERAGE: { ru: 'СРЗНАЧ', about: 'Среднее', takes: ANY, looks: SAME, run: average },
+  SUMPRODUCT: { ru: 'СУММПРОИЗВ', takes: ANY, run: sumProduct },
+  MIN: { ru: 'МИН', about: 'Минимум', takes: ANY, looks: SAME, run: (args) => (totals(args).numbers ? totals(args).min : 0) },
+  MAX: { ru: 'МАКС', about: 'Максимум', takes: ANY, looks: SAME, run: (args) => (totals(args).numbers ? totals(args).max : 0) },
+  COUNT: { ru: 'СЧЁТ', about: 'Количество чисел', takes: ANY, run: (args) => totals(args).numbers },
+  COUNTA: { ru: 'СЧЁТЗ', takes: ANY, run: (args) => totals(args).filled },
 
-    IF: { ru: 'ЕСЛИ', about: 'Условие', takes: [2, 3] },
-    AND: { ru: 'И', takes: ANY, run: (args) => args.every(allTrue) },
-    OR: { ru: 'ИЛИ', takes: ANY, run: (args) => args.some(anyTrue) },
-    NOT: { ru: 'НЕ', takes: [1, 1], run: (args) => !truthy(nth(args, 0) ?? '') },
+  IF: { ru: 'ЕСЛИ', about: 'Условие', takes: [2, 3] },
+  AND: { ru: 'И', takes: ANY, run: (args) => args.every(allTrue) },
+  OR: { ru: 'ИЛИ', takes: ANY, run: (args) => args.some(anyTrue) },
+  NOT: { ru: 'НЕ', takes: [1, 1], run: (args) => !truthy(nth(args, 0) ?? '') },
 
-    ROUND: { ru: 'ОКРУГЛ', about: 'Округление', takes: [2, 2], looks: SAME, run: (args) => round(number(args, 0), number(args, 1)) },
-    ABS: { ru: 'ABS', takes: [1, 1], looks: SAME, run: (args) => Math.abs(number(args, 0)) },
-    INT: { ru: 'ЦЕЛОЕ', takes: [1, 1], run: (args) => Math.floor(sure(number(args, 0))) },
-    SQRT: { ru: 'КОРЕНЬ', takes: [1, 1], run: (args) => Math.sqrt(number(args, 0)) },
-    POWER: { ru: 'СТЕПЕНЬ', takes: [2, 2], run: (args) => strictNumber(args, 0) ** strictNumber(args, 1) },
-    MOD: { ru: 'ОСТАТ', takes: [2, 2], run: (args) => modulo(strictNumber(args, 0), strictNumber(args, 1)) },
+  ROUND: { ru: 'ОКРУГЛ', about: 'Округление', takes: [2, 2], looks: SAME, run: (args) => round(number(args, 0), number(args, 1)) },
+  ABS: { ru: 'ABS', takes: [1, 1], looks: SAME, run: (args) => Math.abs(number(args, 0)) },
+  INT: { ru: 'ЦЕЛОЕ', takes: [1, 1], run: (args) => Math.floor(sure(number(args, 0))) },
+  SQRT: { ru: 'КОРЕНЬ', takes: [1, 1], run: (args) => Math.sqrt(number(args, 0)) },
+  POWER: { ru: 'СТЕПЕНЬ', takes: [2, 2], run: (args) => strictNumber(args, 0) ** strictNumber(args, 1) },
+  MOD: { ru: 'ОСТАТ', takes: [2, 2], run: (args) => modulo(strictNumber(args, 0), strictNumber(args, 1)) },
 
-    SUMIF: { ru: 'СУММЕСЛИ', about: 'Сумма по условию', takes: [2, 3], looks: SAME, run: sumIf },
-    COUNTIF: { ru: 'СЧЁТЕСЛИ', about: 'Количество по условию', takes: [2, 2], run: countIf },
-    AVERAGEIF: { ru: 'СРЗНАЧЕСЛИ', takes: [2, 3], run: averageIf },
+  SUMIF: { ru: 'СУММЕСЛИ', about: 'Сумма по условию', takes: [2, 3], looks: SAME, run: sumIf },
+  COUNTIF: { ru: 'СЧЁТЕСЛИ', about: 'Количество по условию', takes: [2, 2], run: countIf },
+  AVERAGEIF: { ru: 'СРЗНАЧЕСЛИ', takes: [2, 3], run: averageIf },
 
-    CONCAT: { ru: 'СЦЕП', about: 'Склеить текст', takes: ANY, run: concat, late: true },
-    CONCATENATE: { ru: 'СЦЕПИТЬ', takes: ANY, run: concat },
-    LEN: { ru: 'ДЛСТР', takes: [1, 1], run: (args) => text(args).length },
-    UPPER: { ru: 'ПРОПИСН', takes: [1, 1], run: (args) => text(args).toUpperCase() },
-    LOWER: { ru: 'СТРОЧН', takes: [1, 1], run: (args) => text(args).toLowerCase() },
-    TRIM: { ru: 'СЖПРОБЕЛЫ', takes: [1, 1], run: (args) => text(args).trim().replace(/ +/g, ' ') },
+  CONCAT: { ru: 'СЦЕП', about: 'Склеить текст', takes: ANY, run: concat, prefix: '_xlfn.' },
+  CONCATENATE: { ru: 'СЦЕПИТЬ', takes: ANY, run: concat },
+  LEN: { ru: 'ДЛСТР', takes: [1, 1], run: (args) => text(args).length },
+  UPPER: { ru: 'ПРОПИСН', takes: [1, 1], run: (args) => text(args).toUpperCase() },
+  LOWER: { ru: 'СТРОЧН', takes: [1, 1], run: (args) => text(args).toLowerCase() },
+  TRIM: { ru: 'СЖПРОБЕЛЫ', takes: [1, 1], run: (args) => text(args).trim().replace(/ +/g, ' ') },
 
-    TODAY: {
-      ru: 'СЕГОДНЯ',
-      about: 'Сегодняшняя дата',
-      takes: [0, 0],
-      looks: DAYS,
-      run: () => Math.floor(serialOf(new Date())),
-      timely: true,
-    },
-    NOW: { ru: 'ТДАТА', takes: [0, 0], looks: DAYS_AND_TIMES, run: () => now(), timely: true },
-  } satisfies Record<string, Fn>),
-);
+  TODAY: {
+    ru: 'СЕГОДНЯ',
+    about: 'Сегодняшняя дата',
+    takes: [0, 0],
+    looks: DAYS,
+    run: () => Math.floor(serialOf(new Date())),
+    timely: true,
+  },
+  NOW: { ru: 'ТДАТА', takes: [0, 0], looks: DAYS_AND_TIMES, run: () => now(), timely: true },
+} satisfies Record<string, Fn>);
 
-/** Ё is often typed as Е. */
-const plain = (name: string): string => name.replaceAll('Ё', 'Е');
+const LINE = /^((?:_xl\w+\.)*)(\S+) (\S+) (\d+) (\d+)$/gm;
+
+/** All functions that are known by name. */
+export const FUNCTIONS = new Map([
+  ...COMPUTED,
+  ...[...OTHERS.matchAll(LINE)].map(([, prefix, name, ru, least, most]): [string, Fn] => [
+    name,
+    { ru, prefix, takes: [Number(least), Number(most)] },
+  ]),
+]);
+
+/** Ё is often typed as Е, and the Latin X of some names as the Russian Х. */
+const plain = (name: string): string => name.replaceAll('Ё', 'Е').replaceAll('X', 'Х');
 const RUSSIAN = new Map([...FUNCTIONS].map(([name, { ru }]) => [plain(ru), name]));
 
 /** "сумм" and "sum" → "SUM" */
