@@ -29,6 +29,7 @@ test('numbers look as their formats say', () => {
     [45000.999999, 'dd/mm/yy h:mm AM/PM;@', '15/03/23 11:59 PM'],
     [45000.25, '[$-419]d mmmm yyyy" г.";@', '15 марта 2023 г.'],
     [1.5, '[h]:mm:ss', '36:00:00'],
+    [0.0833333333, '[h]:mm', '2:00'],
     [3_000_000, 'dd.mm.yyyy', '3 000 000'],
     [0.15, '0%', '15%'],
     [0.155, '0.00%', '15,50%'],
@@ -45,6 +46,7 @@ test('days are read only if they exist', () => {
   expect(readDay('2026-02-01')).toEqual({ v: 46054, format: 'yyyy-mm-dd' });
   for (const text of ['01.02.2026', '1.2.26']) expect(readDay(text), text).toEqual({ v: 46054, format: 'dd.mm.yyyy' });
   expect(readDay('01.02.2026 12:00')).toEqual({ v: 46054.5, format: 'dd.mm.yyyy hh:mm' });
+  expect(readDay('12:30')).toEqual({ v: 12.5 / 24, format: 'hh:mm' });
   for (const text of ['30.02.2026', '1.13.2026', '1.2', '1.2.3.4', '01.02.2026 25:00']) expect(readDay(text), text).toBeUndefined();
 });
 

@@ -24,19 +24,29 @@ export function isOfDays(format: string | undefined): boolean {
   return answer;
 }
 
+/** Whether a format shows times alone. */
+export const isOfTimes = (format: string | undefined): boolean => isOfDays(format) && !/[dy]|mmm/i.test(format!.replace(LITERAL, ''));
+
+/** By how much a file has a number smaller where its days lack `days` to the usual ones: a time alone is the same everywhere. */
+export const lackOf = (format: string | undefined, days: number): number => (days && isOfDays(format) && !isOfTimes(format) ? days : 0);
+
 const PIECE = /"([^"]*)"|\[(h+)\]|\[[^\]]*\]|\\(.)|am\/pm|(y+|m+|d+|h+|s+)(?:\.0+)?|_.|\*.|./gi;
 const words = (options: Intl.DateTimeFormatOptions, part: string, date: Date): string =>
   new Intl.DateTimeFormat('ru', { ...options, timeZone: 'UTC' }).formatToParts(date).find(({ type }) => type === part)!.value;
 
 /** A day as its format says: "dd.mm.yyyy" → "15.03.2026". Null for a number that is no day. */
 export function showDay(serial: number, format: string): string | null {
+  if (serial < 0 && isOfTimes(format)) return `-${showDay(-serial, format)}`;
   const date = momentOf(serial);
   if (!date) return null;
   const [code] = format.split(';');
   const half = /am\/pm/i.test(code);
   let last = '';
   return code.replace(PIECE, (piece, quoted?: string, all?: string, escaped?: string, letters = '', at = 0) => {
-    if (all) return String(Math.floor(serial * 24));
+    if (all) {
+      last = 'h';
+      return String(Math.floor(Math.round(serial * DAY) / 3_600_000)).padStart(all.length, '0');
+    }
     if (quoted !== undefined || escaped !== undefined) return quoted ?? escaped!;
     if (/^[[_*]/.test(piece)) return piece[0] === '_' ? ' ' : '';
     if (/^am/i.test(piece)) return date.getUTCHours() < 12 ? 'AM' : 'PM';
@@ -62,10 +72,18 @@ export const DAYS_AND_TIMES = 'dd.mm.yyyy hh:mm';
 
 const TYPED = /^(?:(\d{1,2})\.(\d{1,2})\.(\d{4}|\d\d)|(\d{4})-(\d\d)-(\d\d))(?:[ T](\d{1,2}):(\d\d))?$/;
 
-/** "01.02.2026" → its serial number and format; undefined for a text that is no day. */
+const TIME = /^([01]?\d|2[0-3]):([0-5]\d)(?::([0-5]\d))?$/;
+
+function readTime(text: string): { v: number; format: string } | undefined {
+  const [found, hours, minutes, seconds] = TIME.exec(text) ?? [];
+  if (!found) return undefined;
+  return { v: (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds ?? 0)) / 86_400, format: seconds ? 'hh:mm:ss' : 'hh:mm' };
+}
+
+/** "01.02.2026" or "12:30" → its serial number and format; undefined for a text that is neither a day nor a time of day. */
 export function readDay(text: string): { v: number; format: string } | undefined {
   const [found, d, m, y, isoYear, isoMonth, isoDay, hours, minutes = 0] = TYPED.exec(text) ?? [];
-  if (!found) return undefined;
+  if (!found) return readTime(text);
   const year = Number(isoYear ?? (y.length < 4 ? 2000 + Number(y) - (Number(y) > 49 ? 100 : 0) : y));
   const [month, day] = [Number(isoMonth ?? m), Number(isoDay ?? d)];
   const time = Number(hours ?? 0) * 60 + Number(minutes);

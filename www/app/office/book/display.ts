@@ -1,4 +1,4 @@
-import { isOfDays, showDay } from './dates';
+import { isOfDays, isOfTimes, showDay } from './dates';
 
 const number = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 10 });
 
@@ -14,11 +14,17 @@ function signOf(format: string): Sign | null {
   let found = signs.get(format);
   if (found !== undefined) return found;
   const [code] = format.split(';');
-  const money = /\[\$([^-\]]+)/.exec(code) ?? /([₽€£]|р(?:уб)?\.)/.exec(code);
+  const money = /\[\$([^-\]]+)/.exec(code) ?? /([₽€£]|(?<!\[)\$|р(?:уб)?\.)/.exec(code);
   const sign = /%/.test(code.replace(/"[^"]*"|\\./g, '')) ? '%' : money?.[1].trim();
   found = sign ? { sign, places: /[0#?]\.([0#?]+)/.exec(code)?.[1].length ?? 0 } : null;
   signs.set(format, found);
   return found;
+}
+
+/** What a format makes of a number: a day, a time, percents, money of some currency, or nothing of these. */
+export function meaningOf(format = ''): string {
+  if (isOfDays(format)) return isOfTimes(format) ? 'time' : 'day';
+  return signOf(format)?.sign.replace(/^р.*/, '₽') ?? '';
 }
 
 function withSign(value: number, { sign, places }: Sign): string {

@@ -1,9 +1,12 @@
-import { type CellPlace, type Cells, isOfDays } from '../book';
+import { type CellPlace, type Cells, isOfDays, isOfTimes } from '../book';
 import { SAME } from './functions';
 import { type Node, parse } from './parser';
 import { Range } from './range';
 
-/** The format that the result of a typed formula takes from what it names: a day and 30 more are a day, but between two days lies a number. */
+/**
+ * The format that the result of a typed formula takes from what it names: a day and 30 more are a day, but between two days lies a
+ * number. Times add up to more than a day has hours.
+ */
 export function formatOf(formula: string, cells: Cells): string | undefined {
   const source = { cells, valueOf: () => '', knownRange: () => undefined, prepare: () => {}, differenceIn: () => 0 };
   const at = ({ c, r }: CellPlace) => cells.at(c, r)?.format;
@@ -15,10 +18,13 @@ export function formatOf(formula: string, cells: Cells): string | undefined {
     if (node?.kind === 'call') return node.looks === SAME ? of(node.args[0]) : node.looks;
     if (node?.kind !== 'binary' || !/^[-+]$/.test(node.sign)) return undefined;
     const [left, right] = [of(node.left), of(node.right)];
-    return node.sign === '-' && isOfDays(left) && isOfDays(right) ? undefined : (left ?? right);
+    if (isOfTimes(left)) return isOfDays(right) ? right : left;
+    return node.sign === '-' && isOfDays(left) && isOfDays(right) && !isOfTimes(right) ? undefined : (left ?? right);
   };
   try {
-    return of(parse(formula, { range: (a, b) => new Range(a, b, source), sheet: () => undefined }).tree);
+    const { tree } = parse(formula, { range: (a, b) => new Range(a, b, source), sheet: () => undefined });
+    const format = of(tree);
+    return tree.kind !== 'cell' && isOfTimes(format) ? format!.replace(/^hh?(?=:)/i, '[$&]') : format;
   } catch {
     return undefined;
   }

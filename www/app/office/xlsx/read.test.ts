@@ -120,11 +120,11 @@ test('hidden sheets stay hidden, and days are counted from 1904 where a file doe
     await workbook({
       'xl/workbook.xml': `<workbook xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"><workbookPr date1904="1"/><sheets>
         <sheet name="Курсы" state="hidden" r:id="no"/><sheet name="Смета" r:id="rId1"/><sheet name="Ключи" state="veryHidden" r:id="no"/></sheets></workbook>`,
-      'xl/styles.xml': '<styleSheet><cellXfs><xf/><xf numFmtId="14"/></cellXfs></styleSheet>',
-      'xl/worksheets/sheet1.xml': '<worksheet><row><c s="1"><v>43538</v></c><c><v>43538</v></c></row></worksheet>',
+      'xl/styles.xml': '<styleSheet><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="20"/></cellXfs></styleSheet>',
+      'xl/worksheets/sheet1.xml': '<worksheet><row><c s="1"><v>43538</v></c><c><v>43538</v></c><c s="2"><v>0.5</v></c></row></worksheet>',
     }),
   );
-  expect(cellsOf(book.sheets[1])).toEqual({ A1: 45000, B1: 43538 });
+  expect(cellsOf(book.sheets[1])).toEqual({ A1: 45000, B1: 43538, C1: 0.5 });
   const file = await writeXlsx(book);
   const states = (await readXlsx(await file.arrayBuffer())).sheets.map(({ hidden }) => hidden);
   expect(states).toEqual(['hidden', undefined, 'veryHidden']);

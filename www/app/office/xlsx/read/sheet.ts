@@ -1,4 +1,4 @@
-import { type Area, type BookSheet, type Cell, type CellPlace, isOfDays, MOST_COLUMNS, MOST_ROWS, parseAddr } from '../../book';
+import { type Area, type BookSheet, type Cell, type CellPlace, lackOf, MOST_COLUMNS, MOST_ROWS, parseAddr } from '../../book';
 import { fromFileFormula } from '../../formula';
 import { readArea } from '../areas';
 import { readOldResult } from '../oldresult';
@@ -87,7 +87,7 @@ function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { s
     else if (xml.name === 't') inline += xml.content();
     else if (xml.name === 'f') formula ??= readFormula(xml, place, shared);
   }
-  const lacks = isOfDays(format) ? days : 0;
+  const lacks = lackOf(format, days);
   const old = formula && raw === undefined ? readOldResult(xml.comment, lacks) : undefined;
   if (old !== undefined) return { v: old, old: 1, b, bg, format, s, at, ...formula };
   const v = type === 'inlineStr' ? inline : type === 's' ? strings[Number(raw)] : cellValue(type, raw, lacks);

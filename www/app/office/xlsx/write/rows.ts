@@ -1,4 +1,4 @@
-import { addr, type BookSheet, type Cell, type CellPlace, isOfDays } from '../../book';
+import { addr, type BookSheet, type Cell, type CellPlace, lackOf } from '../../book';
 import { type Engines, isUnknown, type Scalar, type SheetEngine } from '../../formula';
 import { xmlEsc } from '../../xml';
 import { oldResult } from '../oldresult';
@@ -62,7 +62,7 @@ export function* writeRows(sheet: BookSheet, source: string, styleOf: (c: number
 /** The rest of a cell after its address and look: as it is in the file, or written anew. */
 function cellAfterLook(cell: Cell, { c, r }: CellPlace, source: string, engine: SheetEngine, { names, days, texts }: Shared): string {
   const piece = cell.at === undefined || !source ? null : pieceAt(source, cell.at);
-  const lacks = isOfDays(cell.format) ? days : 0;
+  const lacks = lackOf(cell.format, days);
   if (!cell.f) {
     if (!piece) return constant(cell.v, lacks);
     if (TYPE.exec(piece.attributes)?.[1] === 's') texts.add(Number(piece.content.replace(/<[^>]*>/g, '')));

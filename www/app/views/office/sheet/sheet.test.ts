@@ -217,6 +217,18 @@ test('days, percents and money are numbers, and look like what was typed', async
   expect(shown()).toContain('20%\n1 000 ₽\n200');
 });
 
+test('roubles in words and times of day are numbers too', async () => {
+  await open();
+  await userEvent.keyboard(
+    '1000р{Enter}1 000,50 руб.{Enter}$5{Enter}=A1+A2{Enter}9:00{Enter}12:30{Enter}=A6-A5{Enter}=СУММ(A5:A6)+A6{Enter}=A5-A6{Enter}16:9{Enter}25:00{Enter}',
+  );
+  expect(shown()).toBe('1 000 р.\n1 000,50 руб.\n5 $\n2 001 р.\n09:00\n12:30\n03:30\n34:00\n-03:30\n16:9\n25:00');
+  // A time typed over money is a time, and money over other roubles stays as its column has it.
+  await userEvent.click(cell('5 $'));
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}8:15{Enter}2000р{Enter}01.02.2026{Enter}');
+  expect(shown()).toContain('08:15\n2 000,00 руб.\n01.02.2026');
+});
+
 test('what its file hides stays away from paper', () => {
   const sheet = { ...newSheet('Смета'), hiddenColumns: new Map([[1, true as const]]) };
   for (const address of ['A1', 'B1', 'C1', 'A2', 'A3']) sheet.cells.set(address, { v: `${address} ` });
