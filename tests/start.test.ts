@@ -11,16 +11,17 @@ test('odd records take nothing away from the others, not even where only the cop
     const request = indexedDB.open('quorvex');
     await new Promise((opened) => (request.onsuccess = opened));
     const kv = request.result.transaction('kv', 'readwrite').objectStore('kv');
-    const list = kv.get('chats');
-    await new Promise((got) => (list.onsuccess = got));
-    const sound = list.result[0];
+    const chats = kv.getAll(IDBKeyRange.bound('chat_', 'chat_a'));
+    await new Promise((got) => (chats.onsuccess = got));
+    const sound = chats.result[0];
     const odd = [
       { last_message: { ...sound.last_message, type: 'constructor' } },
       { last_message: { ...sound.last_message, type: 'file', media: { name: {} } } },
       { last_message: { ...sound.last_message, type: 'album', media: 5 } },
       { title: 12345 },
     ];
-    kv.put([5, null, ...odd.map((fields, at) => ({ ...sound, id: 9000 + at, ...fields })), ...list.result], 'chats');
+    for (const [at, record] of [5, null, ...odd.map((fields, at) => ({ ...sound, id: 9000 + at, ...fields }))].entries())
+      kv.put(record, `chat_${8998 + at}`);
     await new Promise((done) => (kv.transaction.oncomplete = done));
   });
   await line.cut();

@@ -79,7 +79,8 @@ const DOUBLE = 240;
 let first: { tile: HTMLElement; stop(): void } | null = null;
 
 function tapPicture(post: AnyPost, tile: HTMLElement, redraw: () => void): void {
-  const all = (post.media ?? []).filter(isPicture);
+  const pictures = (post.media ?? []).filter(isPicture);
+  const all = isChannelPost(post) ? pictures.map((item) => ({ ...item, message: { id: post.id, chat_id: post.chat.id } })) : pictures;
   const message = isChannelPost(post)
     ? null
     : { id: null, chat_id: 0, type: 'album' as const, sender: post.author, created_at: post.created_at };

@@ -6,17 +6,18 @@ import { checkAll, checkChat } from '../records';
 import { state } from '../state';
 import { updateUnread } from './unread';
 
-/**
- * The list as the service last sent it lies under one key, and each chat that changed since under its own: so a message
- * has one chat written, however many there are.
- */
+/** There is a list. Earlier versions of the application kept the chats in it that hadn't changed since it came. */
 const LIST = 'chats';
-const CHANGED = 'chat_';
+/**
+ * Each chat lies under a key of its own: so a message has one chat written, however many there are, and nothing stays of
+ * a last message that was deleted.
+ */
+const CHAT = 'chat_';
 
 const changed = new Set<number>();
 
 const saveChanged = debounce(1500, () => {
-  void csetAll([...changed].map((id) => [CHANGED + id, state.chats.get(id) ?? null]));
+  void csetAll([...changed].map((id) => [CHAT + id, state.chats.get(id) ?? null]));
   changed.clear();
 });
 onHide(saveChanged.now);
@@ -28,7 +29,7 @@ export function saveChat(id: number): void {
 
 export function saveChats(): void {
   forgetChanged();
-  void csetAll([[LIST, [...state.chats.values()]]], CHANGED);
+  void csetAll([[LIST, []], ...[...state.chats].map(([id, chat]): [string, unknown] => [CHAT + id, chat])], CHAT);
 }
 
 /** Drops the changed chats that wait to be written. */
@@ -39,7 +40,7 @@ export function forgetChanged(): void {
 
 /** Shows the chats of the last visit until the service answers. */
 export async function loadCachedChats(): Promise<boolean> {
-  const [list, later] = await Promise.all([cget(LIST), cgetAll<unknown>(CHANGED)]);
+  const [list, later] = await Promise.all([cget(LIST), cgetAll<unknown>(CHAT)]);
   if (!list || state.chatsLoaded) return false;
   state.chats = new Map(checkAll(checkChat, list).map((chat) => [chat.id, chat]));
   for (const [id, record] of later) {

@@ -1,7 +1,7 @@
 import '../standin';
 import { expect, test, vi } from 'vitest';
 import { bus } from '../bus';
-import { centries, cset } from '../device/cache';
+import { centries, cget, cgetAll, cset } from '../device/cache';
 import { keepFirst, vault } from '../device/vault';
 import { ls } from '../ls';
 import { loadMessages } from '../messages/history';
@@ -46,7 +46,7 @@ test('what was cleared stays away, whatever was about to be written; what can’
   for (const id of [7, 8]) await load(id);
   await vi.advanceTimersByTimeAsync(5000);
   await cset('m_7_t3', [message(2, 7)]);
-  expect(await keys()).toEqual(['chats', 'm_7', 'm_7_t3', 'm_8']);
+  expect(await keys()).toEqual(['chat_7', 'chat_8', 'chats', 'm_7', 'm_7_t3', 'm_8']);
 
   bus.emit('ws:message', message(3, 7));
   await clearChatCopy(7);
@@ -76,4 +76,17 @@ test('once topics may be hidden, nothing of them stays on the device', async () 
   bus.emit('ws:topics:changed', { chat_id: 7 });
   bus.emit('ws:topics:changed', { chat_id: 8, access: true });
   await vi.waitFor(async () => expect((await keys()).filter((key) => key.startsWith('m_'))).toEqual(['m_7_t3', 'm_7_t4']));
+});
+
+test('the words of a deleted message leave the device with it, and those of a chat that was left', async () => {
+  await clearCopies();
+  const loading = loadChats();
+  (await service.next('GET /api/chats')).answer([7, 8].map((id) => ({ id, type: 'group', title: `${id}`, last_message: message(id, id) })));
+  await loading;
+  const kept = async () => JSON.stringify([await cget('chats'), ...(await cgetAll('chat_')).values()]).split('Привет').length - 1;
+  await vi.waitFor(async () => expect(await kept()).toBe(2));
+  bus.emit('ws:message_delete', { chat_id: 7, id: 7 });
+  bus.emit('ws:chat_removed', { chat_id: 8 });
+  dispatchEvent(new Event('pagehide'));
+  await vi.waitFor(async () => expect(await kept()).toBe(0));
 });

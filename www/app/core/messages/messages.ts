@@ -126,7 +126,7 @@ export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): 
 
   const chat = state.chats.get(chatId);
   const before = state.partial.has(chatId) || chat?.forum ? undefined : list?.findLast(isSent);
-  changeLast(chatId, id, (last) => before ?? { ...last, deleted: true });
+  changeLast(chatId, id, ({ type, created_at, sender }) => before ?? { id, chat_id: chatId, type, created_at, sender, deleted: true });
   if (id > (chat?.last_read_id ?? 0)) recount(chatId);
   changePinned(chatId, id, null);
   bus.emit('msg:delete', { chat_id: chatId, id });

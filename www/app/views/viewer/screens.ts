@@ -9,6 +9,8 @@ export interface ViewerItem extends MediaSize {
   mime?: string;
   /** Stands for a video until it plays. */
   poster?: string;
+  /** To which it belongs, where the items are of several. Once that is deleted, it isn't shown any longer. */
+  message?: Pick<Message, 'id' | 'chat_id'>;
 }
 
 const open = opens(async () => (await import('./viewer')).openViewer);

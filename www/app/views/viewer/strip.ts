@@ -15,8 +15,8 @@ export class Strip {
 
   constructor(
     private readonly layer: HTMLElement,
-    private readonly items: readonly ViewerItem[],
-    private readonly onShow: (index: number, slide: Slide) => void,
+    private items: readonly ViewerItem[],
+    private readonly onShow: (index: number, count: number, slide: Slide) => void,
   ) {
     $('.viewer-stage', layer)!.append(this.el);
   }
@@ -56,13 +56,38 @@ export class Strip {
   show(index: number): void {
     this.slides.get(this.index)?.rest();
     this.index = index;
+    this.arrange();
+    this.slide.begin();
+    this.onShow(index, this.items.length, this.slide);
+  }
+
+  /** Goes on without what is gone: in place of the item on show comes the next one, or else the one before. False when none is left. */
+  leaveOut(isGone: (item: ViewerItem) => boolean): boolean {
+    const { slide, index, items } = this;
+    const left = items.filter((item) => !isGone(item));
+    if (left.length === items.length) return true;
+    const next = items.slice(index).find((item) => !isGone(item)) ?? items.slice(0, index).findLast((item) => !isGone(item));
+    if (!next) return false;
+    const stays = next === slide.item;
+    if (stays) this.slides.delete(index);
+    this.clear();
+    this.items = left;
+    this.index = left.indexOf(next);
+    if (stays) this.slides.set(this.index, slide);
+    this.arrange();
+    if (!stays) this.slide.begin();
+    this.onShow(this.index, left.length, this.slide);
+    return true;
+  }
+
+  /** Has the item on show and its neighbours stand in their places, and no others. */
+  private arrange(): void {
+    const { index } = this;
     for (const at of this.slides.keys()) if (Math.abs(at - index) > 1) this.remove(at);
     // With saving of data, neighbours load only once they are looked at.
     const near = saverActive() ? [index] : [index, index - 1, index + 1];
     for (const at of near) if (this.items[at] && !this.slides.has(at)) this.add(at);
     for (const [at, slide] of this.slides) slide.stand(at - index);
-    this.slide.begin();
-    this.onShow(index, this.slide);
   }
 
   clear(): void {

@@ -52,14 +52,22 @@ export function openViewer(items: readonly ViewerItem[], index = 0, message?: Me
   open.push(close);
 
   const flights = new Flights(layer, signal);
-  const strip = new Strip(layer, items, (at, slide) => {
+  const strip = new Strip(layer, items, (at, count, slide) => {
     flights.take(slide);
-    $('.viewer-count', layer)!.textContent = items.length > 1 ? `${at + 1} из ${items.length}` : '';
-    $('.prev', layer)!.hidden = !items[at - 1];
-    $('.next', layer)!.hidden = !items[at + 1];
+    $('.viewer-count', layer)!.textContent = count > 1 ? `${at + 1} из ${count}` : '';
+    $('.prev', layer)!.hidden = !at;
+    $('.next', layer)!.hidden = at === count - 1;
   });
   strip.show(index);
   flights.flyIn(strip.slide);
+
+  const leaveOut = (isGone: (message: Pick<Message, 'id' | 'chat_id'>) => boolean) => {
+    const isLeft = strip.leaveOut(({ message: own = message }) => !!own && isGone(own));
+    if (!isLeft) close();
+  };
+  bus.on('msg:delete', (gone) => leaveOut(({ id, chat_id }) => id === gone.id && chat_id === gone.chat_id), { signal });
+  for (const event of ['msgs:reload', 'chat_removed'] as const)
+    bus.on(event, (chatId) => leaveOut(({ chat_id }) => chat_id === chatId), { signal });
 
   const step = (by: number) => {
     if (strip.step(by)) haptic(6);
