@@ -1,6 +1,8 @@
 import { spawn } from 'node:child_process';
+import { existsSync, readdirSync, readlinkSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Chat, Message, ServerFrames } from '../../www/app/core/types';
 import type { Bot, BotStats } from '../../www/app/views/bots/types';
@@ -428,4 +430,23 @@ test('whatever a bot says, it is done or refused, and never fails', async () => 
   for (const method of Object.keys(METHODS))
     for (const field of await run(method, right)) for (const wrong of WRONG) await run(method, { ...right, [field]: wrong }).catch(refused);
   expect([...faults]).toEqual([]);
+});
+
+test.skipIf(!existsSync('/proc/self/fd'))('a file that a bot sends again and again lies here once, and stays open nowhere', async () => {
+  const { id } = await born(await newcomer());
+  const row = service.db.get('users', id) as UserRow;
+  const path = join(service.folder, 'price.txt');
+  writeFileSync(path, 'Чай 50 ₽');
+  const sent = new Set<string>();
+  for (let at = 0; at < 20; at++)
+    sent.add(JSON.stringify(await withFile(service, row, 'sendDocument', { document: 'price.txt' }, () => path)));
+  expect(sent.size).toBe(1);
+  const links = readdirSync('/proc/self/fd').map((one) => {
+    try {
+      return readlinkSync(`/proc/self/fd/${one}`);
+    } catch {
+      return '';
+    }
+  });
+  expect(links).not.toContain(path);
 });

@@ -66,10 +66,15 @@ async function fetched(address: string): Promise<Sent> {
   return { name: nameIn(url), parts, mime: headers['content-type'] };
 }
 
+/** The parts of a file, which is opened for the first one: where it lies here already, nobody asks for any. */
+async function* partsOf(path: string): AsyncGenerator<Uint8Array> {
+  yield* createReadStream(path);
+}
+
 function fromDisk(path: string): Sent {
   const { size, mtimeMs, ino } = statSync(path);
   if (size > LARGEST) refuse(413, 'Файл больше 50 МБ');
-  return { name: basename(path), parts: createReadStream(path), mark: `${path} ${size} ${mtimeMs} ${ino}` };
+  return { name: basename(path), parts: partsOf(path), mark: `${path} ${size} ${mtimeMs} ${ino}` };
 }
 
 /** Whether a parameter is a file that was sent along. JSON can't pretend to be one: it has no functions. */
