@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, openTalk, test } from './local';
+import { answerUnasked, expect, openTalk, test } from './local';
 
 const settings = (page: Page) => page.getByRole('navigation').getByRole('button', { name: 'Настройки' });
 
@@ -62,6 +62,15 @@ test('money and a gift arrive once, though the answer is lost and the service is
   await expect(answer.getByText('Подарок для вас').last()).toBeVisible();
   await expect(answer.getByText('За билеты')).toHaveCount(1);
 
-  expect(await balance(anya)).toBe(hers - 525);
+  // Whoever confirms and leaves at once has paid, and hears of it with the next start.
+  await attach(chat, 'Подарок');
+  await anya.getByRole('button', { name: /Роза/ }).click();
+  await anya.getByLabel('Подпись').fill('На бегу');
+  await anya.getByRole('button', { name: 'Подарить за 25' }).click({ noWaitAfter: true });
+  await anya.reload();
+  await expect(answer.getByText('На бегу')).toHaveCount(1);
+  await answerUnasked(anya, 'Операция выполнена', 'Хорошо');
+
+  expect(await balance(anya)).toBe(hers - 550);
   expect(await balance(ilya)).toBe(his + 500);
 });

@@ -99,7 +99,7 @@ async function answerTo<T>(order: Order, body?: object): Promise<T> {
   const question = { key: order.key, late: true };
   for (let sent = body ?? question, wait = 0; ; sent = question, wait = Math.min(2 * wait + 1000, LONGEST_WAIT)) {
     try {
-      return await api.post<T>(order.path, sent, { once: true });
+      return await api.post<T>(order.path, sent, { once: true, keepalive: true });
     } catch (error) {
       if (!isUnanswered(error)) throw error;
     }

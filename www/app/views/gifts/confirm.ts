@@ -1,6 +1,6 @@
 import { celebrate } from '#components/celebrate';
 import { forgetCatalog, getCatalog, giftCard, onGiftNews, sellPct, tierLine } from '#components/gift';
-import { canPay, pay } from '#components/pay';
+import { isShort, pay, TOO_LITTLE } from '#components/pay';
 import { coins } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import type { GiftCatalogItem, User } from '#core/types';
@@ -63,7 +63,8 @@ export async function confirmGift(user: User, gift: GiftCatalogItem, onSent: () 
   });
   const send = async () => {
     const { key, price, emoji } = gift;
-    if (!(await canPay(price))) return;
+    // Whoever closes the tab right after the press has paid: nothing is asked before the order goes out.
+    if (isShort(price)) return void toast(TOO_LITTLE);
     const message = $<HTMLInputElement>('[name="message"]', body)!.value.trim();
     await pay('/api/gifts/send', { to_user_id: user.id, gift: key, price, message, anonymous });
     close();

@@ -22,10 +22,10 @@ beforeEach(() => {
   service.always = ({ path }) => (path === '/api/gifts/sell-info' ? { pct: 80 } : undefined);
 });
 
-async function open(catalog: GiftCatalogItem[], balance = 100): Promise<void> {
+async function open(catalog: GiftCatalogItem[]): Promise<void> {
   const opening = sendGift(friend);
   (await service.next('GET /api/gifts/catalog')).answer(catalog);
-  await Promise.race([opening, service.next('GET /api/wallet').then((asked) => asked.answer({ balance, history: [] }))]);
+  await Promise.race([opening, service.next('GET /api/wallet').then((asked) => asked.answer({ balance: 100, history: [] }))]);
   await opening;
 }
 
@@ -50,13 +50,12 @@ test('a gift goes out with its words, if there is enough for it', async () => {
   press('Роза');
   await until(() => expect($('.gift-name')?.textContent).toBe('Роза'));
   expect(plain($('.note')?.textContent)).toContain('продать его за 80% стоимости');
-  const balance = async (rubles: number) => (await service.next('GET /api/wallet')).answer({ balance: rubles, history: [] });
+  bus.emit('ws:wallet', { balance: 99.99 });
   press('Подарить за 100 ₽');
-  await balance(99.99);
   await until(() => expect(toast()).toBe('Недостаточно рублей на балансе'));
   $<HTMLInputElement>('[name="message"]')!.value = '  ';
+  bus.emit('ws:wallet', { balance: 100 });
   press('Подарить за 100 ₽');
-  await balance(100);
   const asked = await service.next('POST /api/gifts/send');
   expect(asked.body).toEqual({
     to_user_id: 4,
@@ -71,13 +70,13 @@ test('a gift goes out with its words, if there is enough for it', async () => {
 });
 
 test('the shop and the question follow the catalogue', async () => {
-  await open([gift('Роза'), gift('Маяк', { tier: 'epic' })], 500);
+  await open([gift('Роза'), gift('Маяк', { tier: 'epic' })]);
+  bus.emit('ws:wallet', { balance: 500 });
   press('Роза');
   await until(() => expect($('.gift-name')?.textContent).toBe('Роза'));
   $<HTMLInputElement>('[name="message"]')!.value = 'Тебе';
-  const order = async (price: number) => {
+  const order = (price: number) => {
     press(`Подарить за ${price} ₽`);
-    (await service.next('GET /api/wallet')).answer({ balance: 500, history: [] });
     return service.next('POST /api/gifts/send');
   };
   (await order(100)).answer({ error: 'Цена изменилась' }, 409);
