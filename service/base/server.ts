@@ -67,6 +67,9 @@ export interface Door {
   close: () => Promise<void>;
 }
 
+/** So many devices may knock at the same moment, as after a restart. Whoever finds no room tries again seconds later. */
+const CROWD = 4096;
+
 /** Takes the port before anything else happens: a start that fails for want of one leaves no data behind. */
 export async function takeDoor(port: number, host: string): Promise<Door> {
   let open: Door['open'] = () => {};
@@ -77,7 +80,7 @@ export async function takeDoor(port: number, host: string): Promise<Door> {
   const server = createServer({ requestTimeout: 0, keepAliveTimeout: 75_000 }, (request, response) => {
     void opened.then((run) => run(request, response));
   });
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(port, host, done));
+  await new Promise<void>((done, fail) => server.once('error', fail).listen({ port, host, backlog: CROWD }, done));
   const found = (server.address() as AddressInfo).port;
   // The address for people at this machine, also when the service listens on all of its addresses.
   const name = host === '0.0.0.0' || host === '::' ? 'localhost' : host.includes(':') ? `[${host}]` : host;

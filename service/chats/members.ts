@@ -25,21 +25,22 @@ export function listeners({ db, realtime }: Service, chatId: number): number[] {
   return db.values`SELECT user_id FROM members WHERE chat_id = ${chatId} AND user_id IN (SELECT value FROM json_each(${realtime.connected()}))`;
 }
 
-/** For so many ms the people online in a large chat aren't counted anew: after a restart everybody asks at once. */
+/** For so many ms the number of people there holds in a chat of more than a few: after a restart everybody asks for it at once. */
 const HOLDS = 3000;
+const SMALL = 50;
 const countsOf = ownOf(() => new Map<number, { at: number; count: number }>());
 
 /** How many members are there, of those who let everybody know it. */
 export function onlineIn(service: Service, chatId: number): number {
+  const { db } = service;
   const counts = countsOf(service);
   const known = counts.get(chatId);
   if (known && Date.now() - known.at < HOLDS) return known.count;
-  const there = listeners(service, chatId);
-  const count = service.db.number`
-    SELECT count(*) FROM json_each(${there}) AS listening JOIN users ON users.id = listening.value
+  const count = db.number`
+    SELECT count(*) FROM json_each(${listeners(service, chatId)}) AS listening JOIN users ON users.id = listening.value
     WHERE coalesce(${sound('privacy')} ->> 'last_seen', 'all') = 'all' AND coalesce(json_array_length(${sound('privacy')}, '$.exc.last_seen.deny'), 0) = 0`;
-  if (there.length > FEW) counts.set(chatId, { at: Date.now(), count });
-  else counts.delete(chatId);
+  const size = db.number`SELECT count(*) FROM (SELECT 1 FROM members WHERE chat_id = ${chatId} LIMIT ${SMALL + 1})`;
+  if (size > SMALL) counts.set(chatId, { at: Date.now(), count });
   return count;
 }
 

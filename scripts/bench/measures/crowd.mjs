@@ -83,6 +83,8 @@ export default async function crowd() {
     const answers = [];
     for (let at = 0; at < A_SECOND * SECONDS; at++) {
       const { id, writer } = groups[(at * 7) % groups.length];
+      // Until then the service has got warm: its first message takes five times as long as the second.
+      if (at === A_SECOND) ways.length = 0;
       const text = `Сообщение ${at}.`;
       sent.set(text, performance.now());
       answers.push(ask(`/api/chats/${id}/messages`, tokens[writer], { type: 'text', text }).then(({ ok }) => ok));
