@@ -43,7 +43,7 @@ const MOST_FOLDERS = 50;
 const MOST_NOTES = 500;
 
 function start(service: Service): void {
-  const { db, events, routes } = service;
+  const { db, events, realtime, routes } = service;
 
   const own = (id: unknown, me: UserRow): FolderRow => {
     const folder = db.get('saved_folders', check.id(id, 'Папка'));
@@ -81,20 +81,26 @@ function start(service: Service): void {
     return found.map((message) => messageFor(service, message, me.id));
   });
 
+  /** The user's other devices show the folders, too. */
+  const tell = (me: UserRow) => realtime.send([me.id], 'saved:folders', {});
+
   const make = ({ me, body }: OwnCall): void => {
     const name = check.text(body.name, 'Название', LENGTHS.savedFolder, 1);
     const emoji = check.text(body.emoji, 'Значок', 16) || '📁';
     if (metaOf(me).folders.length >= MOST_FOLDERS) refuse(400, `Папок может быть не больше ${MOST_FOLDERS}`);
     db.add('saved_folders', { user_id: me.id, name, emoji });
+    tell(me);
   };
   routes.keyed('POST /api/saved/folders', make, (_, { me }) => metaOf(me));
   routes.on('PATCH /api/saved/folders/:id', ({ me, id, body }) => {
     db.change('saved_folders', own(id, me), { name: check.text(body.name, 'Название', LENGTHS.savedFolder, 1) });
+    tell(me);
     return metaOf(me);
   });
   routes.on('DELETE /api/saved/folders/:id', ({ me, id }) => {
     db.delete('saved_folders', own(id, me).id);
     db.run`UPDATE messages SET saved_folder = NULL WHERE saved_folder = ${id}`;
+    tell(me);
     return metaOf(me);
   });
 

@@ -32,6 +32,8 @@ declare module '#core/types' {
     earn: { today: number; count: number; cap: number; amount: number };
     /** Somebody had a recording written down. */
     transcript: { chat_id: number; id: number; text: string };
+    /** The user has made, renamed or deleted a folder for notes. */
+    'saved:folders': object;
   }
 }
 

@@ -125,6 +125,7 @@ export function attachSavedBar(view: ChatView): void {
   bus.on('msg:edit', (message) => message.chat_id === id && refresh(), { signal });
   bus.on('msg:delete', (gone) => gone.chat_id === id && refresh(), { signal });
   for (const news of ['saved:refresh', 'resync'] as const) bus.on(news, refresh, { signal });
+  bus.on('ws:saved:folders', () => void load(), { signal });
   signal.addEventListener('abort', () => savedFolders.delete(id));
   draw();
   void load();
@@ -141,7 +142,8 @@ async function folderMenu(folder: SavedFolder): Promise<SavedMeta | null> {
   );
   if (picked === 'rename') {
     const name = await promptDlg('Название папки', folder.name, '', false, LENGTHS.savedFolder);
-    return name ? inTurn('saved folders', () => api.patch(path, { name }, { as: savedMeta })) : null;
+    // Left as it was, it would undo what another device has made of it meanwhile.
+    return name && name !== folder.name ? inTurn('saved folders', () => api.patch(path, { name }, { as: savedMeta })) : null;
   }
   if (picked !== 'delete') return null;
   const sure = await confirmDlg('Удалить папку?', 'Сообщения останутся в «Избранном».', 'Удалить', true);
