@@ -72,8 +72,10 @@ export function library(service: Service): void {
   /** Whoever brought a track names it for the catalogue too, everybody else for themselves alone. */
   routes.on('PATCH /api/music/:id', ({ me, id, body }) => {
     const own = ownTrack(id, me);
-    const names = { title: nameOf(body.title), artist: artistOf(body.artist) };
     const track = db.get('tracks', id) as TrackRow;
+    // What isn't sent stays: another device may have changed it.
+    const { title, artist } = { ...track, ...own, ...body };
+    const names = { title: nameOf(title), artist: artistOf(artist) };
     if (track.user_id === me.id) db.change('tracks', track, { ...names, artist_key: artistKey(names.artist) });
     else db.change('own_tracks', own, names);
   });

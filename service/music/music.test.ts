@@ -52,7 +52,9 @@ test('a track that somebody brings is found by all, and stays with those who cop
   expect(await boris.get('/api/music')).toMatchObject([{ id, mine: true }]);
 
   const names = { title: 'Любимая', artist: '' };
-  expect((await boris.ask('PATCH', `/api/music/${id}`, names)).status).toBe(200);
+  // Two devices change one each.
+  for (const changed of [{ title: names.title }, { artist: names.artist }])
+    expect((await boris.ask('PATCH', `/api/music/${id}`, changed)).status).toBe(200);
   expect(await anna.get(`/api/music?user_id=${boris.me.id}`)).toMatchObject([names]);
   expect(titles(await anna.get('/api/music'))).toEqual(['Ёлка под дождём']);
 

@@ -47,7 +47,10 @@ async function copy({ id }: MusicTrack): Promise<void> {
 async function rename({ id, title, artist }: MusicTrack, { reload }: TrackPlace): Promise<void> {
   const name = await promptDlg('Название трека', title, 'Название', false, LENGTHS.track);
   if (name === null) return;
-  const send = (by: string) => inTurn(`track ${id}`, () => api.patch(`/api/music/${id}`, { title: name, artist: by }));
+  const send = (by: string) => {
+    const changed = { ...(name !== title && { title: name }), ...(by !== artist && { artist: by }) };
+    return inTurn(`track ${id}`, () => api.patch(`/api/music/${id}`, changed));
+  };
   if ((await promptDlg('Исполнитель', artist, 'Исполнитель', false, LENGTHS.track, send)) !== null) reload();
 }
 
