@@ -114,6 +114,13 @@ export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = 
     ],
   });
 
+/** For a text that takes the place of another: one that was left as it was undoes nothing that somebody else has changed meanwhile. */
+export const ifChanged =
+  (before: string, send: (text: string) => Promise<unknown>) =>
+  async (text: string): Promise<void> => {
+    if (text !== before.trim()) await send(text);
+  };
+
 /** Asks for a text, of `max` characters at most, and answers it trimmed, or null. What `send` refuses can be corrected at once. */
 export const promptDlg = (
   title: string,

@@ -13,7 +13,7 @@ import { LENGTHS } from '#core/limits';
 import { isMe } from '#core/state';
 import type { ChatMember } from '#core/types';
 import { onActs } from '#kit/actions';
-import { confirmDlg, promptDlg } from '#kit/dialog';
+import { confirmDlg, ifChanged, promptDlg } from '#kit/dialog';
 import { h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { userItem } from '#kit/people';
@@ -98,12 +98,14 @@ function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boole
         label: 'Ник на сервере',
         sub: nick || 'Не задан',
         icon: 'userEdit',
-        value: () =>
-          promptDlg(`Ник для ${quoted(name)}`, nick ?? '', 'Пусто — обычное имя', false, LENGTHS.nick, async (text) => {
+        value() {
+          const send = ifChanged(nick ?? '', async (text) => {
             if (!(await setNick(id, member.id, text))) return;
             toast('Ник сохранён');
             changed();
-          }),
+          });
+          return promptDlg(`Ник для ${quoted(name)}`, nick ?? '', 'Пусто — обычное имя', false, LENGTHS.nick, send);
+        },
       },
     mayActOn &&
       !channel && {

@@ -13,7 +13,7 @@ import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
-import { confirmDlg, promptDlg } from '#kit/dialog';
+import { confirmDlg, ifChanged, promptDlg } from '#kit/dialog';
 import { h, html } from '#kit/html';
 import { page, stillWanted } from '#kit/pages';
 import { redraw } from '#kit/redraw';
@@ -153,12 +153,15 @@ async function askSlowness({ id, slow_mode = 0 }: Chat): Promise<void> {
   toast(seconds ? 'Медленный режим включён' : 'Медленный режим выключен');
 }
 
-const askWebsite = ({ id, website }: Chat): Promise<unknown> =>
-  promptDlg('Сайт сервера', website || 'https://', 'Например, https://example.com', false, 300, async (text) => {
+function askWebsite({ id, website }: Chat): Promise<unknown> {
+  const before = website || 'https://';
+  const send = ifChanged(before, async (text) => {
     const body = { website: text === 'https://' ? '' : text };
     const chat = await inTurn(`website of ${id}`, async () => upsertChat(await api.post<Chat>(`/api/servers/${id}/settings`, body)));
     toast(chat.website ? 'Сайт добавлен — кнопка «Сайт» появилась на сервере' : 'Сайт убран');
   });
+  return promptDlg('Сайт сервера', before, 'Например, https://example.com', false, 300, send);
+}
 
 async function deleteAsked(chat: Chat): Promise<void> {
   const text = `Все сообщения будут удалены для всех участников.${await owedText(chat)}`;

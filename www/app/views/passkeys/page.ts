@@ -64,7 +64,8 @@ export async function passkeysPage(): Promise<void> {
     rename: async (button) => {
       const key = keyAt(button);
       const name = key && (await promptDlg('Название ключа', key.name, 'Например, «Мой телефон»', false, LENGTHS.passkey));
-      if (key && typeof name === 'string') await change(button, () => api.patch(pathOf(key), { name }, { as: passkeys }));
+      if (key && typeof name === 'string' && name !== key.name)
+        await change(button, () => api.patch(pathOf(key), { name }, { as: passkeys }));
     },
     remove: async (button) => {
       const key = keyAt(button);

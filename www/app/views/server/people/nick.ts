@@ -3,14 +3,15 @@ import { fetchChat } from '#core/chats/chats';
 import { quoted } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import { isMe } from '#core/state';
-import { promptDlg } from '#kit/dialog';
+import { ifChanged, promptDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import type { ServerBase } from '../base';
 
 /** Asks what somebody is to be called on a server. */
 export async function editNick(server: ServerBase, userId: number, old: string, name: string): Promise<void> {
   const title = isMe({ id: userId }) ? 'Мой ник на сервере' : `Ник для ${quoted(name)}`;
-  const nick = await promptDlg(title, old, 'Пусто — обычное имя', false, LENGTHS.nick, (text) => setNick(server.chat.id, userId, text));
+  const send = ifChanged(old, (text) => setNick(server.chat.id, userId, text));
+  const nick = await promptDlg(title, old, 'Пусто — обычное имя', false, LENGTHS.nick, send);
   if (nick === null) return;
   toast(nick ? 'Ник сохранён' : 'Ник убран');
   server.chat = await fetchChat(server.chat.id);

@@ -3,7 +3,7 @@ import { plural } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import { isMe } from '#core/state';
 import { inTurn } from '#core/wishes';
-import { promptDlg } from '#kit/dialog';
+import { ifChanged, promptDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { joinVoice, openUser } from '#screens';
@@ -23,7 +23,7 @@ export async function editVoiceStatus(server: ServerBase, { id, can_status, voic
     'Например: «Играем в CS2, заходите»',
     false,
     LENGTHS.voiceStatus,
-    send,
+    ifChanged(voice_status ?? '', send),
   );
   if (status !== null) await server.reload();
 }
