@@ -16,6 +16,8 @@ const written = () => [
 
 test('what arrives twice for want of an answer happens once, and each answer tells how things stand by now', async () => {
   const anna = await newcomer();
+  // Its message would be counted, too.
+  await expect.poll(() => service.db.number`SELECT count(*) FROM timers WHERE name = 'support greets'`).toBe(0);
   const { id: notes } = await anna.chatWith(anna);
   const channel = await anna.post<Chat>('/api/chats', {
     type: 'channel',
