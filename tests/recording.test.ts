@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Locator, Page } from '@playwright/test';
 import { expect, openTalk, test } from './local';
@@ -136,7 +136,9 @@ test('a large video arrives smaller, with its length and its sound', async ({ si
   await hers.getByRole('button', { name: 'Прикрепить файл' }).click();
   const choosing = anya.waitForEvent('filechooser');
   await anya.getByRole('dialog', { name: 'Отправить' }).getByRole('button', { name: 'Галерея' }).click();
-  await (await choosing).setFiles({ name: 'train.webm', mimeType: 'video/webm', buffer: Buffer.concat([film, padding]) });
+  const file = test.info().outputPath('train.webm');
+  await writeFile(file, Buffer.concat([film, padding]));
+  await (await choosing).setFiles(file);
   await hers.getByRole('button', { name: 'Отправить' }).click();
   await expect(anya.getByText(/Сжатие видео… \d+%/)).toBeVisible();
   await expect(anya.getByText(/Видео сжато: 8\.1 МБ →/)).toBeVisible({ timeout: 30_000 });
