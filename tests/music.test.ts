@@ -111,3 +111,25 @@ test('music that one brings is found by another, and plays on through tabs and a
   await ilya.context().setOffline(false);
   await expect(bar.getByRole('button', { name: 'Пауза' })).toBeVisible();
 });
+
+test('music that is on its way when the page is loaded anew arrives, once', async ({ signIn }) => {
+  const page = await signIn('anya');
+  const openMusic = async () => {
+    await openSettings(page, 'Музыка');
+    const music = page.getByRole('region', { name: 'Музыка' });
+    await music.getByRole('tab', { name: 'Моя музыка' }).click();
+    return music;
+  };
+  const music = await openMusic();
+  await page.route('**/api/upload**', () => {});
+  const chosen = page.waitForEvent('filechooser');
+  await music.getByRole('button', { name: 'Загрузить' }).first().click();
+  await (await chosen).setFiles({ name: 'Хор Лифтёров - Зелёная.wav', mimeType: 'audio/wav', buffer: tone() });
+  const asked = page.waitForRequest('**/api/upload**');
+  await page.getByRole('dialog', { name: 'Загрузить 1 трек?' }).getByRole('button', { name: 'Загрузить' }).click();
+  await asked;
+  await page.unroute('**/api/upload**');
+  await page.reload();
+  await expect(page.getByText('Добавлено: 1 🎵')).toBeVisible();
+  await expect((await openMusic()).locator('.track').filter({ hasText: 'Зелёная' })).toHaveCount(1);
+});

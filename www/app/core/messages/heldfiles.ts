@@ -47,6 +47,9 @@ export async function holdBegun(name: string, attached: readonly object[], size:
   return true;
 }
 
+/** The names under which something is attached that begin so. */
+export const begunNames = (start: string): string[] => ls.keys(begunAs(start)).map((key) => key.slice(begunAs('').length));
+
 export async function heldBegun<T>(name: string): Promise<T[]> {
   const key = begunAs(name);
   return (ls.get(key) ? await heldFiles<T[]>(key) : undefined) ?? [];
