@@ -72,7 +72,9 @@ test('a pack of one’s own grows from the gallery and from what others send', a
   await upload(ilya, his.getByRole('button', { name: 'Добавить картинки' }), 'lake.jpg', 'plan.txt', 'cat.gif');
   await expect(ilya.getByText('Эту картинку не удалось открыть')).toBeVisible();
   await expect(offered(his)).toHaveCount(2);
+  const before = await hers.locator('.m-sticker').count();
   await offered(his).first().click();
+  await expect(hers.locator('.m-sticker')).toHaveCount(before + 1);
   await sent(hers).click();
   await expect(anya.getByRole('dialog', { name: 'Виды <и> виды' }).getByRole('button', { name: 'Добавить 2 стикера' })).toBeVisible();
   await anya.keyboard.press('Escape');

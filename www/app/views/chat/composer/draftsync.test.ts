@@ -75,9 +75,9 @@ test('what was sent at once is no news for the other devices: they may have begu
   // Whoever goes over to another account has no more time, and no copy on the device.
   held = [];
   type('Ещё еду, ждите');
+  for (const key of ls.keys('draft_')) ls.del(key);
   bus.emit('page:end');
   expect(told).toEqual(['Ещё еду', 'Ещё еду, ждите']);
-  for (const key of ls.keys('draft_')) ls.del(key);
   dispatchEvent(new Event('pagehide'));
   for (const answer of held) answer();
   await vi.advanceTimersByTimeAsync(5000);

@@ -24,13 +24,19 @@ export const tellMarked = (): void => {
 type Draft = Events['ws:draft'];
 
 /** Answers the draft of another device, where this one's was made without knowing it: that stays. */
-async function put(chatId: number, draft: News): Promise<Draft | undefined> {
-  const { now, known } = draft;
-  draft.known = undefined;
-  markNews(chatId);
+async function send(chatId: number, { now, known }: News): Promise<Draft | undefined> {
   const body = { text: now.text, reply_to: now.reply_to ?? null, ...(now.quote && { quote: now.quote }), seen: known?.text };
   const answer = await api.put<Draft | undefined>(`/api/drafts/${chatId}`, body, { keepalive: true });
-  const other = answer?.chat_id ? answer : undefined;
+  return answer?.chat_id ? answer : undefined;
+}
+
+/** The same, and keeps what is known of the service until it answers. */
+async function put(chatId: number, draft: News): Promise<Draft | undefined> {
+  const { now, known } = draft;
+  const sent = send(chatId, draft);
+  draft.known = undefined;
+  markNews(chatId);
+  const other = await sent;
   draft.known = other ? known : now;
   if (news.get(chatId) === draft) markNews(chatId, draft.known);
   return other;
@@ -60,8 +66,8 @@ async function tell(chatId: number, draft: News): Promise<void> {
 /** Tells the service of a draft when the user pauses. Leaving the chat doesn't stop it. */
 export function tellDraft(chatId: number, now: Unsent, known?: Unsent): void {
   const failed = (error: unknown) => (isUnanswered(error) ? orLater(error) : forget(chatId));
-  const send = () => void inTurn(`draft ${chatId}`, () => tell(chatId, draft)).catch(failed);
-  const draft: News = news.get(chatId) ?? { now, known: isNews(chatId) ? knownOf(chatId) : known, soon: debounce(1200, send) };
+  const go = () => void inTurn(`draft ${chatId}`, () => tell(chatId, draft)).catch(failed);
+  const draft: News = news.get(chatId) ?? { now, known: isNews(chatId) ? knownOf(chatId) : known, soon: debounce(1200, go) };
   draft.now = now;
   news.set(chatId, draft);
   markNews(chatId, draft.known);
@@ -75,18 +81,18 @@ export function dropNews(chatId: number): void {
 }
 
 /** Sends all drafts that the service doesn't know yet, without their queues: the page is about to end. */
-function tellAtOnce(): void {
+function tellAtOnce(how: typeof send): void {
   for (const [chatId, draft] of news) {
     draft.soon.cancel();
-    if (!isKnown(draft)) put(chatId, draft).catch(ignore);
+    if (!isKnown(draft)) how(chatId, draft).catch(ignore);
   }
 }
-// The device goes over to another account, which takes the local copies with it: no late answer leaves anything here.
+addEventListener('pagehide', () => tellAtOnce(put));
+// The device goes over to another account, which may have the same chat: nothing is marked there any more.
 bus.on('page:end', () => {
-  tellAtOnce();
+  tellAtOnce(send);
   news.clear();
 });
-addEventListener('pagehide', tellAtOnce);
 
 bus.on('resync', () => {
   for (const { soon } of news.values()) soon();
