@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join as pathOf } from 'node:path';
 import { LENGTHS } from '../../www/app/core/limits';
-import { filesOf } from '../../www/app/core/messages/kinds';
+import { filesOf } from '../../www/app/core/messages/content';
 import type { Broadcast } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -1,4 +1,4 @@
-import { KNOWN_CALLS } from '../../www/app/core/messages/kinds';
+import { KNOWN_CALLS } from '../../www/app/core/messages/content';
 import type { Chat } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';

@@ -1,5 +1,5 @@
-import { filesOf } from '../../www/app/core/messages/kinds';
-import { standsIn } from '../../www/app/core/messages/plaintext';
+import { filesOf } from '../../www/app/core/messages/content';
+import { standsIn } from '../../www/app/core/messages/letters';
 import type { MediaOf, Message, MessageType, ReplyRef, User } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { readersOf } from '../chats/members';

@@ -1,6 +1,6 @@
 import { LENGTHS } from '../../www/app/core/limits';
 import { canEdit, canForward } from '../../www/app/core/messages/kinds';
-import { standsIn } from '../../www/app/core/messages/plaintext';
+import { standsIn } from '../../www/app/core/messages/letters';
 import type { Message, MessageType } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -1,5 +1,5 @@
 import { LENGTHS } from '../../www/app/core/limits';
-import { isKind } from '../../www/app/core/messages/kinds';
+import { isKind } from '../../www/app/core/messages/content';
 import { parseName } from '../../www/app/core/trackname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

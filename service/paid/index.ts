@@ -1,5 +1,5 @@
 import { quoted } from '../../www/app/core/format';
-import { filesOf } from '../../www/app/core/messages/kinds';
+import { filesOf } from '../../www/app/core/messages/content';
 import type { LockedMedia, MediaOf, MessageType, PictureMedia, ServerFrames } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

@@ -1,5 +1,5 @@
 import { setImmediate as pause } from 'node:timers/promises';
-import { isNews } from '../../www/app/core/messages/kinds';
+import { isNews } from '../../www/app/core/messages/content';
 import { maskOf, previewText } from '../../www/app/core/messages/preview';
 import type { Message } from '../../www/app/core/types';
 import * as check from '../base/check';

@@ -1,4 +1,4 @@
-import { filesOf } from '../../www/app/core/messages/kinds';
+import { filesOf } from '../../www/app/core/messages/content';
 import { previewText } from '../../www/app/core/messages/preview';
 import type { ChatStats } from '../../www/app/views/stats/types';
 import { beginOf, DAY, dayIn, dayOf } from '../base/days';

@@ -1,5 +1,5 @@
 import { mediaUrl } from '#core/address';
-import { filesOf, isKind } from '#core/messages/kinds';
+import { filesOf, isKind } from '#core/messages/content';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
 import { confirmDlg } from '#kit/dialog';

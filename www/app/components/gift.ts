@@ -1,5 +1,5 @@
 import { mediaUrl } from '#core/address';
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fmt } from '#core/format';

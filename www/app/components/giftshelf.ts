@@ -1,4 +1,4 @@
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api, offlineError } from '#core/api';
 import type { OwnedGift } from '#core/types';
 import { onActs } from '#kit/actions';

@@ -1,4 +1,4 @@
-import { userMusic } from '#core/answers';
+import { userMusic } from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { isMe } from '#core/state';

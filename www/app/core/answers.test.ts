@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import * as answers from './answers';
+import * as more from './answers-more';
 import { api } from './api';
 import type { Check } from './records';
 import { service } from './standin';
@@ -9,14 +10,14 @@ const odd = [null, 5, 'нет', {}, [], { id: {} }];
 
 test.each<[string, Check<object[]>, object]>([
   ['people', answers.people as unknown as Check<object[]>, user],
-  ['contacts', answers.contacts as unknown as Check<object[]>, { user, name: 'Мама' }],
-  ['tracks', answers.tracks as unknown as Check<object[]>, { id: 1, url: '/a.mp3', title: 'Дождь' }],
-  ['playlists', answers.playlists as unknown as Check<object[]>, { id: 1, title: 'В дорогу' }],
-  ['giftCatalog', answers.giftCatalog as unknown as Check<object[]>, { key: 'rose', price: 10 }],
+  ['contacts', more.contacts as unknown as Check<object[]>, { user, name: 'Мама' }],
+  ['tracks', more.tracks as unknown as Check<object[]>, { id: 1, url: '/a.mp3', title: 'Дождь' }],
+  ['playlists', more.playlists as unknown as Check<object[]>, { id: 1, title: 'В дорогу' }],
+  ['giftCatalog', more.giftCatalog as unknown as Check<object[]>, { key: 'rose', price: 10 }],
   ['posts', answers.posts as unknown as Check<object[]>, { id: 1, author: user, text: 'Утро' }],
-  ['foundMessages', answers.foundMessages as unknown as Check<object[]>, { id: 1, chat_id: 2, chat: { id: 2, type: 'group' } }],
-  ['stickerPacks', answers.stickerPacks as unknown as Check<object[]>, { id: 1, stickers: [{ url: '/a.webp' }, null] }],
-  ['emojiPacks', answers.emojiPacks as unknown as Check<object[]>, { items: [{ id: 1, url: '/a.webp' }] }],
+  ['foundMessages', more.foundMessages as unknown as Check<object[]>, { id: 1, chat_id: 2, chat: { id: 2, type: 'group' } }],
+  ['stickerPacks', more.stickerPacks as unknown as Check<object[]>, { id: 1, stickers: [{ url: '/a.webp' }, null] }],
+  ['emojiPacks', more.emojiPacks as unknown as Check<object[]>, { items: [{ id: 1, url: '/a.webp' }] }],
 ])('of the answer "%s" an odd record leaves only itself out', async (name, as, sound) => {
   const asked = api.get('/api/some', { as });
   (await service.next('GET /api/some')).answer([
@@ -31,7 +32,7 @@ test.each<[string, Check<object[]>, object]>([
 
 test('what a screen reads before its rows is there, whatever the service left out', () => {
   expect(answers.friendLists({ friends: [user, null], incoming: 'нет' })).toEqual({ friends: [user], incoming: [], outgoing: [] });
-  expect(answers.tracks([{ id: 1, url: '/a.mp3', title: 5, artist: {} }])).toEqual([
+  expect(more.tracks([{ id: 1, url: '/a.mp3', title: 5, artist: {} }])).toEqual([
     { id: 1, url: '/a.mp3', title: '5', artist: '', duration: 0 },
   ]);
   expect(

@@ -1,5 +1,5 @@
 import { mediaUrl } from '#core/address';
-import { graphemes } from '#core/messages/plaintext';
+import { graphemes } from '#core/messages/letters';
 import { onAdded } from './added';
 import { type Html, html } from './html';
 

@@ -7,6 +7,8 @@ import { socket } from '#core/net/socket';
 import { untilLoaded } from '#core/net/untilanswered';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
+// The service tells of each message once, and the connection opens with the start.
+import '#core/messages/messages';
 import '#core/people/friends';
 import '#kit/mediafallback';
 import { boot, loadMe } from './boot';

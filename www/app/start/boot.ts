@@ -61,14 +61,6 @@ addEventListener('hashchange', () => {
   if (started) openLink();
 });
 
-/** Connects once the part that keeps messages is there: the service tells of each only once. */
-function connect(pause = 500): void {
-  import('#core/messages/messages').then(
-    () => socket.open(),
-    () => after(pause, () => connect(Math.min(pause * 2, 10_000))),
-  );
-}
-
 /** Builds the shell, the first time, and connects. Runs again when the first attempt met no network. */
 export async function boot(me?: Me, offline = false): Promise<void> {
   if (me) keepMe(me);
@@ -79,7 +71,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
     return showStartFault(error);
   }
 
-  connect();
+  socket.open();
   syncNativeAuth();
   after(2500, () => void untilLoaded(() => import('#core/people/regions')).then(({ startRegionPicker }) => startRegionPicker()));
   after(2500, () => void untilLoaded(() => import('./letters')).then(({ prepareLetters }) => prepareLetters()));

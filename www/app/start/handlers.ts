@@ -1,6 +1,4 @@
 import { bus } from '#core/bus';
-import { keepAside, keepIn, keptIn, placeOf } from '#core/chats/drafts';
-import type { Events } from '#core/events';
 import { token } from '#core/net/session';
 import { socket } from '#core/net/socket';
 import { inBackground } from '#core/platform';
@@ -68,20 +66,6 @@ function onLink(event: MouseEvent): void {
   else void withLinks().then(({ openLink, openMention }) => (mention ? openMention(mention) : openLink(link.getAttribute('href') ?? '')));
 }
 
-/** A text that had waited for a connection was refused: it is there again, as not sent yet. */
-function giveBack({ chatId, topic, text, reply_to, quote, error }: Events['outbox:refused']): void {
-  toast(error, 4000);
-  if (!text) return;
-  const place = placeOf(chatId, topic);
-  const kept = keptIn(place);
-  // What was begun since keeps its answer.
-  const unsent = kept.text ? { ...kept, text: `${kept.text}\n${text}` } : { ...kept, text, ...(reply_to && { reply_to, quote }) };
-  // Those of topics stay on this device.
-  if (topic === undefined) keepAside(chatId, unsent);
-  else keepIn(place, unsent);
-  bus.emit('chats', chatId);
-}
-
 /** Times on the screen grow old while nothing else happens. */
 function watchClock(): void {
   let day = new Date().toDateString();
@@ -109,5 +93,5 @@ export function installHandlers(): void {
   document.addEventListener('keydown', onKey);
   watchClock();
   document.addEventListener('click', onLink, { capture: true });
-  bus.on('outbox:refused', giveBack);
+  bus.on('outbox:refused', ({ error }) => toast(error, 4000));
 }

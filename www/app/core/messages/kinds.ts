@@ -1,6 +1,7 @@
 import { coins, quoted } from '../format';
 import { own } from '../own';
-import type { AlbumMedia, CallMedia, FileMedia, MediaOf, Message, MessageType, PictureMedia } from '../types';
+import type { MediaOf, Message, MessageType } from '../types';
+import { filesOf } from './content';
 
 interface Kind<T extends MessageType> {
   /** The message in a few words. The first one is its sign, which also stands before a caption. */
@@ -49,17 +50,6 @@ const KINDS: { [T in MessageType]: Kind<T> } = {
   voice: { label: () => '🎤 Голосовое сообщение', edit: true, save: true },
 };
 
-/** Whether a message is of one of the kinds: its media are known then. */
-export const isKind = <T extends MessageType>(message: Pick<Message, 'type'>, ...kinds: T[]): message is Message<T> =>
-  (kinds as MessageType[]).includes(message.type);
-
-/** How calls ended of which everybody knows who was called: they have taken or declined them. */
-export const KNOWN_CALLS = ['done', 'declined'];
-
-/** Whether a message of somebody else waits to be seen. */
-export const isNews = ({ type, media }: Pick<Message, 'type' | 'media'>): boolean =>
-  type !== 'system' && !(type === 'call' && KNOWN_CALLS.includes((media as CallMedia | null)?.status ?? ''));
-
 /** What was shared in a chat, by the lists in which it is found. */
 export const SHARED: Record<'media' | 'files' | 'voice', MessageType[]> = {
   media: ['image', 'gif', 'video', 'album'],
@@ -71,9 +61,6 @@ type Any = Pick<Message, 'type' | 'media' | 'price'>;
 
 /** Services may know kinds that this client doesn't. */
 const kindOf = (type: unknown): Kind<MessageType> => own(KINDS as Record<string, Kind<MessageType>>, type) ?? {};
-
-/** What a message carries of files, whichever kind it is. */
-export const filesOf = ({ media }: Partial<Pick<Message, 'media'>>): PictureMedia & AlbumMedia & FileMedia => (media ?? {}) as PictureMedia;
 
 export const canEdit = (message: Any): boolean => !!kindOf(message.type).edit && !filesOf(message).once;
 

@@ -12,7 +12,7 @@ import { checkMessage } from '../records';
 import { isMe, isSent, type Sent, state } from '../state';
 import type { Message } from '../types';
 import { forgetCached, saveMessages } from './cache';
-import { filesOf, isNews } from './kinds';
+import { filesOf, isNews } from './content';
 import { dropMessages, editMessage, findMessage, indexOf, insertMessage, isLoaded, putMessage, reaches, tellFlights } from './loaded';
 import { adopt, answerPending, isDeleted, noteDeleted } from './pending';
 import { followQuotes } from './quotes';

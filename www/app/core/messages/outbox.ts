@@ -8,6 +8,7 @@ import { socket } from '../net/socket';
 import { cancelUpload, uploadJobs } from '../net/uploadjobs';
 import { state } from '../state';
 import type { Message, SendBody } from '../types';
+import './givenback';
 import { PAGE } from './history';
 import { resolvePending } from './messages';
 import { addPending, expectAnswer, failPending, isAnswerTo, newestKnown } from './pending';

@@ -3,7 +3,7 @@ import { openTopics } from '../chats/opentopics';
 import { placeNow } from '../chats/order';
 import { isMe, isSent, newestId, state, type Unsent } from '../state';
 import type { Message } from '../types';
-import { filesOf } from './kinds';
+import { filesOf } from './content';
 
 let lastTemp = 0;
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { emojiCount, graphemes, plainText, standsIn } from './plaintext';
+import { graphemes, standsIn } from './letters';
+import { emojiCount, plainText } from './plaintext';
 
 test.each([
   ['||тайна|| ```js\nconst a = "**";\n```', '▒▒▒▒ [код]'],

@@ -1,3 +1,4 @@
+import { clusters, graphemes } from './letters';
 import { LABELLED } from './links';
 
 /** The text without signs that turn the reading direction: with them, "fdp.exe" reads as "exe.pdf". */
@@ -22,19 +23,6 @@ export const folded = (text: string): string => text.toLowerCase().replaceAll('Ñ
 
 /** Whether messages are searched for these words: one letter stands in nearly all, one emoji doesn't. */
 export const isSearched = (query: string): boolean => query.length > 1 || emojiCount(query) > 0;
-
-const letters = (text: string): string => text.replace(/[*_~`|>[\]\s]/g, '');
-
-/** Whether a part that was picked from a text still stands in it, whatever the markup. */
-export const standsIn = (part: string, text = ''): boolean => letters(text).includes(letters(part));
-
-const clusters = typeof Intl.Segmenter === 'function' ? new Intl.Segmenter(undefined, { granularity: 'grapheme' }) : null;
-
-/** The characters as a person sees them, blanks left out. */
-export function graphemes(text: string | null | undefined): string[] {
-  const solid = (text ?? '').replace(/\s/g, '');
-  return clusters ? Array.from(clusters.segment(solid), (part) => part.segment) : [...solid];
-}
 
 /** How many emoji a text has when it has nothing else, otherwise 0. */
 export function emojiCount(text: string | null | undefined): number {

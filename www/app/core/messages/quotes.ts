@@ -1,8 +1,8 @@
 import { bus } from '../bus';
 import { isSent, state } from '../state';
 import type { Message } from '../types';
+import { standsIn } from './letters';
 import { tellFlights } from './loaded';
-import { standsIn } from './plaintext';
 
 /** Has a message that answers another one quote it as it is now. Of a deleted one, only that it was there is left. */
 export const requote =

@@ -1,4 +1,4 @@
-import { filesOf } from '../messages/kinds';
+import { filesOf } from '../messages/content';
 import type { UploadProgress, upload } from '../net/upload';
 import { checkMessage } from '../records';
 import { state } from '../state';

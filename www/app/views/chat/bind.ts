@@ -4,7 +4,7 @@ import { bus } from '#core/bus';
 import { fetchChat, isLeaving, loadMembers, upsertChat } from '#core/chats/chats';
 import { isRead } from '#core/chats/readmarks';
 import type { Events } from '#core/events';
-import { isKind } from '#core/messages/kinds';
+import { isKind } from '#core/messages/content';
 import { checkChat } from '#core/records';
 import { isMe, state } from '#core/state';
 import type { Chat, Message } from '#core/types';

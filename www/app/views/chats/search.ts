@@ -1,5 +1,6 @@
 import { foundInChats, foundWords, joinNews, keepCovered, lockedToo, mayBeFound, openFound } from '#components/found';
 import * as answers from '#core/answers';
+import * as more from '#core/answers-more';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
@@ -106,7 +107,7 @@ export function bindSearch(tab: HTMLElement): void {
     // What is known on the device is worth more than a fault: the rest follows when there is a connection.
     const lasting = <T>(ask: () => Promise<T>) => (own.length ? untilAnswered(ask, signal) : ask());
     const ask = async () => {
-      const found = await api.get(`/api/search/messages?q=${q}${lockedToo()}`, { as: answers.foundMessages, signal });
+      const found = await api.get(`/api/search/messages?q=${q}${lockedToo()}`, { as: more.foundMessages, signal });
       return found.filter((message) => mayBeFound(message.chat_id));
     };
     const texts = isSearched(query) ? lasting(ask).catch(() => []) : [];

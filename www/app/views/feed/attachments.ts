@@ -1,6 +1,6 @@
 import { ending } from '#components/posts/media';
 import { trackList } from '#components/tracks';
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { fsize } from '#core/format';
 import { MOST_OF } from '#core/limits';

@@ -1,6 +1,7 @@
 import { foundInChats, highlight, keepCovered, lockedToo, mayBeFound, openFound } from '#components/found';
 import { postList } from '#components/posts/list';
-import { foundMessages, posts } from '#core/answers';
+import { posts } from '#core/answers';
+import { foundMessages } from '#core/answers-more';
 import { api } from '#core/api';
 import { plural } from '#core/format';
 import { plainText } from '#core/messages/plaintext';

@@ -1,5 +1,5 @@
 import { trackRows } from '#components/tracks';
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { quoted } from '#core/format';
 import type { MusicTrack } from '#core/types';

@@ -1,6 +1,6 @@
 import { drawPlay, equaliser, playTracks, trackList } from '#components/tracks';
 import { mediaUrl } from '#core/address';
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { firstWord } from '#core/format';

@@ -1,5 +1,5 @@
 import { trackRows } from '#components/tracks';
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import type { MusicTrack, Playlist } from '#core/types';
 import { onActs, showError } from '#kit/actions';

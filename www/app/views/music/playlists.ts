@@ -1,4 +1,4 @@
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';

@@ -1,5 +1,5 @@
 import { trackRows } from '#components/tracks';
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { folded } from '#core/messages/plaintext';
 import type { MusicTrack } from '#core/types';

@@ -1,5 +1,5 @@
 import { toTrack } from '#components/tracks';
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { toast } from '#kit/toast';
 import type { More } from '#media/player/machine';

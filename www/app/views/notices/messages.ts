@@ -1,7 +1,7 @@
 import { badge, card, face } from '#components/newscard';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
-import { isNews } from '#core/messages/kinds';
+import { isNews } from '#core/messages/content';
 import { straight } from '#core/messages/plaintext';
 import { maskOf, previewText } from '#core/messages/preview';
 import { faceOf } from '#core/people/presence';

@@ -1,4 +1,4 @@
-import { customEmoji, sticker } from '#core/answers';
+import { customEmoji, sticker } from '#core/answers-more';
 import { all, checkUser, type Fields, number, record, text, word } from '#core/records';
 import type { CreatorPack, CreatorPacks, MarketPack, OpenCreatorPack, OpenMarketPack } from './types';
 

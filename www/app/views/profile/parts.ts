@@ -4,6 +4,7 @@ import { keepFace, writeCard } from '#components/posts/write';
 import { ACROSS, inRows, shotsRow } from '#components/shots';
 import { trackList } from '#components/tracks';
 import * as answers from '#core/answers';
+import * as more from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { PER_PAGE } from '#core/limits';
@@ -79,7 +80,7 @@ const noMusic = (own: boolean): Html =>
 const drawMusic: Draw = (profile, pane, signal) => {
   const { id, own } = profile;
   const list = remote(pane, {
-    load: () => api.get(own ? '/api/music' : `/api/music?user_id=${id}`, { as: answers.tracks, signal }),
+    load: () => api.get(own ? '/api/music' : `/api/music?user_id=${id}`, { as: more.tracks, signal }),
     draw(tracks) {
       if (!tracks.length) return noMusic(own);
       const more = own || tracks.length > MOST_TRACKS;

@@ -1,6 +1,6 @@
 import { musicCard } from '#components/musiccard';
 import { tapText } from '#components/textacts';
-import { userProfile } from '#core/answers';
+import { userProfile } from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { userStatus } from '#core/people/presence';

@@ -1,4 +1,4 @@
-import { stickerPacks } from '#core/answers';
+import { stickerPacks } from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { LENGTHS } from '#core/limits';

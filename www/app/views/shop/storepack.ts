@@ -3,7 +3,7 @@ import { offerPremium } from '#components/offerpremium';
 import { countText, packGrid } from '#components/packs';
 import { agreeToBuy, isOutdated, pay } from '#components/pay';
 import { paySection } from '#components/paylook';
-import { sticker } from '#core/answers';
+import { sticker } from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins, quoted } from '#core/format';

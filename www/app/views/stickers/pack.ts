@@ -1,5 +1,5 @@
 import { countText, packGrid } from '#components/packs';
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';

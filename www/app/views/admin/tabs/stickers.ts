@@ -1,4 +1,4 @@
-import { sticker } from '#core/answers';
+import { sticker } from '#core/answers-more';
 import { api } from '#core/api';
 import { ignore, latest } from '#core/async';
 import { bus } from '#core/bus';

@@ -1,4 +1,4 @@
-import { isKind } from '#core/messages/kinds';
+import { isKind } from '#core/messages/content';
 import { previewText } from '#core/messages/preview';
 import type { Message, MessageType, User } from '#core/types';
 import { animEmoji } from '#kit/emoji';

@@ -1,4 +1,4 @@
-import { filesOf } from '#core/messages/kinds';
+import { filesOf } from '#core/messages/content';
 import type { Message } from '#core/types';
 import { $, $$, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,4 +1,5 @@
-import { emojiCount, graphemes } from '#core/messages/plaintext';
+import { graphemes } from '#core/messages/letters';
+import { emojiCount } from '#core/messages/plaintext';
 import { previewText } from '#core/messages/preview';
 import { animEmoji } from '#kit/emoji';
 import { html } from '#kit/html';

@@ -1,6 +1,7 @@
 import { isDocument, mayOpen, openFile } from '#components/files';
 import { mediaUrl } from '#core/address';
-import { canSave, filesOf } from '#core/messages/kinds';
+import { filesOf } from '#core/messages/content';
+import { canSave } from '#core/messages/kinds';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { saveFile } from '#kit/outside';

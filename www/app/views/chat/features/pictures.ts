@@ -1,4 +1,4 @@
-import { isKind } from '#core/messages/kinds';
+import { isKind } from '#core/messages/content';
 import type { Message } from '#core/types';
 import { addToStickers, openViewer, saveGif } from '#screens';
 import { album } from '../bubbles/album';

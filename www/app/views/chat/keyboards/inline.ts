@@ -1,7 +1,7 @@
 import { openLink } from '#components/links';
 import { api, requestKey } from '#core/api';
 import { after } from '#core/async';
-import { isKind } from '#core/messages/kinds';
+import { isKind } from '#core/messages/content';
 import type { InlineButton, Message } from '#core/types';
 import { copyText } from '#kit/clipboard';
 import { drawAlone, type Html, html } from '#kit/html';

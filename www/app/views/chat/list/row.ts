@@ -1,5 +1,5 @@
 import { plural } from '#core/format';
-import { isKind } from '#core/messages/kinds';
+import { isKind } from '#core/messages/content';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
 import { avatar } from '#kit/avatar';

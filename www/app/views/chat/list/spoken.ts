@@ -1,7 +1,7 @@
 import { debounce } from '#core/async';
 import { isRead } from '#core/chats/readmarks';
 import { dayLabel, dur, hm, plural } from '#core/format';
-import { isKind } from '#core/messages/kinds';
+import { isKind } from '#core/messages/content';
 import { previewText } from '#core/messages/preview';
 import { inBackground } from '#core/platform';
 import { isMe, state } from '#core/state';

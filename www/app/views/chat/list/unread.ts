@@ -1,4 +1,4 @@
-import { isNews } from '#core/messages/kinds';
+import { isNews } from '#core/messages/content';
 import { isMe, state } from '#core/state';
 import type { Chat, Topic } from '#core/types';
 import { type Html, html } from '#kit/html';

@@ -1,6 +1,6 @@
 import { bus } from '#core/bus';
 import { dur } from '#core/format';
-import { isKind } from '#core/messages/kinds';
+import { isKind } from '#core/messages/content';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
 import { $, $$, fill } from '#kit/html';

@@ -1,4 +1,4 @@
-import { tags } from '#core/answers';
+import { tags } from '#core/answers-more';
 import { api } from '#core/api';
 import { resender } from '#core/net/resend';
 import { all, number, record, text } from '#core/records';

@@ -1,6 +1,6 @@
 import { ApiError } from '#core/api';
 import { postToChat } from '#core/chats/opentopics';
-import { filesOf } from '#core/messages/kinds';
+import { filesOf } from '#core/messages/content';
 import { resolvePending } from '#core/messages/messages';
 import { addPending, failPending, waitingIn } from '#core/messages/pending';
 import { resender } from '#core/net/resend';

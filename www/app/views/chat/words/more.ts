@@ -1,4 +1,4 @@
-import { isKind } from '#core/messages/kinds';
+import { isKind } from '#core/messages/content';
 import { own } from '#core/own';
 import { state } from '#core/state';
 import type { Message } from '#core/types';

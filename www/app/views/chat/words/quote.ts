@@ -1,6 +1,6 @@
 import { ApiError } from '#core/api';
 import { LENGTHS } from '#core/limits';
-import { standsIn } from '#core/messages/plaintext';
+import { standsIn } from '#core/messages/letters';
 import type { Message } from '#core/types';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';

@@ -1,5 +1,5 @@
 import { meetCard } from '#components/meet';
-import * as answers from '#core/answers';
+import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { plural } from '#core/format';
 import { PER_PAGE } from '#core/limits';
