@@ -1,5 +1,5 @@
 import { plansOf } from '../../www/app/core/account/subscription';
-import { coins } from '../../www/app/core/format';
+import { coins } from '../../www/app/core/money';
 import type { Chat } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

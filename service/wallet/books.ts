@@ -1,4 +1,4 @@
-import { coins } from '../../www/app/core/format';
+import { coins } from '../../www/app/core/money';
 import type { OperationKind } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -2,7 +2,7 @@
 import { openCodePad } from '#components/codepad';
 import { ApiError } from '#core/api';
 import { sleep } from '#core/async';
-import { coins } from '#core/format';
+import { coins } from '#core/money';
 import type { User } from '#core/types';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';

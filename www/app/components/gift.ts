@@ -2,7 +2,7 @@ import { mediaUrl } from '#core/address';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { fmt } from '#core/format';
+import { fmt } from '#core/money';
 import { own } from '#core/own';
 import type { Gift, GiftCatalogItem, GiftTier } from '#core/types';
 import { onAdded } from '#kit/added';

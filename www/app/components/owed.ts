@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { coins } from '#core/format';
+import { coins } from '#core/money';
 import type { Chat } from '#core/types';
 
 /** For the question before the owner of a channel deletes it, or keeps a subscriber out: what goes back of what was paid ahead. */

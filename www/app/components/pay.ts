@@ -1,7 +1,8 @@
 import { balance, refreshBalance } from '#core/account/wallet';
 import { ApiError, api, isUnanswered, NO_CONNECTION, requestKey } from '#core/api';
-import { coins, quoted } from '#core/format';
+import { quoted } from '#core/format';
 import { ls } from '#core/ls';
+import { coins } from '#core/money';
 import { nextConnection } from '#core/net/untilanswered';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { ago, coins, dayLabel, dur, fmt, fnum, fsize, lastSeen, plural, quoted, rublesOf, shortTime } from './format';
+import { ago, dayLabel, dur, fnum, fsize, lastSeen, plural, quoted, shortTime } from './format';
+import { coins, fmt, rublesOf } from './money';
 
 const at = (year: number, month: number, day: number, hour = 0, minute = 0): number =>
   new Date(year, month - 1, day, hour, minute).getTime();

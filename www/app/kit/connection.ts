@@ -10,21 +10,8 @@ const CONNECTING = 'Подключение…';
 /** The pill at the top edge that tells of a lost connection. */
 export function connectionPill(): HTMLElement {
   const el = h(html`<button class="conn-state"><i class="spin"></i><span role="status"></span></button>`);
-  el.onclick = () => void explain();
+  el.onclick = () => void import('./reconnect').then(({ offerReconnect }) => offerReconnect());
   return el;
-}
-
-async function explain(): Promise<void> {
-  const { modal } = await import('./dialog');
-  const again = await modal({
-    title: 'Соединение',
-    text: 'Подключаемся к Vantiro. Если связь плохая, приложение само переключится на запасной сервер.',
-    buttons: [
-      { label: 'Закрыть', value: null },
-      { label: 'Переподключить', cls: 'primary' },
-    ],
-  });
-  if (again) socket.reconnectNow();
 }
 
 let shown = false;

@@ -1,4 +1,5 @@
-import { coins, quoted } from '../format';
+import { quoted } from '../format';
+import { coins } from '../money';
 import { own } from '../own';
 import type { MediaOf, Message, MessageType } from '../types';
 import { filesOf } from './content';

@@ -1,4 +1,4 @@
-import { fmt } from '#core/format';
+import { fmt } from '#core/money';
 import { $, fill, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import type { AdminCharts } from './types';

@@ -1,7 +1,7 @@
 import { giftCard } from '#components/gift';
 import { ApiError, api } from '#core/api';
-import { fmt, rublesOf } from '#core/format';
 import { LARGEST_FILE, LENGTHS } from '#core/limits';
+import { fmt, rublesOf } from '#core/money';
 import type { GiftTier } from '#core/types';
 import { choices } from '#kit/choices';
 import { isPicture } from '#kit/files';

@@ -1,7 +1,8 @@
 import { celebrate } from '#components/celebrate';
 import { isOutdated, isShort, pay } from '#components/pay';
 import { balance, refreshBalance } from '#core/account/wallet';
-import { coins, plural, pluralForm, quoted } from '#core/format';
+import { plural, pluralForm, quoted } from '#core/format';
+import { coins } from '#core/money';
 import { busy, onActs } from '#kit/actions';
 import { $, $$, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

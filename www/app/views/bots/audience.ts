@@ -1,4 +1,5 @@
-import { dayMonth, fmt } from '#core/format';
+import { dayMonth } from '#core/format';
+import { fmt } from '#core/money';
 import { busy, onActs } from '#kit/actions';
 import { fill, type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';

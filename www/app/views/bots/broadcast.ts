@@ -1,8 +1,9 @@
 import { ApiError, api } from '#core/api';
 import { debounce } from '#core/async';
-import { dayMonth, fmt, hm } from '#core/format';
+import { dayMonth, hm } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import { plainText } from '#core/messages/plaintext';
+import { fmt } from '#core/money';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { own } from '#core/own';

@@ -1,5 +1,5 @@
-import { fmt } from '#core/format';
 import { folded } from '#core/messages/plaintext';
+import { fmt } from '#core/money';
 import { state } from '#core/state';
 import type { Chat, User } from '#core/types';
 import { avatar } from '#kit/avatar';

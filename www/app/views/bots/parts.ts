@@ -1,6 +1,6 @@
 import { facePick } from '#components/facepick';
 import { mediaUrl } from '#core/address';
-import { fmt } from '#core/format';
+import { fmt } from '#core/money';
 import { SERVER } from '#core/net/servers';
 import type { BotCommand } from '#core/types';
 import { each, type Html, html } from '#kit/html';

@@ -1,4 +1,5 @@
-import { fmt, pluralForm } from '#core/format';
+import { pluralForm } from '#core/format';
+import { fmt } from '#core/money';
 
 export const usersWord = (users: number): string => pluralForm(users, 'пользователь', 'пользователя', 'пользователей');
 

@@ -1,5 +1,6 @@
 import { mediaUrl } from '#core/address';
-import { firstWord, fmt } from '#core/format';
+import { firstWord } from '#core/format';
+import { fmt } from '#core/money';
 import { isMe, state } from '#core/state';
 import type { BotGame, Crosses, GameMedia, Hand, Hands, Message } from '#core/types';
 import { type Html, html, none } from '#kit/html';

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { fmt } from '#core/format';
+import { fmt } from '#core/money';
 import { all, checkUser, number, record } from '#core/records';
 import { isMe } from '#core/state';
 import type { BotGame, Message, User } from '#core/types';

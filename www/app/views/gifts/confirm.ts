@@ -1,8 +1,8 @@
 import { celebrate } from '#components/celebrate';
 import { forgetCatalog, getCatalog, giftCard, onGiftNews, sellPct, tierLine } from '#components/gift';
 import { isShort, pay, TOO_LITTLE } from '#components/pay';
-import { coins } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { coins } from '#core/money';
 import type { GiftCatalogItem, User } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';

@@ -1,7 +1,7 @@
 import { getCatalog, giftCard, giftRibbon, onGiftNews } from '#components/gift';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { bus } from '#core/bus';
-import { fmt } from '#core/format';
+import { fmt } from '#core/money';
 import type { GiftCatalogItem, GiftTier, User } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';

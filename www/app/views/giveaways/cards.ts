@@ -1,4 +1,5 @@
-import { fmt, plural, pluralForm, quoted } from '#core/format';
+import { plural, pluralForm, quoted } from '#core/format';
+import { fmt } from '#core/money';
 import { own } from '#core/own';
 import type { GiveawayMedia, User } from '#core/types';
 import { avatar } from '#kit/avatar';

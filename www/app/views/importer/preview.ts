@@ -1,6 +1,7 @@
 import { pickUsers } from '#components/pickers';
-import { fmt, fullDate, pluralForm } from '#core/format';
+import { fullDate, pluralForm } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { fmt } from '#core/money';
 import { state } from '#core/state';
 import type { User } from '#core/types';
 import { avatar } from '#kit/avatar';

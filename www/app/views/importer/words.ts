@@ -1,4 +1,5 @@
-import { fmt, pluralForm } from '#core/format';
+import { pluralForm } from '#core/format';
+import { fmt } from '#core/money';
 
 const counted =
   (one: string, few: string, many: string) =>

@@ -1,5 +1,6 @@
 import { kindName } from '#core/chats/kindname';
-import { bareLink, fmt } from '#core/format';
+import { bareLink } from '#core/format';
+import { fmt } from '#core/money';
 import { SITE } from '#core/net/servers';
 import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';

@@ -1,7 +1,8 @@
 import { trackRows } from '#components/tracks';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import { fmt, pluralForm } from '#core/format';
+import { pluralForm } from '#core/format';
+import { fmt } from '#core/money';
 import { number, record } from '#core/records';
 import type { ArtistTracks, MusicTrack } from '#core/types';
 import { onActs } from '#kit/actions';

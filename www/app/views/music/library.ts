@@ -1,7 +1,8 @@
 import { shareToChats } from '#components/pickers';
 import { api } from '#core/api';
-import { fmt, pluralForm } from '#core/format';
+import { pluralForm } from '#core/format';
 import { postText } from '#core/messages/outbox';
+import { fmt } from '#core/money';
 import type { Message } from '#core/types';
 import { toast } from '#kit/toast';
 import type { PlayerTrack } from '#media/player/track';

@@ -1,9 +1,10 @@
 import { face } from '#components/newscard';
 import { upsertChat } from '#core/chats/chats';
 import type { Events } from '#core/events';
-import { coins, dayMonth, hm, quoted } from '#core/format';
+import { dayMonth, hm, quoted } from '#core/format';
 import { plainText } from '#core/messages/plaintext';
 import { maskOf } from '#core/messages/preview';
+import { coins } from '#core/money';
 import { own } from '#core/own';
 import { inBackground } from '#core/platform';
 import { state } from '#core/state';

@@ -1,7 +1,8 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { kindName } from '#core/chats/kindname';
-import { coins, dayMonth, hm } from '#core/format';
+import { dayMonth, hm } from '#core/format';
+import { coins } from '#core/money';
 import { checkUser, number, record, time } from '#core/records';
 import type { Chat } from '#core/types';
 import { busy, onActs } from '#kit/actions';

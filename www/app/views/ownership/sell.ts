@@ -1,8 +1,9 @@
 import { pickUsers } from '#components/pickers';
 import { ApiError, api } from '#core/api';
 import { kindName } from '#core/chats/kindname';
-import { coins, fmt, quoted, rublesOf } from '#core/format';
+import { quoted } from '#core/format';
 import { LEAST_OFFER, LENGTHS } from '#core/limits';
+import { coins, fmt, rublesOf } from '#core/money';
 import { resender } from '#core/net/resend';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';

@@ -1,5 +1,5 @@
-import { fmt, rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { fmt, rublesOf } from '#core/money';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $ } from '#kit/html';

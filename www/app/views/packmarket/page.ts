@@ -3,7 +3,7 @@ import { payHero } from '#components/paylook';
 import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
-import { coins } from '#core/format';
+import { coins } from '#core/money';
 import type { PackType } from '#core/types';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { setInChat } from '#core/chats/setinchat';
-import { coins, fmt, rublesOf } from '#core/format';
+import { coins, fmt, rublesOf } from '#core/money';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';

@@ -3,7 +3,7 @@ import { type Plan, plansOf } from '#core/account/subscription';
 import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { upsertChat } from '#core/chats/chats';
-import { coins } from '#core/format';
+import { coins } from '#core/money';
 import type { Chat } from '#core/types';
 import { busy } from '#kit/actions';
 import { choices } from '#kit/choices';

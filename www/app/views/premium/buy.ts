@@ -1,8 +1,9 @@
 import { celebrate } from '#components/celebrate';
 import { pay } from '#components/pay';
 import { keepMe } from '#core/account/me';
-import { coins, fullDate, quoted } from '#core/format';
+import { fullDate, quoted } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { coins } from '#core/money';
 import { state } from '#core/state';
 import type { PremiumPlan, User } from '#core/types';
 import { confirmDlg, modal } from '#kit/dialog';

@@ -1,6 +1,7 @@
 import { qrCode } from '#components/qrcode';
 import { api } from '#core/api';
-import { bareLink, coins, plural } from '#core/format';
+import { bareLink, plural } from '#core/format';
+import { coins } from '#core/money';
 import { SITE } from '#core/net/servers';
 import { untilAnswered } from '#core/net/untilanswered';
 import { native } from '#core/platform';

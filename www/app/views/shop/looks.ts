@@ -2,7 +2,7 @@ import { celebrate } from '#components/celebrate';
 import { agreeToBuy, pay } from '#components/pay';
 import { keepMe } from '#core/account/me';
 import { api } from '#core/api';
-import { coins } from '#core/format';
+import { coins } from '#core/money';
 import { saveSettings, settings } from '#core/settings';
 import { state } from '#core/state';
 import { wish } from '#core/wishes';

@@ -1,7 +1,8 @@
 import { mediaUrl } from '#core/address';
 import { ApiError, api } from '#core/api';
 import { latest, sleep } from '#core/async';
-import { coins, counted, fnum, plural, shortTime } from '#core/format';
+import { counted, fnum, plural, shortTime } from '#core/format';
+import { coins } from '#core/money';
 import type { Chat } from '#core/types';
 import { onActs } from '#kit/actions';
 import { againButton } from '#kit/again';

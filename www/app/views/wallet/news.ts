@@ -1,5 +1,5 @@
 import { celebrate } from '#components/celebrate';
-import { coins } from '#core/format';
+import { coins } from '#core/money';
 import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';
 import { html } from '#kit/html';

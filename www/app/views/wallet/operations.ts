@@ -1,4 +1,5 @@
-import { ago, coins } from '#core/format';
+import { ago } from '#core/format';
+import { coins } from '#core/money';
 import { own } from '#core/own';
 import type { WalletOperation } from '#core/types';
 import { type Html, html } from '#kit/html';

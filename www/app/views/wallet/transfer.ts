@@ -1,5 +1,5 @@
 import { pay } from '#components/pay';
-import { coins } from '#core/format';
+import { coins } from '#core/money';
 import type { Chat, User } from '#core/types';
 import { toast } from '#kit/toast';
 import { amountSheet } from './amount';

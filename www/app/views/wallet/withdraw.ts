@@ -1,8 +1,8 @@
 import { isShort, pay } from '#components/pay';
 import { refreshBalance } from '#core/account/wallet';
 import { bus } from '#core/bus';
-import { coins, rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { coins, rublesOf } from '#core/money';
 import type { WalletInfo } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';

@@ -2,7 +2,7 @@ import { celebrate } from '#components/celebrate';
 import { canPay, pay, showRefusal } from '#components/pay';
 import { balance } from '#core/account/wallet';
 import { api } from '#core/api';
-import { coins } from '#core/format';
+import { coins } from '#core/money';
 import { number, record, text } from '#core/records';
 import { inTurn } from '#core/wishes';
 import { confirmDlg } from '#kit/dialog';

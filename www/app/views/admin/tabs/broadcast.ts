@@ -1,7 +1,7 @@
 import { pay } from '#components/pay';
 import { api } from '#core/api';
-import { fmt, rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { fmt, rublesOf } from '#core/money';
 import { busy, onActs } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { shrinkPicture } from '#kit/files';

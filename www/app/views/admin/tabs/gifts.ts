@@ -2,7 +2,7 @@ import { giftCard } from '#components/gift';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { fmt } from '#core/format';
+import { fmt } from '#core/money';
 import { flag, list, number, record, text, word } from '#core/records';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';

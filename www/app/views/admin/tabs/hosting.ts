@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { after, ignore, latest } from '#core/async';
-import { fmt, pluralForm, rublesOf } from '#core/format';
+import { pluralForm } from '#core/format';
+import { fmt, rublesOf } from '#core/money';
 import { own } from '#core/own';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';

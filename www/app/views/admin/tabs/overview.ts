@@ -1,7 +1,8 @@
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { fmt, pluralForm } from '#core/format';
+import { pluralForm } from '#core/format';
+import { fmt } from '#core/money';
 import { onActs, showError } from '#kit/actions';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

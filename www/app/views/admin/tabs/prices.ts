@@ -1,6 +1,6 @@
 import { api } from '#core/api';
-import { fmt, rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { fmt, rublesOf } from '#core/money';
 import { all, type Check, flag, number, object, record, text } from '#core/records';
 import { busy, onActs } from '#kit/actions';
 import { field } from '#kit/form';

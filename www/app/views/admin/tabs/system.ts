@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { ignore } from '#core/async';
-import { ago, fmt, rublesOf } from '#core/format';
+import { ago } from '#core/format';
+import { fmt, rublesOf } from '#core/money';
 import { fetchBytes } from '#core/net/rawfile';
 import { all, number, record, text, time } from '#core/records';
 import { inTurn } from '#core/wishes';

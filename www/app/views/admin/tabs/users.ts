@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { coins } from '#core/format';
+import { coins } from '#core/money';
 import { all, type Fields, flag, number, PERSON, record } from '#core/records';
 import { busy } from '#kit/actions';
 import { choices } from '#kit/choices';

@@ -1,4 +1,5 @@
-import { ago, coins } from '#core/format';
+import { ago } from '#core/format';
+import { coins } from '#core/money';
 import { all, type Fields, flag, number, PERSON, record, text, word } from '#core/records';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';

@@ -1,7 +1,7 @@
 import { pay } from '#components/pay';
 import { ApiError } from '#core/api';
-import { coins, rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { coins, rublesOf } from '#core/money';
 import { socket } from '#core/net/socket';
 import type { ServerFrames, User } from '#core/types';
 import { avatar } from '#kit/avatar';

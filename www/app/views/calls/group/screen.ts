@@ -1,8 +1,9 @@
 import './group.css';
 import { card, face } from '#components/newscard';
 import { bus } from '#core/bus';
-import { dur, fmt, pluralForm, quoted } from '#core/format';
+import { dur, pluralForm, quoted } from '#core/format';
 import { maskOf } from '#core/messages/preview';
+import { fmt } from '#core/money';
 import type { CallMode, User } from '#core/types';
 import { banner } from '#kit/banner';
 import { toggleFullScreen } from '#kit/fullscreen';

@@ -1,5 +1,5 @@
-import { coins } from '#core/format';
 import { filesOf } from '#core/messages/content';
+import { coins } from '#core/money';
 import type { Message } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

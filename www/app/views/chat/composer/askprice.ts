@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { fmt, rublesOf } from '#core/format';
+import { fmt, rublesOf } from '#core/money';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';

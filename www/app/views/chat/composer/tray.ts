@@ -1,4 +1,5 @@
-import { coins, fsize, plural, quoted } from '#core/format';
+import { fsize, plural, quoted } from '#core/format';
+import { coins } from '#core/money';
 import { type Act, busy } from '#kit/actions';
 import { asSeen, isReadable, pickFiles } from '#kit/files';
 import { $, fill, type Html, h, html } from '#kit/html';

@@ -1,6 +1,7 @@
 import { api } from '#core/api';
-import { dayMonth, fmt, hm, pluralForm } from '#core/format';
+import { dayMonth, hm, pluralForm } from '#core/format';
 import { labelOf } from '#core/messages/kinds';
+import { fmt } from '#core/money';
 import { all, flag, number, record, text, word } from '#core/records';
 import type { HistoryLine, Message } from '#core/types';
 import { showError } from '#kit/actions';

@@ -1,4 +1,5 @@
-import { coins, fmt, plural } from '#core/format';
+import { plural } from '#core/format';
+import { coins, fmt } from '#core/money';
 import type { ChatSaleMedia, ImportMedia } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { html } from '#kit/html';

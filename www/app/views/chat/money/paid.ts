@@ -1,6 +1,6 @@
 import { giftCard } from '#components/gift';
 import { mediaUrl } from '#core/address';
-import { coins, fmt } from '#core/format';
+import { coins, fmt } from '#core/money';
 import type { InvoiceMedia, Message } from '#core/types';
 import { animEmoji } from '#kit/emoji';
 import { html } from '#kit/html';

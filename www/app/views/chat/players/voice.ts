@@ -1,6 +1,7 @@
-import { dur, fmt } from '#core/format';
+import { dur } from '#core/format';
 import { ls } from '#core/ls';
 import { isKind } from '#core/messages/content';
+import { fmt } from '#core/money';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
 import { $, $$, fill, type Html, html } from '#kit/html';

@@ -1,5 +1,6 @@
 import { cover } from '#components/cover';
-import { fmt, pluralForm } from '#core/format';
+import { pluralForm } from '#core/format';
+import { fmt } from '#core/money';
 import { avatar } from '#kit/avatar';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

@@ -1,7 +1,7 @@
 import { pay } from '#components/pay';
 import { api } from '#core/api';
-import { rublesOf } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { rublesOf } from '#core/money';
 import { inTurn } from '#core/wishes';
 import { bindForm, field, type Values } from '#kit/form';
 import { $, type Html, html } from '#kit/html';

@@ -1,7 +1,7 @@
 import { isShort, pay, TOO_LITTLE } from '#components/pay';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { api } from '#core/api';
-import { coins, rublesOf } from '#core/format';
+import { coins, rublesOf } from '#core/money';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';

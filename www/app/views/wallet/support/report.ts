@@ -1,6 +1,7 @@
 import { payHero, paySection } from '#components/paylook';
-import { ago, coins, fullDate, pluralForm, quoted } from '#core/format';
+import { ago, fullDate, pluralForm, quoted } from '#core/format';
 import { LENGTHS } from '#core/limits';
+import { coins } from '#core/money';
 import { avatar } from '#kit/avatar';
 import { field } from '#kit/form';
 import { each, type Html, html } from '#kit/html';
