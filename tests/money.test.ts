@@ -66,9 +66,13 @@ test('money and a gift arrive once, though the answer is lost and the service is
   await attach(chat, 'Подарок');
   await anya.getByRole('button', { name: /Роза/ }).click();
   await anya.getByLabel('Подпись').fill('На бегу');
-  await anya.getByRole('button', { name: 'Подарить за 25' }).click({ noWaitAfter: true });
-  await anya.reload();
+  line.deafen();
+  await anya.getByRole('button', { name: 'Подарить за 25' }).click();
+  await anya.goto('about:blank');
   await expect(answer.getByText('На бегу')).toHaveCount(1);
+  await line.cut();
+  await line.open();
+  await anya.goto(line.url);
   await answerUnasked(anya, 'Операция выполнена', 'Хорошо');
 
   expect(await balance(anya)).toBe(hers - 550);
