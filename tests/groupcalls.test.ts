@@ -137,16 +137,17 @@ test('a video from a device is at the same place for all: who comes later, who s
   await hers.getByRole('button', { name: 'Видео с устройства' }).click();
   await (await choosing).setFiles('service/messages/seed/train.webm');
   await expect.poll(() => film(hers).evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
-  await goTo(hers, 2);
+  // What is less than two seconds apart stays so.
+  await goTo(hers, 4);
   await enter(his);
-  await isAt(his, 2);
-  await goTo(his, 5);
-  await isAt(hers, 5);
+  await isAt(his, 4);
+  await goTo(his, 1);
+  await isAt(hers, 1);
 
   await line.cut();
-  await goTo(hers, 1);
+  await goTo(hers, 5);
   await line.open();
-  await isAt(his, 1);
+  await isAt(his, 5);
 
   await hers.getByRole('button', { name: 'Остановить' }).click();
   await expect(his.getByText('Аня Ветрова остановил(а) совместный просмотр')).toBeVisible();

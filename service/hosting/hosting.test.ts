@@ -279,8 +279,9 @@ test('the staff stops one bot or all of them, and their owners read who it was; 
   await one.reads(/Хостинг ботов выключен/);
   await stands('stopped');
   expect((await one.owner.ask('POST', `${one.path}/script/start`)).status).toBe(403);
-  expect((await decide({ enabled: true })).body).toMatchObject({ running: 1 });
+  expect((await decide({ enabled: true })).body).toMatchObject({ enabled: true });
   await stands('running');
+  expect(await ilya.get('/api/admin/bothost')).toMatchObject({ running: 1 });
 
   // One that broke keeps its place until it starts again.
   const limits = { mem_mb: 64, quota_mb: 50, fetch_min: 60, cpu_pct: 35 };

@@ -155,7 +155,9 @@ test('the hosting panel keeps what is being typed, and a switch its last turn', 
   expect(off.body).toEqual({ site: false });
   site().click();
   site().click();
-  off.answer({ ...INFO, site: false });
+  // A question that was on its way is asked anew after a change.
+  answers['GET script'] = { ...INFO, site: false };
+  off.answer(answers['GET script']);
   await toasted('Сохранено');
   expect(site().ariaChecked).toBe('false');
   expect(service.count('POST')).toBe(1);
@@ -166,7 +168,8 @@ test('the hosting panel keeps what is being typed, and a switch its last turn', 
   await press('Добавить');
   const add = await asked('POST script/settings');
   expect(add.body).toEqual({ env: { API_KEY: 'секрет' } });
-  add.answer({ ...INFO, env_keys: ['CITY', 'API_KEY'] });
+  answers['GET script'] = { ...INFO, env_keys: ['CITY', 'API_KEY'] };
+  add.answer(answers['GET script']);
   await toasted('Сохранено — перезапустите бота');
   expect(value.value).toBe('');
   expect($$('.ds-host code.grow').map(({ textContent }) => textContent)).toEqual(['CITY', 'API_KEY']);
