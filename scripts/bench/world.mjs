@@ -152,10 +152,12 @@ async function writer(service, password) {
     async groups(count) {
       const { db } = service;
       const users = db.values`SELECT id FROM users WHERE username IN ('anya', 'ilya')`;
+      const created_at = Date.now();
       db.transaction(() => {
         for (let at = 0; at < count; at++) {
           const { id: chat_id } = db.add('chats', { type: 'group', title: `Группа ${at}` });
           for (const user_id of users) db.add('members', { chat_id, user_id, role: 'member', read: 0 });
+          db.add('messages', { chat_id, sender_id: users[0], type: 'text', text: 'Начали', created_at });
         }
       });
     },
