@@ -66,14 +66,16 @@ export default async function scrolling({ browser, visit, ilya, busyGroup }) {
   await page.getByRole('button', { name: 'Главная' }).tap();
   await showChats();
 
-  // A list that is still on its way goes on from wherever it is put, and a tap there only stops it.
-  const toTop = () =>
-    page.waitForFunction(async () => {
+  // A list that is still on its way goes on from wherever it is put, until a finger holds it.
+  const toTop = async () => {
+    await swipe(1, 300, 330);
+    await page.waitForFunction(async () => {
       const list = document.querySelector('.chat-item').closest('.tab');
       list.scrollTo(0, 0);
       await new Promise((done) => setTimeout(done, 400));
       return list.scrollTop === 0 && document.querySelectorAll('.chat-item').length < 200;
     });
+  };
   await tasks('scrolling 1,000 chats', () => swipe(40, 700, 200), toTop);
   await frames('scrolling 1,000 chats', () => swipe(40, 700, 200), toTop);
 
