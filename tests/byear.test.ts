@@ -41,7 +41,11 @@ test('by keys and names alone, somebody reads from the first unread message, ans
   await page.keyboard.press('Enter');
   const question = page.getByRole('dialog', { name: /^Перевести 70/ });
   await expect(question).toHaveAccessibleDescription('Получатель: Илья Кравцов');
-  await page.keyboard.press('Enter');
+  // It takes no press so soon after it came.
+  await expect(async () => {
+    await page.keyboard.press('Enter');
+    await expect(question).toBeHidden({ timeout: 1000 });
+  }).toPass();
   await expect(page.getByText(/^Отправлено 70/)).toBeVisible();
 
   const choosing = page.waitForEvent('filechooser');

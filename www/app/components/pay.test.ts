@@ -53,13 +53,23 @@ test('nobody pays anew before it is known what became of the last order; the sam
   expect([await more, kept()]).toEqual(['Недостаточно рублей', []]);
 });
 
-test('an order whose page was closed is asked after by the next one', async () => {
-  void transfer();
-  const { body } = await next();
-  expect(kept()).toEqual([`qx_order_1_${body?.key}`]);
+test('an order whose page was closed is asked after by the next one, and none that another tab still sees to', async () => {
+  const paid = transfer();
+  const sent = await next();
+  const [name] = kept();
+  expect(name).toBe(`qx_order_1_${sent.body?.key}`);
+  const order = localStorage.getItem(name)!;
+  settleLeft();
+  await until(async () => expect((await navigator.locks.query()).pending).toHaveLength(1));
+  sent.answer({ ok: true });
+  expect(await paid).toBe('paid');
+  await until(async () => expect((await navigator.locks.query()).held).toEqual([]));
+  expect([service.open.length, $('.modal:not([inert])')]).toEqual([0, null]);
+
+  localStorage.setItem(name, order);
   settleLeft();
   const question = await next();
-  expect(question.body).toEqual({ key: body?.key, late: true });
+  expect(question.body).toEqual({ key: sent.body?.key, late: true });
   question.answer({ never: true });
   expect(await told()).toBe('Операция не выполнена');
   expect(kept()).toEqual([]);

@@ -1,5 +1,6 @@
 import { balance, refreshBalance } from '#core/account/wallet';
 import { ApiError, api, isUnanswered, NO_CONNECTION, requestKey } from '#core/api';
+import { ignore } from '#core/async';
 import { quoted } from '#core/format';
 import { ls } from '#core/ls';
 import { coins } from '#core/money';
@@ -69,9 +70,19 @@ export async function pay<T>(path: string, order: object = {}): Promise<T> {
   return settle<T>({ path, key }, { ...order, key });
 }
 
+/** Waits for the tab that sees to the order, if there is one. */
+const inTurn = <T>(name: string, run: () => Promise<T>): Promise<T> =>
+  navigator.locks ? navigator.locks.request(`quorvex-${name}`, run) : run();
+
 /** Finds out what became of the orders that an earlier page has left without an answer. */
 export function settleLeft(): void {
-  for (const name of ls.keys(nameOf(''))) void settle({ ...ls.get<Order>(name), told: true }).catch(showError);
+  for (const name of ls.keys(nameOf(''))) {
+    const settleOne = async () => {
+      const order = ls.get<Order | null>(name);
+      if (order) await settle({ ...order, told: true });
+    };
+    void inTurn(name, settleOne).catch(showError);
+  }
 }
 
 async function settle<T>(order: Order, body?: object): Promise<T> {
@@ -79,10 +90,13 @@ async function settle<T>(order: Order, body?: object): Promise<T> {
   const name = nameOf(order.key);
   open.add(order);
   ls.set(name, order);
-  const answer = await answerTo<T & { never?: true }>(order, body).finally(() => {
+  const answered = answerTo<T & { never?: true }>(order, body).finally(() => {
     open.delete(order);
     ls.del(name);
   });
+  // A question from another tab would call off what is still on its way.
+  if (body) inTurn(name, () => answered).catch(ignore);
+  const answer = await answered;
   // Whoever still sees the button turn learns the end from there.
   const alone = order.told && (document.hidden || !button?.isConnected);
   if (alone) {

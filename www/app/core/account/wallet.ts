@@ -1,4 +1,5 @@
 import { api } from '../api';
+import { latest } from '../async';
 import { bus } from '../bus';
 import { list, number, record, time } from '../records';
 import type { WalletInfo, WalletOperation, WalletSide } from '../types';
@@ -27,11 +28,14 @@ export function walletPath(only?: WalletSide, after?: number): string {
   return `/api/wallet${asked.size ? `?${asked}` : ''}`;
 }
 
+const begin = latest();
+
 /** Asks for the wallet. Without an answer the last balance stays, and this gives null. */
 export async function refreshBalance(only?: WalletSide): Promise<WalletInfo | null> {
+  const current = begin();
   try {
     const wallet = await api.get(walletPath(only), { as: checkWallet });
-    take(wallet.balance);
+    if (current()) take(wallet.balance);
     return wallet;
   } catch {
     return null;
@@ -40,4 +44,9 @@ export async function refreshBalance(only?: WalletSide): Promise<WalletInfo | nu
 
 // A balance that nobody has looked at yet needn't be kept right.
 bus.on('resync', () => balance !== null && void refreshBalance());
-bus.on('ws:wallet', ({ balance: rubles }) => typeof rubles === 'number' && take(rubles));
+bus.on('ws:wallet', ({ balance: rubles }) => {
+  if (typeof rubles !== 'number') return;
+  // An answer that is on its way was made before.
+  begin();
+  take(rubles);
+});

@@ -1,5 +1,5 @@
 import { bus } from '../bus';
-import { openTopics } from '../chats/opentopics';
+import { openTopics, savedFolders } from '../chats/opentopics';
 import { placeNow } from '../chats/order';
 import { isMe, isSent, newestId, state, type Unsent } from '../state';
 import type { Message } from '../types';
@@ -51,6 +51,7 @@ export function addPending(
     temp: --lastTemp,
     chat_id: chatId,
     topic_id: openTopics.get(chatId),
+    saved_folder: savedFolders.get(chatId),
     sender: state.me && { ...state.me },
     created_at: Date.now(),
     reactions: [],

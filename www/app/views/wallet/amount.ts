@@ -10,6 +10,7 @@ import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, $$, html } from '#kit/html';
+import { appRoot, sparePress } from '#kit/overlays';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
@@ -80,8 +81,12 @@ export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], c
   // Enter may have been meant for the field alone.
   const ask = async () => {
     const rubles = wholeRubles();
+    if (!(rubles > 0)) return send.click();
     const name = to.name || to.title;
-    if (!(rubles > 0) || (await confirmDlg(`${button} ${coins(rubles)}?`, name && `Получатель: ${name}`, button))) send.click();
+    const agreed = confirmDlg(`${button} ${coins(rubles)}?`, name && `Получатель: ${name}`, button);
+    // Nor is a quick second Enter an answer to what nobody has read.
+    sparePress(appRoot(), true);
+    if (await agreed) send.click();
   };
   body.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement)) return;

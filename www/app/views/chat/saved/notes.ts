@@ -58,7 +58,8 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
   view.scroller.after(panel);
 
   const draw = () => {
-    const shown = inFolder ? [...notes, ...waitingIn(view.id)] : notes;
+    const waiting = 'folder' in selection ? waitingIn(view.id).filter(({ saved_folder = null }) => saved_folder === selection.folder) : [];
+    const shown = [...notes, ...waiting];
     if (shown.length) return renderMessages(own, shown);
     const text = inFolder
       ? 'В папке пока пусто. Напишите заметку — она сохранится сюда, или откройте меню сообщения → «В папку».'

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { savedFolders } from '#core/chats/opentopics';
+import { addPending, answerPending } from '#core/messages/pending';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
@@ -46,6 +47,17 @@ test('of two quick choices the last one counts, and only an open folder takes wh
   tab('Все').click();
   expect($('.saved-notes', view.el)).toBeNull();
   expect(view.scroller.hidden).toBe(false);
+});
+
+test('a note on its way stands in its own folder alone', async () => {
+  tab('Папка 3').click();
+  (await service.next('GET /api/saved/messages?folder=3')).answer([]);
+  const { temp } = addPending(7, { type: 'text', text: 'три' });
+  await until(() => expect(shown()).toEqual(['три']));
+  tab('Папка 4').click();
+  (await service.next('GET /api/saved/messages?folder=4')).answer([note(2, 'два')]);
+  await until(() => expect(shown()).toEqual(['два']));
+  answerPending(temp!, { ...note(9, 'три'), saved_folder: 3 });
 });
 
 test('a folder that does not load says so instead of being empty', async () => {
