@@ -72,7 +72,6 @@ function tellMentioned(service: Service, chat: ChatRow, message: MessageRow): vo
   if (!sender) return;
   const { id: message_id, text = '' } = message;
   realtime.send(called, 'mention', (reader) => ({ chat_id: id, message_id, from: faceOf(service, sender, reader), text, title }));
-  // Clients count mentions by themselves, but not while they are away.
   realtime.send(called, 'chat', (reader) => ({ id, mentions: mentionsOf(service, reader, id) }));
 }
 

@@ -13,7 +13,7 @@ import { $, fill, type Html, html } from '#kit/html';
 import { row } from '#kit/rows';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { takeOver, touched } from '#kit/touched';
+import { changesIn, sending, takeOver, touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import './chatinfo.css';
 
@@ -59,12 +59,19 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
     fill($('.face-pick', el)!, pickedFace(face()));
     fill($('.about-media', el)!, mediaRows());
   };
+  /** The pictures on their way: what is saved waits for them. */
+  let coming: Promise<unknown> = Promise.resolve();
+  const bring = (button: HTMLElement, work: () => Promise<void>) => {
+    const brought = busy(button, work);
+    coming = Promise.all([coming, brought]);
+    return brought;
+  };
   const send = async (file: Blob, name: string) => (await upload(file, name, undefined, signal)).url;
 
   const pickAvatar = async (button: HTMLElement) => {
     const [file] = await pickFiles('image/*');
     if (!file) return;
-    await busy(button, async () => {
+    await bring(button, async () => {
       changes.avatar = await send(await shrinkPicture(file, 640), 'avatar.jpg');
     });
     redraw();
@@ -85,7 +92,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
       said[kind] = 'Будет убрана после сохранения';
     }
     const [file] = choice === 'pick' ? await pickFiles(accept) : [];
-    if (file) await busy(button, () => take(kind, file));
+    if (file) await bring(button, () => take(kind, file));
     redraw();
   };
 
@@ -123,14 +130,19 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
     button: $('.sheet-foot > .btn', el),
     check: ({ title }) => ({ title: !title && 'Введите название' }),
     async submit({ title, description, username }) {
+      const texts = touched(form, { title, description, username: username || null });
+      const sent = sending(form);
+      await coming;
       try {
-        const body = { ...touched(form, { title, description, username: username || null }), ...changes };
+        const body = { ...texts, ...changes };
         await inTurn(`about ${chat.id}`, async () => upsertChat(await api.patch<Chat>(`/api/chats/${chat.id}`, body)));
       } catch (error) {
         // The error shows in a toast: the field that it is about may be out of sight.
         return showError(error);
       }
-      close();
+      sent();
+      // What was typed meanwhile waits for the next press.
+      if (!changesIn(form)) close();
       toast('Сохранено');
       onSaved?.();
     },

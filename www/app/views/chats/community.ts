@@ -77,7 +77,7 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
   const members = type === 'channel' ? [] : (given ?? (await pickUsers({ title: 'Участники группы', button: 'Далее' })));
   if (!members) return;
   const text = TEXTS[type];
-  const { el, close } = page({
+  const { el, close, signal } = page({
     title: text.heading,
     mayLeave: () => mayLeave(),
     body: html`
@@ -114,6 +114,8 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
       const wanted = { type, title, description, ...(isOpen() && { username }), is_public: isOpen(), members: members.map(({ id }) => id) };
       const chat = await resend(wanted, async (key) => api.post<Chat>('/api/chats', { ...wanted, avatar: await picture(), key }));
       upsertChat(chat);
+      // Whoever has gone on may be writing to somebody else.
+      if (signal.aborted) return;
       close(true);
       await openChat(chat.id);
       // The others don't let everybody add them.

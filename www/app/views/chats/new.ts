@@ -3,6 +3,7 @@ import { api } from '#core/api';
 import { checkUser, record } from '#core/records';
 import type { User } from '#core/types';
 import { showError } from '#kit/actions';
+import { stillWanted } from '#kit/pages';
 import { actionSheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
 import { createServer, openCatalog } from '#screens';
@@ -20,8 +21,11 @@ const acts = {
   server: () => createServer(),
   catalog: () => openCatalog(),
   explore: () => explore(),
-  bot: async () =>
-    openPrivate((await api.get('/api/resolve/botfather', { as: record<{ user: User }>({ user: checkUser }, ['user']) })).user.id),
+  bot: async () => {
+    const wanted = stillWanted();
+    const { user } = await api.get('/api/resolve/botfather', { as: record<{ user: User }>({ user: checkUser }, ['user']) });
+    if (wanted()) await openPrivate(user.id);
+  },
 };
 
 /** Everything that starts a conversation. */

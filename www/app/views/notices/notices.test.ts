@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { bus } from '#core/bus';
+import '#core/chats/chats';
 import { state } from '#core/state';
 import type { Chat, Notice } from '#core/types';
 import { showMention, showNotice } from './notices';
@@ -47,18 +48,18 @@ test('a later notice takes the place of the first; a warning waits for an answer
 const group: Chat = { id: 5, type: 'group', title: 'Поход', mentions: 1 };
 const mention = { chat_id: 5, message_id: 9, from: { id: 2, name: 'Лена' }, text: '@ya **иди** сюда', title: 'Поход' };
 
-test.each<[what: string, chat: Chat | null, open: number | null, text: string, count: number | undefined]>([
-  ['elsewhere', group, null, 'Лена · Поход | упомянул(а) вас: @ya иди сюда', 2],
-  ['in the open conversation', group, 5, '', 1],
-  ['in a chat that is still unknown', null, null, 'Лена · Поход | упомянул(а) вас: @ya иди сюда', undefined],
-  ['in a locked chat', { ...group, locked: true }, null, 'Vantiro | 🔒 Новое сообщение', 2],
-  ['in a hidden chat', { ...group, hidden: true }, null, 'Vantiro | 🔒 Новое сообщение', 2],
-])('a mention %s', (_, chat, open, text, count) => {
+test.each<[what: string, chat: Chat | null, open: number | null, text: string]>([
+  ['elsewhere', group, null, 'Лена · Поход | упомянул(а) вас: @ya иди сюда'],
+  ['in the open conversation', group, 5, ''],
+  ['in a chat that is still unknown', null, null, 'Лена · Поход | упомянул(а) вас: @ya иди сюда'],
+  ['in a locked chat', { ...group, locked: true }, null, 'Vantiro | 🔒 Новое сообщение'],
+  ['in a hidden chat', { ...group, hidden: true }, null, 'Vantiro | 🔒 Новое сообщение'],
+  ['that was read before this part had loaded', { ...group, last_read_id: 9 }, null, ''],
+])('a mention %s', (_, chat, open, text) => {
   if (chat) bus.emit('ws:chat', { ...chat });
   state.openChat = open;
   showMention(mention);
   expect(said().join()).toBe(text);
-  expect(state.chats.get(5)?.mentions).toBe(count);
 });
 
 test.each<[what: string, of: Partial<Chat>, notice: Partial<Notice>, text: string]>([

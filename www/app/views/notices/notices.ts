@@ -1,5 +1,4 @@
 import { face } from '#components/newscard';
-import { upsertChat } from '#core/chats/chats';
 import type { Events } from '#core/events';
 import { dayMonth, hm, quoted } from '#core/format';
 import { plainText } from '#core/messages/plaintext';
@@ -98,12 +97,12 @@ export function showNotice(notice: Notice): void {
 }
 
 export function showMention({ chat_id, message_id, from, text, title }: Events['ws:mention']): void {
-  if (state.openChat === chat_id || inBackground()) return;
   const chat = state.chats.get(chat_id);
+  // This part may have come later than the user.
+  if (state.openChat === chat_id || inBackground() || (chat?.last_read_id ?? 0) >= message_id) return;
   const mask = chat && maskOf(chat);
   const content = mask
     ? tall(sign('🔒'), mask.title, mask.text)
     : tall(face(from), `${from.name} · ${title}`, `упомянул(а) вас: ${plainText(text)}`);
   banner(content, () => chat?.hidden || void openChat(chat_id, null, { jumpTo: message_id }));
-  if (chat) upsertChat({ id: chat_id, mentions: (chat.mentions ?? 0) + 1 });
 }

@@ -10,7 +10,7 @@ import { bindForm, field, type Values } from '#kit/form';
 import { $, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
-import { takeOver, touched } from '#kit/touched';
+import { changesIn, sending, takeOver, touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import { changeImage, type ImageKind } from './images';
 import './edit.css';
@@ -75,10 +75,13 @@ export function editProfile(): void {
   };
   const save = async ({ name, username, bio, city }: Values) => {
     const changes = touched(form, { name, username, bio, city });
+    const sent = sending(form);
     await savePerson();
     if (!(await mayRename(changes.name))) return;
     if (Object.keys(changes).length) await changeMe(changes);
-    close();
+    sent();
+    // What was typed meanwhile waits for the next press.
+    if (!changesIn(form)) close();
     toast('Профиль сохранён');
   };
 

@@ -7,7 +7,7 @@ import { type Act, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
 import { opens } from '#kit/opens';
-import { type PageEntry, stack } from '#kit/pages';
+import { type PageEntry, stack, stillWanted } from '#kit/pages';
 import { row } from '#kit/rows';
 import { toast } from '#kit/toast';
 import {
@@ -46,8 +46,9 @@ import {
 } from '#screens';
 
 async function openSupport(): Promise<void> {
+  const wanted = stillWanted();
   const { id } = await api.get<{ id: number }>('/api/support/bot');
-  await openPrivate(id);
+  if (wanted()) await openPrivate(id);
 }
 
 /** The pages of this family, each loaded on first use. */

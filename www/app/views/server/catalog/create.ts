@@ -39,6 +39,8 @@ const noIcon = html`${icon('camera', 36)}<span>Иконка</span>`;
 export function createServer(): void {
   let template = 'gaming';
   let avatar: string | null = null;
+  /** The icon on its way: the server waits for it. */
+  let coming: Promise<unknown> | undefined;
   const resend = resender();
   const body = h(html`
     <div class="page-body">
@@ -67,9 +69,11 @@ export function createServer(): void {
     if (!file) return;
     avatar = null;
     fill(button, html`<i class="spin"></i>`);
-    await busy(button, async () => {
+    const send = async () => {
       avatar = (await upload(await shrinkPicture(file, 640), 'avatar.jpg', undefined, signal)).url;
-    });
+    };
+    coming = busy(button, send);
+    await coming;
     fill(button, avatar ? html`<img src="${mediaUrl(avatar)}" alt="Иконка">` : noIcon);
   }
 
@@ -89,6 +93,7 @@ export function createServer(): void {
       username: isPublic() && !username && 'Придумайте ссылку @ для публичного сервера',
     }),
     async submit({ title, description, username }) {
+      await coming;
       const server = { title, description, template, avatar, is_public: isPublic(), ...(isPublic() && { username }) };
       const { chat } = await resend(server, (key) => api.post<{ chat: Chat }>('/api/servers', { ...server, key }));
       const known = upsertChat(chat);
