@@ -8,6 +8,7 @@ import { countUnread } from '../chats/unread';
 import { cdelMessages } from '../device/cache';
 import type { Events } from '../events';
 import { socket } from '../net/socket';
+import { inBackground } from '../platform';
 import { checkMessage } from '../records';
 import { isMe, isSent, type Sent, state } from '../state';
 import type { Message } from '../types';
@@ -42,7 +43,7 @@ export function onMessage(message: Message, ownSend = false): void {
   }
 
   // In a list that ends before the newest message, the user doesn't see what comes.
-  const onScreen = chatId === state.openChat && !otherTopic && !state.partial.has(chatId);
+  const onScreen = chatId === state.openChat && !otherTopic && !state.partial.has(chatId) && !inBackground();
   const unseen = isNew && !mine && isNews(message) && !onScreen;
   changeChat(chatId, (record) => {
     if (id >= (record.last_message?.id ?? 0)) record.last_message = message;

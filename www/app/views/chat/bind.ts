@@ -121,6 +121,8 @@ export function bind(view: ChatView): void {
   window.addEventListener('quorvex:pause', () => view.reading.leave(), { signal });
   window.addEventListener('quorvex:resume', () => view.reading.mark(), { signal });
   view.list.addEventListener('animationend', ({ target }) => (target as Element).classList.remove('flash'), { signal });
+  // What came below and wasn't seen is unread, which the service alone has counted.
+  signal.addEventListener('abort', () => view.place.newBelow && void fetchChat(id).catch(ignore));
   view.place.watch(() => moved(view));
   onListActs(view);
   attachGestures(view);

@@ -45,16 +45,16 @@ afterEach(() => {
 
 test('a draft from another device shows in the open conversation, but never over what is being typed', async () => {
   await openChat(7);
-  field().blur();
+  field().focus();
   takeDraft({ chat_id: 7, text: 'С телефона' });
   expect(field().value).toBe('С телефона');
-  field().focus();
-  takeDraft({ chat_id: 7, text: 'С другого' });
-  expect([field().value, ls.get('draft_7')]).toEqual(['С телефона', 'С телефона']);
-  field().blur();
+  // Sent there, it must not go out from here once more.
   takeDraft({ chat_id: 7, text: '' });
   expect([field().value, ls.get('draft_7')]).toEqual(['', null]);
   expect(requests.filter((line) => line.startsWith('PUT'))).toEqual([]);
+  type('Отсюда');
+  takeDraft({ chat_id: 7, text: 'С другого' });
+  expect([field().value, ls.get('draft_7')]).toEqual(['Отсюда', 'Отсюда']);
 });
 
 const type = (text: string) => {
@@ -129,10 +129,11 @@ test('after a lost connection a draft that was sent elsewhere goes, and what is 
   expect([7, 8, 9].map((id) => ls.get(`draft_${id}`))).toEqual(['С телефона', 'Отсюда', null]);
 });
 
-test('at a start the drafts of this device stay', async () => {
-  ls.set('draft_8', 'Отсюда');
+test('at a start the drafts of this device stay that the service has not heard of, and none that was sent elsewhere', async () => {
+  for (const id of [8, 9]) ls.set(`draft_${id}`, 'Отсюда');
+  ls.set('draft_new_8', true);
   await syncDrafts();
-  expect([ls.get('draft_7'), ls.get('draft_8')]).toEqual(['С телефона', 'Отсюда']);
+  expect([7, 8, 9].map((id) => ls.get(`draft_${id}`))).toEqual(['С телефона', 'Отсюда', null]);
 });
 
 test('a private answer begins with the first four lines of the message, and what was begun there follows', async () => {
@@ -157,7 +158,7 @@ test('a draft keeps what it answers, until that message is gone', async () => {
   expect(begun()).toEqual(['Ответ: Цитата · Лена Во сколько', 'В семь']);
 
   // Another device goes on with it, and answers a message that isn't loaded here.
-  field().blur();
+  await expect.poll(() => ls.get('draft_new_7'), { timeout: 5000 }).toBeNull();
   there = [{ ...asked, id: 3, text: 'Едешь?' }];
   takeDraft({ chat_id: 7, text: 'В семь', reply_to: 3 });
   await expect.poll(begun).toEqual(['Ответ: Лена Едешь?', 'В семь']);

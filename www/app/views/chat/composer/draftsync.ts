@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { isNews, isNothing, isSame, keepIn, keptChats, keptIn, NOTHING, newsChats } from '#core/chats/drafts';
+import { isNews, isSame, keepIn, keptChats, keptIn, NOTHING, newsChats } from '#core/chats/drafts';
 import type { Events } from '#core/events';
 import { all, number, record, text } from '#core/records';
 import { state } from '#core/state';
@@ -17,25 +17,21 @@ export function storeDraft(draft: Draft): void {
   bus.emit('chats', draft.chat_id);
 }
 
-/** The user writes on another device. What they write here at the same time stays. */
+/** The user writes on another device. What they write here at the same time stays: the service hasn't heard of it yet. */
 export function takeDraft(draft: Draft): void {
-  const writes = state.openChat === draft.chat_id && document.activeElement?.matches('textarea');
-  if (!writes && !isSame(draft, keptIn(draft.chat_id))) storeDraft(draft);
+  if (!isNews(draft.chat_id) && !isSame(draft, keptIn(draft.chat_id))) storeDraft(draft);
 }
 
 const load = (): Promise<Draft[]> =>
   api.get('/api/drafts', { as: all(record<Draft>({ chat_id: number, text, reply_to: number, quote: text }, ['chat_id'], { text: '' })) });
 
-/** Fetches what was left unsent elsewhere. A draft of this device counts for more. */
+/** At a start: what was begun here and the service hasn't heard of counts for more than what it has. */
 export async function syncDrafts(): Promise<void> {
-  for (const draft of await load().catch(() => [])) {
-    // It may have been sent or deleted here before the service could hear of that.
-    if (!isNothing(draft) && isNothing(keptIn(draft.chat_id)) && !isNews(draft.chat_id)) storeDraft(draft);
-  }
+  await catchUpDrafts();
   tellMarked();
 }
 
-/** After a lost connection: takes over what was written, sent and deleted elsewhere, where this device has no news of its own. */
+/** Without a connection much may have happened: takes over what was written, sent and deleted elsewhere, where this device has no news of its own. */
 export async function catchUpDrafts(): Promise<void> {
   const here = () => new Map([...keptChats(), ...newsChats()].map((id) => [id, isNews(id) ? null : keptIn(id)]));
   const before = here();

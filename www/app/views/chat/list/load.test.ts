@@ -235,6 +235,22 @@ test('after a jump into the history new messages are counted, and one returns to
   await until(() => state.chats.get(CHAT)!.last_read_id === 502);
 });
 
+test('whoever reads further up has not read what comes below, and finds it counted afterwards', async () => {
+  const view = await open(120);
+  await until(() => state.chats.get(CHAT)!.last_read_id === 120);
+  await scrollTo(view, 400);
+  arrive(2);
+  view.reading.leave();
+  expect(state.chats.get(CHAT)!.last_read_id).toBe(120);
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (path: string) => {
+    asked.push(path);
+    return Response.json(answer(path));
+  });
+  view.entry.close(true);
+  await until(() => asked.some((path) => path.endsWith(`/api/chats/${CHAT}`)));
+});
+
 test('the message that one was led to stays in the middle while those around it grow', async () => {
   const view = await open(200);
   await jumpOrLoad(view, 60);

@@ -24,9 +24,11 @@ export class Reading {
   }
 
   private tell(): void {
-    const { id, topicId, jumpToId } = this.view;
+    const { id, topicId, jumpToId, place } = this.view;
     // Whoever is on the way to an older message doesn't see the newest ones.
     if (jumpToId !== null) return;
+    // Nor does whoever reads further up.
+    if (place.newBelow) return;
     // Nobody reads beneath the lock of the application.
     if (seal.on) return;
     // The loaded messages may be those of another topic by now.
