@@ -74,3 +74,31 @@ test('the posts of the last visit are there without a network, and new ones as s
   await line.open();
   await expect(first).toContainText('Свет включили');
 });
+
+test('a post is published once, though the page was loaded anew before the answer came', async ({ signIn }) => {
+  const page = await signIn('anya');
+  const text = 'Лёд на реке встал за ночь';
+  const composer = page.getByRole('dialog', { name: 'Новый пост' });
+  const compose = async () => {
+    await page.getByRole('button', { name: 'Главная' }).click();
+    await page.getByRole('button', { name: 'Новый пост' }).click();
+  };
+  await compose();
+  await composer.getByLabel('Текст поста').fill(text);
+  const choosing = page.waitForEvent('filechooser');
+  await composer.getByRole('button', { name: 'Фото и видео' }).click();
+  await (await choosing).setFiles(join(import.meta.dirname, '../service/messages/seed/lake.jpg'));
+  await expect(composer.getByRole('button', { name: 'Убрать' })).toBeVisible();
+  let arrived = () => {};
+  const published = new Promise<void>((go) => (arrived = go));
+  await page.route('**/api/posts', (route) => route.fetch().then(arrived), { times: 1 });
+  await composer.getByRole('button', { name: 'Опубликовать' }).click();
+  await published;
+  await page.reload();
+  await compose();
+  await expect(composer.getByLabel('Текст поста')).toHaveValue(text);
+  await composer.getByRole('button', { name: 'Опубликовать' }).click();
+  await expect(composer).toHaveCount(0);
+  await page.reload();
+  await expect(page.getByRole('article').filter({ hasText: text })).toHaveCount(1);
+});

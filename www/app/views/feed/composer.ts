@@ -1,3 +1,4 @@
+import { requestKey } from '#core/api';
 import { latest } from '#core/async';
 import { LENGTHS } from '#core/limits';
 import { ls } from '#core/ls';
@@ -18,30 +19,86 @@ import './composer.css';
 
 /** The words and what is attached outlive the page, too. */
 const KEY = 'draft_post';
+/** The request's key of a draft that may be published already: its answer didn't come, or the page ended before. */
+const TRIED = 'draft_post_tried';
+/** Changes after what is attached: the files themselves tell other tabs nothing. */
+const ATTACHED = 'draft_post_attached';
 
-const empty = (): NewPost => ({ text: '', media: [] });
+const tried = (): string | undefined => ls.text(TRIED) || undefined;
 
 /** What was begun and not published is there again when the sheet opens the next time. */
-let begun: NewPost = { ...empty(), text: ls.text(KEY) };
+let begun: NewPost = { text: ls.text(KEY), media: [], key: tried() };
+
+/** Posts on their way. */
+const away = new Set<NewPost>();
+
+function together(...posts: NewPost[]): NewPost {
+  const full = posts.filter(({ text, media }) => text || media.length);
+  const texts = full.map(({ text }) => text).filter(Boolean);
+  return { text: texts.join('\n'), media: full.flatMap(({ media }) => media), key: full.length === 1 ? full[0].key : undefined };
+}
+
+/** What the device keeps: all that the service may not have yet. */
+const unpublished = (): NewPost => together(...away, begun);
+
+/** Shows in the sheet what has changed without it. */
+let redraw = (): void => {};
+
+async function attached(): Promise<Attachment[]> {
+  const media = await heldBegun<Attachment>('post');
+  for (const one of media) if ('preview' in one && one.preview) one.preview = URL.createObjectURL(one.file);
+  return media;
+}
 
 const atFirst = begun;
 /** What was attached before the page was loaded anew comes a moment later. */
-const attachedBefore = heldBegun<Attachment>('post').then((media) => {
-  // Whoever has published meanwhile did so without it.
-  if (begun !== atFirst) return;
-  for (const one of media) if ('preview' in one && one.preview) one.preview = URL.createObjectURL(one.file);
-  atFirst.media.unshift(...media);
-});
+const attachedBefore = attached().then((media) => void atFirst.media.unshift(...media));
 
 const keeping = latest();
+const taking = latest();
 
-async function keepAttached({ media }: NewPost): Promise<void> {
+function keepWords(): void {
+  const { text, key = '' } = unpublished();
+  ls.set(TRIED, key);
+  ls.set(KEY, text);
+}
+
+async function keepAttached(): Promise<void> {
   const current = keeping();
+  taking();
+  await attachedBefore;
+  const { media } = unpublished();
   const size = media.reduce((sum, one) => sum + ('file' in one ? one.file.size : 0), 0);
   wouldLose(KEY, !!size);
   const kept = await holdBegun('post', media, size);
-  if (current()) wouldLose(KEY, !kept);
+  if (!current()) return;
+  wouldLose(KEY, !kept);
+  ls.set(ATTACHED, Date.now());
 }
+
+/** Takes a post off the way. What another tab has made of the draft meanwhile stays. */
+function arrive(post: NewPost, back?: () => void): void {
+  const { text } = unpublished();
+  away.delete(post);
+  back?.();
+  if (ls.text(KEY) !== text) return;
+  keepWords();
+  if (post.media.length) void keepAttached();
+}
+
+// What is written or published in another tab must not be left in this one, to be published again.
+addEventListener('storage', async ({ key }) => {
+  if (key?.endsWith(ATTACHED)) {
+    const current = taking();
+    const media = await attached();
+    if (!current()) return;
+    begun.media.splice(0, Infinity, ...media);
+  } else if (key?.endsWith(KEY) || key?.endsWith(TRIED)) {
+    if (ls.text(KEY) !== unpublished().text) begun.text = ls.text(KEY);
+    begun.key = tried();
+  } else return;
+  redraw();
+});
 
 const way = (act: string, sign: IconName, label: string): Html =>
   html`<button class="icon-btn" data-act="${act}" title="${label}" aria-label="${label}">${icon(sign)}</button>`;
@@ -50,7 +107,7 @@ const way = (act: string, sign: IconName, label: string): Html =>
 export function openComposer(onDone?: () => void): void {
   const post = begun;
   const me = state.me as Me;
-  const { el, body, close } = sheet({
+  const { el, body, close, signal } = sheet({
     title: 'Новый пост',
     full: true,
     body: html`
@@ -67,37 +124,60 @@ export function openComposer(onDone?: () => void): void {
       </div>`,
   });
   const field = $<HTMLTextAreaElement>('textarea', body)!;
-  const draw = () => fill($('.write-media', body)!, post.media.length ? drawAttachments(post.media) : none);
+  let drawn = 0;
+  const draw = () => {
+    drawn = post.media.length;
+    fill($('.write-media', body)!, drawn ? drawAttachments(post.media) : none);
+  };
   const changed = () => {
+    // Whoever looks for a picture may take none.
+    if (drawn === post.media.length) return;
     draw();
-    void keepAttached(post);
+    post.key = undefined;
+    keepWords();
+    void keepAttached();
   };
   void attachedBefore.then(draw);
+  redraw = () => {
+    if (field.value !== post.text) field.value = post.text;
+    draw();
+  };
   // On phones too: whoever opens this wants to write.
   field.focus({ preventScroll: true });
   field.addEventListener('input', () => {
+    if (post.text === field.value) return;
     post.text = field.value;
-    ls.set(KEY, post.text);
+    post.key = undefined;
+    keepWords();
   });
 
   const line = $('.progress', el)!;
   const send = async () => {
     // Another sheet may open while this post is on its way.
-    begun = empty();
+    away.add(post);
+    begun = { text: '', media: [] };
+    post.key ??= requestKey();
+    keepWords();
     body.inert = true;
-    line.hidden = !post.media.length;
     try {
+      await attachedBefore;
+      line.hidden = !post.media.length;
       await publish({ ...post, text: post.text.trim() }, (part) => line.style.setProperty('--p', String(part)));
     } catch (error) {
-      if (!begun.text && !begun.media.length) begun = post;
+      arrive(post, () => {
+        // It comes back above what was begun since: in this sheet, or else where that is written.
+        const { media, ...rest } = together(post, begun);
+        if (!signal.aborted) begun = post;
+        Object.assign(begun, rest).media.splice(0, Infinity, ...media);
+      });
+      redraw();
       throw error;
     } finally {
       body.inert = false;
       line.hidden = true;
     }
+    arrive(post);
     for (const one of post.media) if ('preview' in one && one.preview) URL.revokeObjectURL(one.preview);
-    ls.set(KEY, begun.text);
-    void keepAttached(begun);
     close();
     toast('Пост опубликован ✨');
     haptic(20);

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { bus } from '#core/bus';
+import { ls } from '#core/ls';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { FeedPage, Post } from '#core/types';
@@ -129,4 +130,46 @@ test('a post whose answer got lost is tried again under the same key, also from 
   const first = await publish(504, 'Первый снег');
   expect(await publish(200)).toEqual(first);
   expect(await publish(200, 'Первый снег')).not.toEqual(first);
+});
+
+test('a post that fails while the next is written comes back above it; one that another tab has published is gone here', async () => {
+  const { openComposer } = await import('./composer');
+  const sheet = () => $('.sheet[aria-label="Новый пост"]')!;
+  const open = async () => {
+    closePanels();
+    await until(() => expect(sheet()).toBeNull());
+    openComposer();
+    return $<HTMLTextAreaElement>('textarea', sheet())!;
+  };
+  const type = (field: HTMLTextAreaElement, text: string) => {
+    field.value = text;
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+  type(await open(), 'Первый снег');
+  $('[data-act="publish"]', sheet())!.click();
+  const first = await service.next('POST /api/posts');
+  const field = await open();
+  expect(field.value).toBe('');
+  type(field, 'Варежки');
+  const both = 'Первый снег\nВарежки';
+  expect(ls.text('draft_post'), 'the page may end before the answer').toBe(both);
+  first.answer({ error: 'Не так быстро' }, 429);
+  await until(() => expect(field.value).toBe(both));
+  type(field, `${both} нашлись`);
+  expect((await open()).value).toBe(`${both} нашлись`);
+
+  const elsewhere = (text: string) => {
+    ls.set('draft_post', text);
+    dispatchEvent(new StorageEvent('storage', { key: 'qx_draft_post' }));
+  };
+  elsewhere('');
+  expect((await open()).value).toBe('');
+  type(await open(), 'Третий');
+  $('[data-act="publish"]', sheet())!.click();
+  const third = await service.next('POST /api/posts');
+  elsewhere('Четвёртый');
+  third.answer(post(3));
+  await until(() => expect(sheet()).toBeNull());
+  expect([ls.text('draft_post'), (await open()).value]).toEqual(['Четвёртый', 'Четвёртый']);
+  elsewhere('');
 });

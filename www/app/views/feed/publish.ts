@@ -1,5 +1,4 @@
 import { api } from '#core/api';
-import { resender } from '#core/net/resend';
 import { type UploadProgress, upload, uploadAsIs } from '#core/net/upload';
 import { parseName } from '#core/trackname';
 import type { PostMedia } from '#core/types';
@@ -9,6 +8,8 @@ import type { Attachment, LocalFile } from './attachments';
 export interface NewPost {
   text: string;
   media: Attachment[];
+  /** Under which the service takes it once. It has one from the first try on, until it is changed. */
+  key?: string;
 }
 
 async function send({ kind, file }: LocalFile, tell: UploadProgress): Promise<PostMedia> {
@@ -32,10 +33,8 @@ async function send({ kind, file }: LocalFile, tell: UploadProgress): Promise<Po
   return { type: 'image', url, w, h };
 }
 
-const resend = resender();
-
 /** Uploads what isn't there yet, one after another, and publishes the post. `tell` hears how far that is, from 0 to 1. */
-export async function publish({ text, media }: NewPost, tell: (part: number) => void): Promise<void> {
+export async function publish({ text, media, key }: NewPost, tell: (part: number) => void): Promise<void> {
   const ready: PostMedia[] = [];
   for (const [at, one] of media.entries()) {
     if ('track' in one) {
@@ -43,5 +42,5 @@ export async function publish({ text, media }: NewPost, tell: (part: number) => 
       ready.push({ type: 'audio', url, title, artist, duration, cover });
     } else ready.push((one.sent ??= await send(one, (part) => tell((at + part) / media.length))));
   }
-  await resend([text, ready], (key) => api.post('/api/posts', { text, media: ready, key }));
+  await api.post('/api/posts', { text, media: ready, key });
 }
