@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { bus } from '#core/bus';
+import { ls } from '#core/ls';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat, Message, Post } from '#core/types';
@@ -16,6 +17,10 @@ const channel: Chat = { id: 7, type: 'channel', title: 'Город', role: 'memb
 const comment = (id: number, user = lena): Comment => ({ id, user, text: `Мысль ${id}`, created_at: 0 });
 const shown = () => $$('.sheet .comment .m-text').map(({ textContent }) => textContent);
 const field = () => $<HTMLTextAreaElement>('.sheet textarea')!;
+const type = (text: string) => {
+  field().value = text;
+  field().dispatchEvent(new Event('input'));
+};
 const toasts = () => $$('.toast').map(({ textContent }) => textContent);
 
 async function open(chat: Chat, message: Message, comments: Comment[]): Promise<void> {
@@ -107,7 +112,7 @@ test('what is written while the others’ comments load, or one after another, i
   loading.answer([comment(1), comment(2)]);
   await until(() => expect(shown()).toEqual(['Мысль 1', 'Мысль 2', 'Мысль 3']));
   expect(counts.at(-1)).toBe(3);
-  field().value = 'И третья';
+  type('И третья');
   second.answer({ error: 'Не так быстро' }, 429);
   await until(() => expect(field().value).toBe('И вторая\nИ третья'));
 });
@@ -121,4 +126,35 @@ test('what others write and delete while one reads shows at once', async () => {
   await until(() => expect(shown()).toEqual(['Мысль 1', 'Мысль 4']));
   expect($('.comment')).toBe(first);
   expect(service.open, 'other posts are no matter').toEqual([]);
+});
+
+test('a comment that fails comes back into the field that is open by then; one without an answer goes out again with the next page', async () => {
+  const openAnew = async (id: number, comments: Comment[]) => {
+    closePanels();
+    await until(() => expect($('.sheet')).toBeNull());
+    await open(channel, { ...post, id }, comments);
+  };
+  await openAnew(5, []);
+  type('Первая');
+  $('.sheet .send')!.click();
+  const first = await service.next('POST');
+  await openAnew(5, []);
+  expect([field().value, service.open]).toEqual(['', []]);
+  type('Вторая');
+  first.answer({ error: 'Не так быстро' }, 429);
+  await until(() => expect(field().value).toBe('Первая\nВторая'));
+  type('');
+
+  // The last page has left this.
+  ls.set('draft_comment_/api/messages/6/comments', { text: 'Не допис', away: { k1: 'Раз', k2: 'Два' } });
+  await openAnew(6, [comment(1, me)]);
+  expect(field().value).toBe('Не допис');
+  for (const [at, text] of ['Раз', 'Два'].entries()) {
+    const again = await service.next('POST');
+    expect(again.body).toEqual({ text, key: `k${at + 1}` });
+    again.answer(comment(at + 1, me));
+  }
+  await until(() => expect(shown()).toEqual(['Мысль 1', 'Мысль 2']));
+  type('');
+  expect(ls.keys('draft_comment_/api/messages/6')).toEqual([]);
 });

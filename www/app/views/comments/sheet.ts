@@ -1,11 +1,10 @@
 import { tapText } from '#components/textacts';
-import { api } from '#core/api';
+import { api, requestKey } from '#core/api';
 import { ignore, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { ago, dayLabel, hm } from '#core/format';
 import { LENGTHS } from '#core/limits';
 import { previewText } from '#core/messages/preview';
-import { resender } from '#core/net/resend';
 import { all, checkUser, number, record, text, time } from '#core/records';
 import { isMe } from '#core/state';
 import type { Chat, Message, Post } from '#core/types';
@@ -22,6 +21,7 @@ import { fault } from '#kit/states';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
 import type { Comment } from './types';
+import { arrive, KEPT, keepUnsent, unsentIn } from './unsent';
 import './comments.css';
 
 const answer = all(record<Comment>({ id: number, user: checkUser, text, created_at: time }, ['id', 'user'], { text: '', created_at: 0 }));
@@ -31,8 +31,8 @@ const EMPTY = html`<div class="empty">${icon('comment', 32)}<p>Будьте пе
 /** So many characters of the post stand above its comments. */
 const EXCERPT = 300;
 
-/** Comments that weren't sent before their sheet closed, by the path of the thread. */
-const begun = new Map<string, string>();
+/** The keys of the comments that this page is sending. */
+const going = new Set<string>();
 
 interface Thread {
   /** Where its comments are read and written. */
@@ -82,13 +82,17 @@ function openThread({ path, pathOf, moderates, when, above, onCount, follow }: T
   const field = $<HTMLTextAreaElement>('textarea', el)!;
   const refit = autoGrow(field);
   readyToType(field);
-  const write = (words: string) => {
-    field.value = words;
-    begun.set(path, words);
+  /** Shows what is begun here, also by a comment that came back or in another tab. */
+  const write = () => {
+    const { text } = unsentIn(path);
+    if (field.value === text) return;
+    field.value = text;
     refit();
   };
-  write(begun.get(path) ?? '');
-  field.addEventListener('input', () => begun.set(path, field.value));
+  write();
+  field.addEventListener('input', () => keepUnsent(path, { text: field.value, key: undefined }));
+  bus.on('comment:back', (to) => to === path && write(), { signal });
+  addEventListener('storage', ({ key }) => key?.endsWith(KEPT + path) && write(), { signal });
 
   const row = ({ id: comment, user, text: words, created_at }: Comment, at = 0): Html => html`
     <div class="comment" data-id="${comment}" style="--i:${Math.min(at, 10)}">
@@ -139,14 +143,12 @@ function openThread({ path, pathOf, moderates, when, above, onCount, follow }: T
   follow(changed, signal);
   bus.on('resync', changed, { signal });
 
-  const resend = resender();
-  const send = async () => {
-    const words = field.value.trim();
-    if (!words) return;
-    write('');
+  const deliver = async (key: string, words: string) => {
+    going.add(key);
     try {
       // On a slow line, a later one must not stand above this one for good.
-      const comment = await resend(words, (key) => inTurn(path, () => api.post<Comment>(path, { text: words, key })));
+      const comment = await inTurn(path, () => api.post<Comment>(path, { text: words, key }));
+      arrive(path, key);
       haptic(8);
       // Whoever writes before the others' comments are there gets them first.
       if (!(await loading) && !(await again())) return;
@@ -154,10 +156,23 @@ function openThread({ path, pathOf, moderates, when, above, onCount, follow }: T
       body.scrollTop = body.scrollHeight;
     } catch (error) {
       showError(error);
-      // The words come back, before what was written since.
-      write([words, field.value].filter(Boolean).join('\n'));
+      arrive(path, key, true);
+    } finally {
+      going.delete(key);
     }
   };
+  const send = () => {
+    const words = field.value.trim();
+    if (!words) return;
+    const { text, key: tried, away } = unsentIn(path);
+    const key = (text.trim() === words && tried) || requestKey();
+    keepUnsent(path, { text: '', key: undefined, away: { ...away, [key]: words } });
+    field.value = '';
+    refit();
+    void deliver(key, words);
+  };
+  // The page ended before their answers came. The service takes each once.
+  for (const [key, words] of Object.entries(unsentIn(path).away)) if (!going.has(key)) void deliver(key, words);
 
   onActs(el, {
     again: () => again(),

@@ -13,3 +13,10 @@ declare module '#core/types' {
     comments: { chat_id: number; id: number; count: number };
   }
 }
+
+declare module '#core/events' {
+  interface Events {
+    /** A comment that wasn't taken is begun again, in the thread of this path. */
+    'comment:back': string;
+  }
+}
