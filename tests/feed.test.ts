@@ -102,3 +102,27 @@ test('a post is published once, though the page was loaded anew before the answe
   await page.reload();
   await expect(page.getByRole('article').filter({ hasText: text })).toHaveCount(1);
 });
+
+test('comments outlive the page: one that is begun, and those on their way', async ({ signIn, line }) => {
+  const page = await signIn('anya', { url: line.url });
+  const talk = page.getByRole('dialog', { name: 'Комментарии' });
+  const field = talk.getByPlaceholder('Комментарий…');
+  const open = async () => {
+    await page.getByRole('button', { name: 'Главная' }).click();
+    const card = page.getByRole('article').filter({ hasText: 'Вагон тихий' });
+    await card.getByRole('button', { name: 'Комментарии' }).click();
+  };
+  await open();
+  const held = line.hold('POST /api/posts/');
+  for (const text of ['Чай дали?', 'С лимоном?']) {
+    await field.fill(text);
+    await talk.getByRole('button', { name: 'Отправить' }).click();
+  }
+  await held.came;
+  await field.fill('И подстак');
+  await page.reload();
+  await open();
+  await expect(field).toHaveValue('И подстак');
+  await expect(talk.getByText('Чай дали?')).toHaveCount(1);
+  await expect(talk.getByText('С лимоном?')).toHaveCount(1);
+});

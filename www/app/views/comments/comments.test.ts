@@ -1,6 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
 import { bus } from '#core/bus';
-import { ls } from '#core/ls';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat, Message, Post } from '#core/types';
@@ -128,33 +127,17 @@ test('what others write and delete while one reads shows at once', async () => {
   expect(service.open, 'other posts are no matter').toEqual([]);
 });
 
-test('a comment that fails comes back into the field that is open by then; one without an answer goes out again with the next page', async () => {
-  const openAnew = async (id: number, comments: Comment[]) => {
-    closePanels();
-    await until(() => expect($('.sheet')).toBeNull());
-    await open(channel, { ...post, id }, comments);
-  };
-  await openAnew(5, []);
+test('a comment that fails after its sheet closed comes back into the field that is open by then', async () => {
+  await open(channel, post, []);
   type('Первая');
   $('.sheet .send')!.click();
   const first = await service.next('POST');
-  await openAnew(5, []);
+  closePanels();
+  await until(() => expect($('.sheet')).toBeNull());
+  await open(channel, post, []);
   expect([field().value, service.open]).toEqual(['', []]);
   type('Вторая');
   first.answer({ error: 'Не так быстро' }, 429);
   await until(() => expect(field().value).toBe('Первая\nВторая'));
   type('');
-
-  // The last page has left this.
-  ls.set('draft_comment_/api/messages/6/comments', { text: 'Не допис', away: { k1: 'Раз', k2: 'Два' } });
-  await openAnew(6, [comment(1, me)]);
-  expect(field().value).toBe('Не допис');
-  for (const [at, text] of ['Раз', 'Два'].entries()) {
-    const again = await service.next('POST');
-    expect(again.body).toEqual({ text, key: `k${at + 1}` });
-    again.answer(comment(at + 1, me));
-  }
-  await until(() => expect(shown()).toEqual(['Мысль 1', 'Мысль 2']));
-  type('');
-  expect(ls.keys('draft_comment_/api/messages/6')).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { tapText } from '#components/textacts';
 import { api, requestKey } from '#core/api';
-import { ignore, latest } from '#core/async';
+import { ignore, latest, sleep } from '#core/async';
 import { bus } from '#core/bus';
 import { ago, dayLabel, hm } from '#core/format';
 import { LENGTHS } from '#core/limits';
@@ -155,6 +155,8 @@ function openThread({ path, pathOf, moderates, when, above, onCount, follow }: T
       if (!shown.some(({ id }) => id === comment.id)) show([...shown, comment]);
       body.scrollTop = body.scrollHeight;
     } catch (error) {
+      // A page that ends breaks off its requests, and comes no further than this: the next one sends them again.
+      await sleep(0);
       showError(error);
       arrive(path, key, true);
     } finally {
