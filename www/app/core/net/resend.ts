@@ -5,7 +5,7 @@ import { requestKey } from '../api';
  * service takes each key once: nobody knows whether a request without an answer has arrived.
  *
  *     const resend = resender();
- *     await resend([id, text], (key) => api.post(`/api/posts/${id}/comments`, { text, key }));
+ *     await resend([id, text], (key) => api.post(`/api/messages/${id}/repost`, { text, key }));
  */
 export function resender(): <T>(what: unknown, send: (key: string) => Promise<T>) => Promise<T> {
   const failed = new Map<string, string>();
