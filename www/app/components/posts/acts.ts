@@ -9,8 +9,8 @@ import { quoted } from '#core/format';
 import { postText } from '#core/messages/outbox';
 import { SITE } from '#core/net/servers';
 import { isMe } from '#core/state';
-import type { Message, Post, SendBody } from '#core/types';
-import { turnTo, wish, wished } from '#core/wishes';
+import type { ChannelPost, Message, Post, SendBody } from '#core/types';
+import { turnTo, wish } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { onAdded } from '#kit/added';
 import { copyText } from '#kit/clipboard';
@@ -25,60 +25,47 @@ import { player } from '#media/player/player';
 import { isSecondTap } from '#media/player/track';
 import { donate, openChat, openPostComments, openUser, openViewer, reportSheet } from '#screens';
 import { burst } from './burst';
-import { type AnyPost, folds, isChannelPost, keyOf, type PostAct } from './card';
+import { type AnyPost, folds, heartOf, isChannelPost, isLiked, keyOf, type PostAct } from './card';
 import { isAudio, isFile, isPicture } from './media';
 import { countView } from './seen';
 
-/** What a tap does with a post. `redraw` shows what has changed in its record. */
-type Act = (post: AnyPost, element: HTMLElement, redraw: () => void) => unknown;
+/** Draws the post again, with these fields of its record changed. */
+type Redraw = (news?: Partial<Post> | Partial<ChannelPost>) => void;
+/** What a tap does with a post. Its record may have been replaced by the time that an answer comes: only `redraw` changes it. */
+type Act = (post: AnyPost, element: HTMLElement, redraw: Redraw) => unknown;
 
 /** Acts that only the posts of people have. */
 const ofPerson =
-  (run: (post: Post, element: HTMLElement, redraw: () => void) => unknown): Act =>
+  (run: (post: Post, element: HTMLElement, redraw: Redraw) => unknown): Act =>
   (post, element, redraw) =>
     isChannelPost(post) ? undefined : run(post, element, redraw);
 
 const openAtPost = (post: AnyPost) => isChannelPost(post) && openChat(post.chat.id, null, { jumpTo: post.id });
 
-type Hearts = Pick<Post, 'liked' | 'likes'>;
-
-/** What the service last said of posts while a tap on their heart is on its way. */
-const hearts = new Map<number, Hearts>();
-
 /** Shows the answer at once; the service's word counts in the end. */
-const like = async (post: Post, element: HTMLElement, redraw: () => void): Promise<void> => {
+const like = async (post: Post, element: HTMLElement, redraw: Redraw): Promise<void> => {
   haptic(12);
-  const { id, liked, likes } = post;
-  const to = !liked;
-  const thing = `like ${id}`;
-  if (!hearts.has(id)) hearts.set(id, { liked, likes });
-  const show = () => {
-    const said = hearts.get(id)!;
-    post.liked = wished(thing, said.liked);
-    post.likes = Math.max(0, said.likes + Number(post.liked) - Number(said.liked));
-    redraw();
-  };
+  const to = !isLiked(post);
   const ask = async () => {
-    const said = await api.post<Hearts>(`/api/posts/${id}/like`);
-    hearts.set(id, said);
+    const said = await api.post<Pick<Post, 'liked' | 'likes'>>(`/api/posts/${post.id}/like`);
+    redraw(said);
     return said.liked;
   };
-  const done = wish(thing, { from: hearts.get(id)!.liked, to, send: () => turnTo(to, ask), show });
+  const done = wish(heartOf(post), { from: post.liked, to, send: () => turnTo(to, ask), show: redraw });
   const heart = $('[data-act="like"] > .ic', element.closest('.post')!);
-  if (heart && post.liked) animate(heart, { transform: ['scale(.6)', 'none'] }, { duration: 300, easing: 'cubic-bezier(.3, 1.4, .5, 1)' });
+  if (heart && to) animate(heart, { transform: ['scale(.6)', 'none'] }, { duration: 300, easing: 'cubic-bezier(.3, 1.4, .5, 1)' });
   try {
     await done;
   } catch (error) {
     showError(error);
   }
-  if (wished(thing, null) === null) hearts.delete(id);
 };
 
 /** Two taps within this time like a post. The first one alone opens the picture, a moment later. */
 const DOUBLE = 240;
 let first: { tile: HTMLElement; stop(): void } | null = null;
 
-function tapPicture(post: AnyPost, tile: HTMLElement, redraw: () => void): void {
+function tapPicture(post: AnyPost, tile: HTMLElement, redraw: Redraw): void {
   const pictures = (post.media ?? []).filter(isPicture);
   const all = isChannelPost(post) ? pictures.map((item) => ({ ...item, message: { id: post.id, chat_id: post.chat.id } })) : pictures;
   const message = isChannelPost(post)
@@ -98,7 +85,7 @@ function tapPicture(post: AnyPost, tile: HTMLElement, redraw: () => void): void 
   first.stop();
   first = null;
   burst(tile.parentElement!);
-  if (!post.liked) void like(post, tile, redraw);
+  if (!isLiked(post)) void like(post, tile, redraw);
 }
 
 /** What a post becomes in a conversation. */
@@ -157,12 +144,7 @@ export const acts: Record<PostAct, Act> = {
     return saveFile(mediaUrl(url), name);
   }),
   like: ofPerson(like),
-  comments: ofPerson((post, _, redraw) =>
-    openPostComments(post, (count) => {
-      post.comments = count;
-      redraw();
-    }),
-  ),
+  comments: ofPerson((post, _, redraw) => openPostComments(post, (comments) => redraw({ comments }))),
   share(post) {
     if (isChannelPost(post)) return copyText(`${SITE}/@${post.chat.username}`, 'Ссылка на канал скопирована');
     const body = messageOf(post);
@@ -173,10 +155,9 @@ export const acts: Record<PostAct, Act> = {
     isChannelPost(post) &&
     busy(button, async () => {
       if (!(await follow(post.chat.id))) return;
-      post.chat.member = true;
       haptic(15);
       toast(`Вы подписались на ${quoted(post.chat.title)}`);
-      redraw();
+      redraw({ chat: { ...post.chat, member: true } });
     }),
 };
 

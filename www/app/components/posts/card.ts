@@ -1,6 +1,7 @@
 import { ago, fnum } from '#core/format';
 import { isMe, state } from '#core/state';
 import type { ChannelPost, Post, PostSource } from '#core/types';
+import { wished } from '#core/wishes';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
@@ -15,6 +16,10 @@ export const isChannelPost = (post: AnyPost): post is ChannelPost => 'chat' in p
 
 /** Posts and messages are counted each for themselves. */
 export const keyOf = (post: AnyPost): string => `${isChannelPost(post) ? 'channel' : 'post'} ${post.id}`;
+
+export const heartOf = ({ id }: Post): string => `like ${id}`;
+/** A tap on the heart shows before the service has agreed. */
+export const isLiked = (post: Post): boolean => wished(heartOf(post), !!post.liked);
 
 /** What one can tap on a post. */
 export const POST_ACTS = [
@@ -51,7 +56,9 @@ const source = ({ title, type, ...face }: PostSource): Html => html`
   </button>`;
 
 const ofPerson = (post: Post): Html => {
-  const { created_at, repost, liked, likes } = post;
+  const { created_at, repost } = post;
+  const liked = isLiked(post);
+  const likes = post.likes + Number(liked) - Number(!!post.liked);
   // Whoever has just changed their name or picture sees it at once.
   const author = isMe(post.author) ? state.me! : post.author;
   const acts = html`

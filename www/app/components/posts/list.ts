@@ -1,8 +1,7 @@
 import { after, afterFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { untilLoaded } from '#core/net/untilanswered';
-import type { Post, ServerFrames } from '#core/types';
-import { wished } from '#core/wishes';
+import type { ChannelPost, Post } from '#core/types';
 import { onAdded } from '#kit/added';
 import { $, type Html } from '#kit/html';
 import { isStill } from '#kit/motion';
@@ -26,9 +25,12 @@ export interface Between {
 export type Item = AnyPost | Between;
 type Cursor = number | string;
 
+/** What has changed in the record of a post, or that it was deleted. */
+type News = (Partial<Post> | Partial<ChannelPost>) & { gone?: boolean };
+
 interface Options {
-  /** Asks the service: for all posts, or for a page. */
-  load(request: { after?: Cursor; signal?: AbortSignal }): Promise<readonly Item[] | Page<Item, Cursor>>;
+  /** Asks the service for a page. */
+  load(request: { after?: Cursor; signal?: AbortSignal }): Promise<Page<Item, Cursor>>;
   empty: Html;
   /** Draws what isn't a post. Taps on it are the owner's matter. */
   between?(name: string): Html;
@@ -46,10 +48,24 @@ const key = (item: Item): string => ('between' in item ? item.between : keyOf(it
 /** Posts of people and channels, one under another. The list does by itself what taps on them ask for. */
 export function postList(box: HTMLElement, { load, empty, between, signal }: Options): RemoteList<Item> {
   const act = (name: PostAct) => async (item: Item, element: HTMLElement) => {
-    if (!('between' in item)) await (await withActs()).acts[name](item, element, () => list.refresh(key(item)));
+    if (!('between' in item)) await (await withActs()).acts[name](item, element, (news = {}) => renew(key(item), news));
+  };
+  /** For each answer that is on its way: the news of posts since it was asked for, which it may not know. */
+  const journals = new Set<Record<string, News>>();
+  const renew = (of: string, news: News) => {
+    for (const since of journals) since[of] = { ...since[of], ...news };
+    const post = list.items.find((item) => key(item) === of);
+    if (!post) return;
+    Object.assign(post, news);
+    list.refresh(of);
   };
   const list: RemoteList<Item> = remoteList<Item, Cursor>(box, {
-    load,
+    async load(request) {
+      const since: Record<string, News> = {};
+      journals.add(since);
+      const page = await load(request).finally(() => journals.delete(since));
+      return { ...page, items: page.items.filter((item) => !Object.assign(item, since[key(item)]).gone) };
+    },
     key,
     empty,
     signal,
@@ -79,13 +95,12 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
   const redraw = () => {
     if (list.items.length) list.show(list.items);
   };
-  const has = (gone: string) => list.items.some((item) => key(item) === gone);
   const drop = (gone: string) => {
-    if (has(gone)) list.show(list.items.filter((item) => key(item) !== gone));
+    if (list.items.some((item) => key(item) === gone)) list.show(list.items.filter((item) => key(item) !== gone));
   };
   const leave = (id: number) => {
     const gone = `post ${id}`;
-    if (!has(gone)) return;
+    renew(gone, { gone: true });
     $(`[data-key="${gone}"]`, box)?.classList.add('leave');
     after(isStill() ? 0 : 350, () => drop(gone), signal);
   };
@@ -100,25 +115,15 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
   });
   signal.addEventListener('abort', () => looked.disconnect());
   const onDeleted = (gone: string) => {
+    renew(gone, { gone: true });
     const row = $(`[data-key="${gone}"]`, box);
     if (!row?.checkVisibility({ visibilityProperty: true })) return drop(gone);
     deleted.add(gone);
     looked.observe(row);
   };
-  const recount = (of: string, counts: Partial<Pick<Post, 'comments' | 'liked' | 'likes'>>) => {
-    const post = list.items.find((item) => key(item) === of);
-    if (!post || Object.entries(counts).every(([name, count]) => post[name as keyof typeof post] === count)) return;
-    Object.assign(post, counts);
-    list.refresh(of);
-  };
-  bus.on('ws:post:comments', ({ id, count }) => recount(`post ${id}`, { comments: count }), { signal });
-  bus.on('ws:comments', ({ id, count }) => recount(`channel ${id}`, { comments: count }), { signal });
-  const onLikes = ({ id, liked, likes }: ServerFrames['post:likes']) => {
-    // While a tap of the user is on its way, that is what they see.
-    const now = wished(`like ${id}`, liked);
-    recount(`post ${id}`, { liked: now, likes: likes + Number(now) - Number(liked) });
-  };
-  bus.on('ws:post:likes', onLikes, { signal });
+  bus.on('ws:post:comments', ({ id, count }) => renew(`post ${id}`, { comments: count }), { signal });
+  bus.on('ws:comments', ({ id, count }) => renew(`channel ${id}`, { comments: count }), { signal });
+  bus.on('ws:post:likes', ({ id, ...hearts }) => renew(`post ${id}`, hearts), { signal });
   bus.on('posts:sound', redraw, { signal });
   bus.on('me:changed', redraw, { signal });
   bus.on('minute', redraw, { signal });

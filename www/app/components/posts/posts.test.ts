@@ -7,6 +7,7 @@ import { state } from '#core/state';
 import type { ChannelPost, Chat, Post, PostMedia } from '#core/types';
 import { $, $$, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
+import type { Page } from '#kit/remotelist';
 import { emptyState } from '#kit/states';
 import { postList } from './list';
 
@@ -30,7 +31,7 @@ let life: AbortController;
 async function show(...posts: (Post | ChannelPost)[]): Promise<HTMLElement> {
   const box = h(html`<div></div>`);
   document.body.append(box);
-  postList(box, { load: async () => posts, empty: emptyState('image', 'Пусто'), signal: life.signal });
+  postList(box, { load: async () => ({ items: posts }), empty: emptyState('image', 'Пусто'), signal: life.signal });
   await until(() => expect($('[data-key]', box)).not.toBeNull());
   return box;
 }
@@ -68,6 +69,39 @@ test('a like shows at once, then what the service counts, and is taken back when
   await until(() => expect(toasts()).toContain('Не так быстро'));
   expect(said()).toEqual(['true', '7']);
   expect(document.activeElement, 'the keyboard keeps its place').toBe(heart);
+});
+
+test('what was done while the posts were on their way isn’t taken back by them', async () => {
+  const answers: (() => void)[] = [];
+  const old = () => [5, 6, 7, 8].map((id) => post({ id, likes: 3 }));
+  const box = h(html`<div></div>`);
+  document.body.append(box);
+  const load = () => new Promise<Page<Post, number>>((done) => answers.push(() => done({ items: old() })));
+  const list = postList(box, { load, empty: emptyState('image', 'Пусто'), signal: life.signal });
+  answers[0]();
+  await until(() => expect($$('.post[data-key]', box)).toHaveLength(4));
+  const rows = () => $$('.post[data-key]', box);
+  /** How many hearts and comments each has. */
+  const counts = () =>
+    rows().map((row) => $$('[data-act="like"], [data-act="comments"]', row).map(({ textContent }) => textContent.trim()));
+
+  button('Нравится', rows()[0])!.click();
+  const first = await service.next('POST /api/posts/5/like');
+  const loaded = list.reload();
+  button('Нравится', rows()[1])!.click();
+  (await service.next('POST /api/posts/6/like')).answer({ liked: true, likes: 9 });
+  bus.emit('ws:post:comments', { id: 6, count: 2 });
+  bus.emit('post:gone', 7);
+  bus.emit('ws:post:deleted', { id: 8 });
+  await until(() => expect(counts()[1]).toEqual(['9', '2']));
+  answers[1]();
+  await loaded;
+  expect(counts()).toEqual([
+    ['4', ''],
+    ['9', '2'],
+  ]);
+  first.answer({ liked: true, likes: 5 });
+  await until(() => expect(counts()[0]).toEqual(['5', '']));
 });
 
 test('own posts have the name of today', async () => {
