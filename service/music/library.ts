@@ -37,7 +37,7 @@ const ownIds = ({ db }: Service, user_id: number): number[] =>
   db.values`SELECT track_id FROM own_tracks WHERE user_id = ${user_id} ORDER BY at DESC, track_id DESC`;
 
 export function library(service: Service): void {
-  const { db, routes } = service;
+  const { db, realtime, routes } = service;
   const ownTrack = (id: number, me: UserRow) => db.get('own_tracks', me.id, id) ?? refuse(404, 'Этого трека нет в вашей музыке');
 
   routes.on('GET /api/music', ({ me, query }) => {
@@ -94,6 +94,7 @@ export function library(service: Service): void {
     seenTrack(service, id, me);
     const liked = !db.delete('track_likes', me.id, id);
     if (liked) db.add('track_likes', { user_id: me.id, track_id: id, at: Date.now() });
+    realtime.send([me.id], 'track:liked', { id, liked });
     return { liked };
   });
 

@@ -94,11 +94,12 @@ test('what comes out of a conversation is in nobody else’s catalogue', async (
 });
 
 test('the chart counts people, the start shows what one heard and likes', async () => {
-  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const [anna, boris, vera] = [await newcomer(), await (await newcomer()).listen(), await newcomer()];
   const [loud, loved] = [await bring(anna, 'Громкая', 'Дуэт Весов'), await bring(anna, 'Любимая', 'дуэт весов')];
   for (let i = 0; i < 5; i++) await anna.post(`/api/music/play/${loud.id}`);
   for (const person of [anna, boris, vera]) await person.post(`/api/music/play/${loved.id}`);
   expect(await boris.post(`/api/music/like/${loved.id}`)).toEqual({ liked: true });
+  expect(await boris.hear('track:liked')).toEqual({ id: loved.id, liked: true });
 
   const { recent, chart, liked } = await boris.get<MusicHome>('/api/music/home');
   expect([titles(recent), titles(liked)]).toEqual([['Любимая'], ['Любимая']]);

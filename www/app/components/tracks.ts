@@ -17,13 +17,20 @@ export const equaliser = html`<span class="audio-eq" aria-hidden="true"><i></i><
 declare module '#core/events' {
   interface Events {
     /** The user likes a track now, or no longer does. */
-    'track:liked': { id: number; liked: boolean };
+    'track:liked': undefined;
   }
 }
 
 /** Lists that came before still tell how it was. */
 const likes = new Map<number, boolean>();
-bus.on('track:liked', ({ id, liked }) => void likes.set(id, liked));
+
+/** Takes over what the service says of a track, after a tap here or on another device of the user. */
+export function keepLiked(id: number, liked: boolean): void {
+  likes.set(id, liked);
+  for (const track of player.queue.list) if (track.trackId === id) track.liked = liked;
+  bus.emit('track:liked');
+}
+bus.on('ws:track:liked', ({ id, liked }) => keepLiked(id, liked));
 
 /** Shows on a button whether a tap on it pauses or plays. */
 export function drawPlay(button: HTMLElement, playing: boolean, size: number): void {

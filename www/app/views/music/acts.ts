@@ -1,9 +1,10 @@
-import { bus } from '#core/bus';
+import { keepLiked } from '#components/tracks';
 import { turnTo, wish, wished } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { player } from '#media/player/player';
+import type { PlayerTrack } from '#media/player/track';
 import { copyTrack, likeTrack, shareTrack } from './library';
 
 /** Sends the current track to a chat that the user picks. */
@@ -13,27 +14,24 @@ export function share(): void {
   shareTrack({ ...current, duration: current.duration || total });
 }
 
+const heartOf = ({ trackId }: PlayerTrack) => `like track ${trackId}`;
+export const isLiked = (track: PlayerTrack): boolean => wished(heartOf(track), !!track.liked);
+
 /** Puts the current track into "Мне нравится", or takes it out. `draw` shows the heart. */
 export async function like(draw: () => void): Promise<void> {
   const track = player.current;
   if (!track) return;
   const { trackId } = track;
   if (!trackId) return void toast('Этот трек нельзя добавить в «Мне нравится»');
-  const from = !!track.liked;
-  const thing = `like track ${trackId}`;
-  const show = (liked: boolean) => {
-    for (const other of player.queue.list) if (other.trackId === trackId) other.liked = liked;
-    draw();
-  };
+  const to = !isLiked(track);
   const send = async () => {
-    await turnTo(!from, () => likeTrack(trackId));
-    bus.emit('track:liked', { id: trackId, liked: !from });
-    toast(from ? 'Убрано из «Мне нравится»' : 'Добавлено в «Мне нравится» ❤️');
+    await turnTo(to, () => likeTrack(trackId));
+    keepLiked(trackId, to);
+    toast(to ? 'Добавлено в «Мне нравится» ❤️' : 'Убрано из «Мне нравится»');
   };
   try {
-    await wish(thing, { from, to: !from, send, show: () => show(wished(thing, !from)) });
+    await wish(heartOf(track), { from: !!track.liked, to, send, show: draw });
   } catch (error) {
-    show(from);
     showError(error);
   }
 }

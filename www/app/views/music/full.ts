@@ -10,7 +10,7 @@ import { pointOf } from '#kit/scale';
 import { toast } from '#kit/toast';
 import { player } from '#media/player/player';
 import { trackKey } from '#media/player/track';
-import { like, offerMore, share } from './acts';
+import { isLiked, like, offerMore, share } from './acts';
 import { drawQueue, queueHtml } from './queue';
 import { openArtist } from './screens';
 import './player.css';
@@ -120,9 +120,10 @@ export function openFull(): void {
     artist.textContent = track.performer || 'Неизвестный исполнитель';
     artist.disabled = !track.performer;
     const heart = part('[data-act="like"]');
-    fill(heart, icon(track.liked ? 'heartFill' : 'heart', 28));
-    heart.classList.toggle('on', !!track.liked);
-    heart.ariaPressed = String(!!track.liked);
+    const liked = isLiked(track);
+    fill(heart, icon(liked ? 'heartFill' : 'heart', 28));
+    heart.classList.toggle('on', liked);
+    heart.ariaPressed = String(liked);
     drawPlay(part('.audio-go'), playing, 38);
     const mix = part('[data-act="shuffle"]');
     mix.classList.toggle('on', player.queue.isShuffled);
@@ -178,6 +179,7 @@ export function openFull(): void {
   for (const event of ['change', 'pointercancel', 'touchcancel']) slider.addEventListener(event, letGo);
   onSwipe(part('.audio-stage'), close);
   bus.on('player:change', draw, { signal });
+  bus.on('track:liked', draw, { signal });
   bus.on('player:time', () => !held && drawTime(), { signal });
   draw();
 }

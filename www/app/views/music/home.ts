@@ -141,7 +141,7 @@ export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal
     signal,
   });
   bus.on('player:change', follow, { signal });
-  bus.on('track:liked', () => void part.reload(), { signal });
+  for (const event of ['track:liked', 'resync'] as const) bus.on(event, () => void part.reload(), { signal });
   onActs(pane, {
     wave(card) {
       haptic(10);

@@ -1,0 +1,35 @@
+import { afterEach, expect, test } from 'vitest';
+import { playTracks } from '#components/tracks';
+import { bus } from '#core/bus';
+import { service, until } from '#core/standin';
+import type { MusicTrack } from '#core/types';
+import { $ } from '#kit/html';
+import { closePanels } from '#kit/overlays';
+import { player } from '#media/player/player';
+import { openFull } from './full';
+
+afterEach(() => {
+  player.stop();
+  closePanels();
+});
+
+test('a heart shows on all devices of its user, as the last tap left it', async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  const track: MusicTrack = { id: 4, url: '/uploads/4.mp3', title: 'Электричка', artist: 'Пригород', duration: 60 };
+  playTracks([track]);
+  openFull();
+  const heart = $('[data-act="like"]')!;
+  bus.emit('ws:track:liked', { id: 4, liked: true });
+  expect(heart.ariaPressed).toBe('true');
+
+  heart.click();
+  const asked = await service.next('POST /api/music/like/4');
+  // Their other device is told of an earlier tap.
+  bus.emit('ws:track:liked', { id: 4, liked: true });
+  expect(heart.ariaPressed).toBe('false');
+  asked.answer({ error: 'Не так быстро' }, 429);
+  await until(() => expect(heart.ariaPressed).toBe('true'));
+  // A list that came before says otherwise.
+  playTracks([track]);
+  expect(heart.ariaPressed).toBe('true');
+});
