@@ -106,10 +106,9 @@ export function bindSearch(tab: HTMLElement): void {
     const q = encodeURIComponent(query);
     // What is known on the device is worth more than a fault: the rest follows when there is a connection.
     const lasting = <T>(ask: () => Promise<T>) => (own.length ? untilAnswered(ask, signal) : ask());
-    const ask = async () => {
-      const found = await api.get(`/api/search/messages?q=${q}${lockedToo()}`, { as: more.foundMessages, signal });
-      return found.filter((message) => mayBeFound(message.chat_id));
-    };
+    const ask = () => api.get(`/api/search/messages?q=${q}${lockedToo()}`, { as: more.foundMessages, signal });
+    // Protected chats may have been shut since the question.
+    const open = (found: FoundMessage[]) => found.filter((message) => mayBeFound(message.chat_id));
     const texts = isSearched(query) ? lasting(ask).catch(() => []) : [];
     let strange: Chat[];
     let people: User[];
@@ -129,7 +128,7 @@ export function bindSearch(tab: HTMLElement): void {
       return own.length ? waits.remove() : waits.replaceWith(h(fault(error)));
     }
 
-    const messages = await texts;
+    const messages = open(await texts);
     if (!current()) return;
     let listed: LongList<FoundMessage> | null = null;
     const count = (left: number) => {
@@ -154,7 +153,7 @@ export function bindSearch(tab: HTMLElement): void {
     list(messages);
     const look = async () => {
       const now = await ask().catch(() => null);
-      if (now && current()) list(now);
+      if (now && current()) list(open(now));
     };
     if (isSearched(query)) joinNews(() => query, look, signal);
     waits.remove();
