@@ -103,9 +103,10 @@ function goOnTyping(view: ChatView): void {
   if (typed && view.ta) setText(view, view.ta.value + typed);
 }
 
-/** Whoever has begun to type elsewhere since goes on there. */
+/** Whoever has begun to type elsewhere since goes on there, and so does who has pressed something in the conversation. */
 function takeFocus(view: ChatView, from?: Element | null): void {
   const focused = document.activeElement;
+  if (focused !== view.el && view.el.contains(focused)) return;
   if (focused === from || !focused?.matches('input, textarea, [contenteditable]')) focusComposer(view);
 }
 
