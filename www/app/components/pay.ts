@@ -1,6 +1,7 @@
 import { balance, refreshBalance } from '#core/account/wallet';
 import { ApiError, api, isUnanswered, NO_CONNECTION, requestKey } from '#core/api';
 import { ignore } from '#core/async';
+import { inOneTab } from '#core/device/onetab';
 import { quoted } from '#core/format';
 import { ls } from '#core/ls';
 import { coins } from '#core/money';
@@ -70,18 +71,14 @@ export async function pay<T>(path: string, order: object = {}): Promise<T> {
   return settle<T>({ path, key }, { ...order, key });
 }
 
-/** Waits for the tab that sees to the order, if there is one. */
-const inTurn = <T>(name: string, run: () => Promise<T>): Promise<T> =>
-  navigator.locks ? navigator.locks.request(`quorvex-${name}`, run) : run();
-
-/** Finds out what became of the orders that an earlier page has left without an answer. */
+/** Finds out what became of the orders that an earlier page has left without an answer. Those of another tab are its own. */
 export function settleLeft(): void {
   for (const name of ls.keys(nameOf(''))) {
     const settleOne = async () => {
       const order = ls.get<Order | null>(name);
       if (order) await settle({ ...order, told: true });
     };
-    void inTurn(name, settleOne).catch(showError);
+    void inOneTab(name, settleOne).catch(showError);
   }
 }
 
@@ -95,7 +92,7 @@ async function settle<T>(order: Order, body?: object): Promise<T> {
     ls.del(name);
   });
   // A question from another tab would call off what is still on its way.
-  if (body) inTurn(name, () => answered).catch(ignore);
+  if (body) inOneTab(name, () => answered).catch(ignore);
   const answer = await answered;
   // Whoever still sees the button turn learns the end from there.
   const alone = order.told && (document.hidden || !button?.isConnected);

@@ -70,7 +70,10 @@ export const maxAccounts = (): number => (state.me?.premium ? MAX_PREMIUM : MAX_
 const HABITS = ['recent_emoji', 'recent_stickers', 'st_pack', 'shop_bgs', 'shop_names'];
 
 const DRAFT = 'draft_';
-/** The service has most drafts and brings them back. Those of secret chats and topics, edits, posts and comments are on this device alone. */
+/**
+ * The service has most drafts and brings them back. Those of secret chats and topics, edits, posts and comments are on this
+ * device alone.
+ */
 const onlyHere = (key: string): boolean =>
   /_t|^draft_(?:edit|post|comment)/.test(key) || state.chats.get(Number(/\d+/.exec(key)))?.type === 'secret';
 

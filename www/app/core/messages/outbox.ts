@@ -4,6 +4,7 @@ import { debounce } from '../async';
 import { bus } from '../bus';
 import { openTopics, postToChat, savedFolders } from '../chats/opentopics';
 import { placeNow } from '../chats/order';
+import { inOneTab } from '../device/onetab';
 import { socket } from '../net/socket';
 import { cancelUpload, uploadJobs } from '../net/uploadjobs';
 import { state } from '../state';
@@ -165,10 +166,9 @@ const flushSoon = debounce(RETRY_AFTER, flushOutbox);
 
 /**
  * Sends into a chat when nothing else is on its way there, from another tab neither: what is no text, as a poll or a throw of
- * dice, stands where it was sent among the texts. A plain-http page has no such locks.
+ * dice, stands where it was sent among the texts.
  */
-export const inLine = <T>(chatId: number, send: () => Promise<T>): Promise<T> =>
-  navigator.locks ? navigator.locks.request(`quorvex-outbox-${chatId}`, send) : send();
+export const inLine = <T>(chatId: number, send: () => Promise<T>): Promise<T> => inOneTab(`outbox-${chatId}`, send);
 
 function sendTexts(chatId: number): void {
   if (sending.has(chatId)) return;

@@ -1,4 +1,5 @@
 import { ApiError, api, isUnanswered, requestKey } from '#core/api';
+import { inOneTab } from '#core/device/onetab';
 import { pluralForm } from '#core/format';
 import { begunNames, heldBegun, holdBegun } from '#core/messages/heldfiles';
 import { upload } from '#core/net/upload';
@@ -59,8 +60,8 @@ async function addAll(waiting: readonly Waiting[]): Promise<number> {
   return added;
 }
 
-/** One tab at a time uploads, and what it has done is nothing for the others. A plain-http page has no such locks. */
-const alone = <T>(run: () => Promise<T>): Promise<T> => (navigator.locks ? navigator.locks.request('quorvex-music', run) : run());
+/** One tab at a time uploads, and what it has done is nothing for the others. */
+const alone = <T>(run: () => Promise<T>): Promise<T> => inOneTab('music', run);
 
 /** Goes on with what an earlier visit had no time to upload. */
 export const resumeTracks = (): Promise<unknown> =>

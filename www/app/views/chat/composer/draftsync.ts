@@ -31,7 +31,10 @@ export async function syncDrafts(): Promise<void> {
   tellMarked();
 }
 
-/** Without a connection much may have happened: takes over what was written, sent and deleted elsewhere, where this device has no news of its own. */
+/**
+ * Without a connection much may have happened: takes over what was written, sent and deleted elsewhere, where this device has
+ * no news of its own.
+ */
 export async function catchUpDrafts(): Promise<void> {
   const here = () => new Map([...keptChats(), ...newsChats()].map((id) => [id, isNews(id) ? null : keptIn(id)]));
   const before = here();

@@ -58,7 +58,7 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
   view.scroller.after(panel);
 
   const draw = () => {
-    const waiting = 'folder' in selection ? waitingIn(view.id).filter(({ saved_folder = null }) => saved_folder === selection.folder) : [];
+    const waiting = inFolder ? waitingIn(view.id).filter(({ saved_folder = null }) => saved_folder === selection.folder) : [];
     const shown = [...notes, ...waiting];
     if (shown.length) return renderMessages(own, shown);
     const text = inFolder

@@ -2,6 +2,7 @@ import { ApiError, isUnanswered } from '#core/api';
 import { atMost, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { savedFolders } from '#core/chats/opentopics';
+import { inOneTab } from '#core/device/onetab';
 import { filesOf } from '#core/messages/content';
 import { holdFiles, sweepFiles } from '#core/messages/heldfiles';
 import { endFiles, holdPlace, postUploaded, show, takeBack } from '#core/messages/outbox';
@@ -108,7 +109,7 @@ export async function seeThrough(
     return { outcome };
   };
   try {
-    const going = await alone(waiting.key, carry);
+    const going = await inOneTab(`files-${waiting.key}`, carry);
     if (!going) return 'sent';
     const outcome = await going.outcome;
     if (outcome === 'sent') beep('out');
@@ -122,10 +123,6 @@ export async function seeThrough(
     endFiles(waiting.key);
   }
 }
-
-/** Does the work when no other tab is about it. A plain-http page can't know: there the service tells the same message by its key. */
-const alone = <T>(key: string, work: () => Promise<T>): Promise<T> =>
-  navigator.locks ? navigator.locks.request(`quorvex-files-${key}`, work) : work();
 
 /** Uploads the files one after another and reports them as one. */
 async function uploadAll(temp: number, files: readonly Prepared[], signal: AbortSignal, onBreak: () => void): Promise<UploadResult[]> {
