@@ -16,7 +16,7 @@ const keepModules: Plugin = {
     if (!process.argv.includes('run')) return;
     middlewares.use(({ url = '' }, response, next) => {
       const setHeader = response.setHeader.bind(response);
-      const lasts = /^\/www\/(?:app|styles)\/[^?]*\.(?:ts|css)$/.test(url) && !url.endsWith('.test.ts');
+      const lasts = /^\/(?:common|www\/(?:app|styles))\/[^?]*\.(?:ts|css)$/.test(url) && !url.endsWith('.test.ts');
       if (lasts) response.setHeader = (name, value) => setHeader(name, name === 'Cache-Control' ? 'max-age=3600' : value);
       next();
     });
@@ -31,7 +31,7 @@ export default defineConfig({
         plugins: [keepModules],
         test: {
           name: 'browser',
-          include: ['www/**/*.test.ts'],
+          include: ['{www,common}/**/*.test.ts'],
           // Other tests may keep the machine busy. The setup gives the other ways to wait the same time.
           expect: { poll: { timeout: 30_000 } },
           setupFiles: ['./scripts/patience.ts', './scripts/freshdevice.ts'],

@@ -63,6 +63,7 @@ function giversOf(sources, functions, name, ofFrames) {
 
 const client = sourcesIn('www/app');
 const service = sourcesIn('service');
+const common = sourcesIn('common');
 const WAYS = {
   Events: { title: 'events', from: [client, /^emit$/], to: [client, /^on$/] },
   ServerFrames: {
@@ -95,6 +96,8 @@ function showTalk(sources) {
 const about = new Map([...read('www/app/screens.ts').matchAll(/views\/(\w+)\/screens'; \/\/ (.+)/g)].map(([, ...line]) => line));
 const families = readdirSync(join(root, 'www/app/views')).sort();
 
+console.log('common');
+showTalk(common.filter(({ name }) => !name.startsWith('records/')));
 for (const floor of ['core', 'kit', 'media', 'components']) {
   console.log(floor);
   showTalk(client.filter(({ name }) => name.startsWith(`${floor}/`)));
@@ -112,7 +115,10 @@ for (const family of families) {
     'tab',
     [...file('start.ts').matchAll(/registerTab\('(\w+)'/g)].map(([, tab]) => tab),
   );
-  showTalk(client.filter(({ name }) => name.startsWith(`views/${family}/`)));
+  showTalk([
+    ...client.filter(({ name }) => name.startsWith(`views/${family}/`)),
+    ...common.filter(({ name }) => name === `records/${family}.ts`),
+  ]);
 }
 console.log('\nThe floors of the service, the lowest first:');
 for (const areas of floors()) console.log(`  ${areas.join('  ')}`);

@@ -46,7 +46,7 @@ const SHARED = [
   'scripts/lean-start.ts',
   'scripts/pdf-files.ts',
   'scripts/programs.ts',
-  'www/app/core',
+  'common',
 ];
 const PARTS = {
   web: { title: 'the client', sources: ['www', ...SHARED], options: [] },

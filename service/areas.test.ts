@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message, PollMedia, User } from '../www/app/core/types';
+import type { Chat, Message, PollMedia, User } from '#common/types';
 import * as check from './base/check';
 import { refuse } from './base/refusal';
 import type { Body } from './base/routes';

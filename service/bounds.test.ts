@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ServerFrames, UploadResult } from '../www/app/core/types';
+import type { ServerFrames, UploadResult } from '#common/types';
 import type { Area } from './base/service';
 import { ask, groupOf, newcomer, service, useService } from './testing';
 

@@ -4,8 +4,8 @@ import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writ
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Chat, FriendLists, Message, SignInResult, User, WalletInfo } from '#common/types';
 import { programs } from '../scripts/programs.ts';
-import type { Chat, FriendLists, Message, SignInResult, User, WalletInfo } from '../www/app/core/types';
 import { findAreas } from './areas';
 import { Database } from './base/database';
 import { findJournal } from './base/journal';

@@ -1,7 +1,7 @@
 import { connect } from 'node:net';
 import { expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import type { Message } from '../www/app/core/types';
+import type { Message } from '#common/types';
 import type { Link } from './base/realtime';
 import { Refusal } from './base/refusal';
 import type { Route } from './base/routes';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message, Post, WalletInfo } from '../www/app/core/types';
-import type { InlineAnswer } from '../www/app/views/chat/types';
+import type { InlineAnswer } from '#common/records/chat';
+import type { Chat, Message, Post, WalletInfo } from '#common/types';
 import { Sql } from './base/sql';
 import { newcomer, type Person, service, useService } from './testing';
 

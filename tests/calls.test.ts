@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import type { Page } from '@playwright/test';
 import { build } from 'vite';
-import type { User } from '../www/app/core/types';
+import type { User } from '#common/types';
 import type { GroupCall } from '../www/app/views/calls/group/call';
 import type { OneCall } from '../www/app/views/calls/one/call';
 import { expect, test } from './local';

@@ -1,4 +1,4 @@
-import { writeZip } from '../www/app/office/zip/write';
+import { writeZip } from '#common/zip/write';
 import { expect, openTalk, test } from './local';
 
 /** Small files that mean harm, by the name under which they come, and what is in them. */

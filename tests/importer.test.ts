@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { writeZip } from '../www/app/office/zip/write';
+import { writeZip } from '#common/zip/write';
 import { expect, openSettings, openTalk, test } from './local';
 
 const seed = async (path: string) => new Uint8Array(await readFile(`service/${path}`));

@@ -5,8 +5,8 @@ import { basename, delimiter, dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
 import type { Page } from '@playwright/test';
+import { readZip, writeZip } from '#common/zip';
 import { encoded } from '../www/app/office/decode';
-import { readZip, writeZip } from '../www/app/office/zip';
 import { expect, openTalk, test } from './local';
 
 const run = promisify(execFile);

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
-import type { MyBots } from '../www/app/views/bots/types';
+import type { MyBots } from '#common/records/bots';
 import { SECTIONS } from '../www/app/views/studio/docs/sections';
 import { IPHONE } from './devices';
 import { expect, type LocalService, openSettings, openTalk, talk, test, write } from './local';

@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { ActivityStatus } from '../../www/app/core/types';
+import { LENGTHS } from '#common/limits';
+import type { ActivityStatus } from '#common/types';
 import * as check from '../base/check';
 import type { Area, Service } from '../base/service';
 import type { UserRow } from '../people/tables';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Chat, EmailCode, Message, SignInResult, User, WalletInfo } from '../../www/app/core/types';
-import type { DeviceSession, ReferralStats } from '../../www/app/views/settings/types';
+import type { DeviceSession, ReferralStats } from '#common/records/settings';
+import type { Chat, EmailCode, Message, SignInResult, User, WalletInfo } from '#common/types';
 import { ask, expectSoundBooks, mailed, newcomer, PASSWORD, Person, service, useService } from '../testing';
 
 useService();

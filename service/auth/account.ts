@@ -1,4 +1,4 @@
-import { pwProblem } from '../../www/app/core/account/password';
+import { pwProblem } from '#common/account/password';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { EmailCode, Me, SignInResult, TwoFactor } from '../../www/app/core/types';
+import type { EmailCode, Me, SignInResult, TwoFactor } from '#common/types';
 import { ask, mailed, newcomer, PASSWORD, Person, service, useService } from '../testing';
 
 useService();

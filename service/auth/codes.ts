@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { CODE_LIVES } from '../../www/app/core/limits';
+import { CODE_LIVES } from '#common/limits';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -1,4 +1,4 @@
-import type { DeviceSession } from '../../www/app/views/settings/types';
+import type { DeviceSession } from '#common/records/settings';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { endSession, endSessions } from './sessions';

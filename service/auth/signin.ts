@@ -1,6 +1,6 @@
-import { pwProblem } from '../../www/app/core/account/password';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { SignInResult, TwoFactor } from '../../www/app/core/types';
+import { pwProblem } from '#common/account/password';
+import { LENGTHS } from '#common/limits';
+import type { SignInResult, TwoFactor } from '#common/types';
 import * as check from '../base/check';
 import { tokenOf } from '../base/guests';
 import { refuse } from '../base/refusal';

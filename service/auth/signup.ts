@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
-import { pwProblem } from '../../www/app/core/account/password';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { EmailCode } from '../../www/app/core/types';
+import { pwProblem } from '#common/account/password';
+import { LENGTHS } from '#common/limits';
+import type { EmailCode } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body, Call } from '../base/routes';

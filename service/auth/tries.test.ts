@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ChatInvites } from '../../www/app/views/invites/types';
+import type { ChatInvites } from '#common/records/invites';
 import { groupOf, newcomer, PASSWORD, service, useService } from '../testing';
 
 // As behind a proxy that speaks https to people.

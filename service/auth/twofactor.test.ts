@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Message, SignInResult, TwoFactor } from '../../www/app/core/types';
-import type { TwoFactorSetup } from '../../www/app/views/protection/types';
+import type { TwoFactorSetup } from '#common/records/protection';
+import type { Message, SignInResult, TwoFactor } from '#common/types';
 import { ask, mailed, newcomer, PASSWORD, type Person, printed, service, useService } from '../testing';
 import { codeAt } from './totp';
 

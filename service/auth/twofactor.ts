@@ -1,5 +1,5 @@
 import { randomBytes, randomInt } from 'node:crypto';
-import type { TwoFactorSetup, TwoFactorState } from '../../www/app/views/protection/types';
+import type { TwoFactorSetup, TwoFactorState } from '#common/records/protection';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';

@@ -2,9 +2,9 @@ import { copyFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFile
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import type { TwoFactor } from '../../www/app/core/types';
-import type { BackupFile, StaffAction } from '../../www/app/views/admin/types';
-import type { TwoFactorSetup } from '../../www/app/views/protection/types';
+import type { BackupFile, StaffAction } from '#common/records/admin';
+import type { TwoFactorSetup } from '#common/records/protection';
+import type { TwoFactor } from '#common/types';
 import { codeAt } from '../auth/totp';
 import { roleFields } from '../duty/roles';
 import { startService } from '../main';

@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import type { BackupFile } from '../../www/app/views/admin/types';
+import type { BackupFile } from '#common/records/admin';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
 import type { Area, Service } from '../base/service';

@@ -1,4 +1,4 @@
-import { merged as mergedValues } from '../../www/app/core/merged';
+import { merged as mergedValues } from '#common/merged';
 import * as check from './check';
 import type { Body } from './routes';
 

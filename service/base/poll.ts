@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
-import type { Frame } from '../../www/app/core/types';
+import type { Frame } from '#common/types';
 import type { Session } from './guests';
 import type { Link, Realtime } from './realtime';
 import { refuse } from './refusal';

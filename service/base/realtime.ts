@@ -1,7 +1,7 @@
 import type { Server } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import type { Frame, ServerFrames } from '../../www/app/core/types';
+import type { Frame, ServerFrames } from '#common/types';
 import { Allowance } from './allowance';
 import type { Database } from './database';
 import type { Guests, Person, Session } from './guests';

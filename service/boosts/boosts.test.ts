@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Chat } from '../../www/app/core/types';
-import type { BoostStatus, MyBoost } from '../../www/app/views/boosts/types';
+import type { BoostStatus, MyBoost } from '#common/records/boosts';
+import type { Chat } from '#common/types';
 import { groupOf, newcomer, type Person, service, useService } from '../testing';
 
 useService();

@@ -1,4 +1,4 @@
-import type { BoostStatus, MyBoost, MyBoosts, Target } from '../../www/app/views/boosts/types';
+import type { BoostStatus, MyBoost, MyBoosts, Target } from '#common/records/boosts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

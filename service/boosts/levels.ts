@@ -1,6 +1,6 @@
-import { LOOK_LEVELS } from '../../www/app/core/people/looklevels';
-import type { Chat } from '../../www/app/core/types';
-import type { BoostPerk, Target } from '../../www/app/views/boosts/types';
+import { LOOK_LEVELS } from '#common/people/looklevels';
+import type { BoostPerk, Target } from '#common/records/boosts';
+import type { Chat } from '#common/types';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import { tellChat } from '../chats/members';

@@ -1,4 +1,4 @@
-import { LOOK_LEVELS } from '../../www/app/core/people/looklevels';
+import { LOOK_LEVELS } from '#common/people/looklevels';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { BotBroadcast } from '../../www/app/views/bots/types';
+import { LENGTHS } from '#common/limits';
+import type { BotBroadcast } from '#common/records/bots';
 import { isBanned } from '../auth/sessions';
 import * as check from '../base/check';
 import { Refusal, refuse } from '../base/refusal';

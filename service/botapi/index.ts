@@ -1,4 +1,4 @@
-import type { ReplyMarkup } from '../../www/app/core/types';
+import type { ReplyMarkup } from '#common/types';
 import type { Area } from '../base/service';
 import { BROADCASTS, broadcasts } from './broadcasts';
 import { hearing } from './hearing';

@@ -1,5 +1,5 @@
-import { quoted } from '../../www/app/core/format';
-import type { InlineButton, ReplyMarkup } from '../../www/app/core/types';
+import { quoted } from '#common/format';
+import type { InlineButton, ReplyMarkup } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

@@ -1,5 +1,5 @@
-import { MOST_OF } from '../../www/app/core/limits';
-import type { MessageType } from '../../www/app/core/types';
+import { MOST_OF } from '#common/limits';
+import type { MessageType } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

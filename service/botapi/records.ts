@@ -1,4 +1,4 @@
-import type { Message, StoredFile } from '../../www/app/core/types';
+import type { Message, StoredFile } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { knows } from '../bots/audience';

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import type { WebhookTest } from '../../www/app/views/bots/types';
+import type { WebhookTest } from '#common/records/bots';
 import { isBanned, needUnbanned } from '../auth/sessions';
 import { readBody, readBytes, sendJson } from '../base/answers';
 import { reach } from '../base/outside';

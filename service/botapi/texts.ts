@@ -1,4 +1,4 @@
-import { ADDRESS as LINK } from '../../www/app/core/messages/links';
+import { ADDRESS as LINK } from '#common/messages/links';
 import * as check from '../base/check';
 import type { Body } from '../base/routes';
 import { textOf } from './values';

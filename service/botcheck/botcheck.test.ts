@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { BotCheck, Puzzle } from '../../www/app/views/gates/types';
+import type { BotCheck, Puzzle } from '#common/records/gates';
 import { newcomer, useService } from '../testing';
 
 useService();

@@ -1,4 +1,4 @@
-import type { BotCheck } from '../../www/app/views/gates/types';
+import type { BotCheck } from '#common/records/gates';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import type { Puzzle } from '../../www/app/views/gates/types';
+import type { Puzzle } from '#common/records/gates';
 
 /** What a person tells apart at a glance. */
 const KINDS: Record<string, string[]> = {

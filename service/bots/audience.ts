@@ -1,4 +1,4 @@
-import type { BotDay, BotStats } from '../../www/app/views/bots/types';
+import type { BotDay, BotStats } from '#common/records/bots';
 import { DAY, dayOf } from '../base/days';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';

@@ -1,5 +1,5 @@
-import type { MessageType, ServerFrames } from '../../www/app/core/types';
-import type { InlineResult } from '../../www/app/views/chat/types';
+import type { InlineResult } from '#common/records/chat';
+import type { MessageType, ServerFrames } from '#common/types';
 import type { Service } from '../base/service';
 import type { Draft } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message, ServerFrames } from '../../www/app/core/types';
-import type { InlineAnswer } from '../../www/app/views/chat/types';
+import type { InlineAnswer } from '#common/records/chat';
+import type { Chat, Message, ServerFrames } from '#common/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();

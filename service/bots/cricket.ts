@@ -1,6 +1,6 @@
-import { quoted } from '../../www/app/core/format';
-import { folded } from '../../www/app/core/messages/plaintext';
-import type { ReplyMarkup } from '../../www/app/core/types';
+import { quoted } from '#common/format';
+import { folded } from '#common/messages/plaintext';
+import type { ReplyMarkup } from '#common/types';
 import type { Bot, Saying } from './bot';
 
 const BOOKS = [

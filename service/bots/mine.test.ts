@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Bot, LoginCheck, MyBots } from '../../www/app/views/bots/types';
+import type { Bot, LoginCheck, MyBots } from '#common/records/bots';
 import { newcomer, type Person, service, useService } from '../testing';
 import { botByToken } from './mine';
 

@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { Bot as BotRecord, LoginCheck, MyBots } from '../../www/app/views/bots/types';
+import { LENGTHS } from '#common/limits';
+import type { Bot as BotRecord, LoginCheck, MyBots } from '#common/records/bots';
 import { closeAccount } from '../auth/closing';
 import * as check from '../base/check';
 import { merged } from '../base/merged';

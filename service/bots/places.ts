@@ -1,5 +1,5 @@
-import { kindName } from '../../www/app/core/chats/kindname';
-import type { FoundBot } from '../../www/app/views/bots/types';
+import { kindName } from '#common/chats/kindname';
+import type { FoundBot } from '#common/records/bots';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

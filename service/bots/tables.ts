@@ -1,4 +1,4 @@
-import type { BotMenu } from '../../www/app/core/types';
+import type { BotMenu } from '#common/types';
 import type { Step } from '../base/steps';
 import { DAYS } from './audience';
 

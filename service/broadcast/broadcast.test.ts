@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message } from '../../www/app/core/types';
-import type { Broadcast } from '../../www/app/views/admin/types';
+import type { Broadcast } from '#common/records/admin';
+import type { Chat, Message } from '#common/types';
 import { roleFields } from '../duty/roles';
 import { newcomer, service, useService } from '../testing';
 

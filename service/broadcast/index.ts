@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join as pathOf } from 'node:path';
-import { LENGTHS } from '../../www/app/core/limits';
-import { filesOf } from '../../www/app/core/messages/content';
-import type { Broadcast } from '../../www/app/views/admin/types';
+import { LENGTHS } from '#common/limits';
+import { filesOf } from '#common/messages/content';
+import type { Broadcast } from '#common/records/admin';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

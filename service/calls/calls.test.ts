@@ -3,8 +3,8 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
-import type { Message, ServerFrames } from '../../www/app/core/types';
-import type { IceServers } from '../../www/app/views/calls/types';
+import type { IceServers } from '#common/records/calls';
+import type { Message, ServerFrames } from '#common/types';
 import type { Due } from '../base/timers';
 import { groupOf, newcomer, PASSWORD, Person, restart, service, useService } from '../testing';
 

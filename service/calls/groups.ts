@@ -1,7 +1,7 @@
-import { plural } from '../../www/app/core/format';
-import { LINE_KEPT, RINGS_FOR } from '../../www/app/core/limits';
-import type { CallMode } from '../../www/app/core/types';
-import type { CallRights, GroupSignal, MediaState } from '../../www/app/views/calls/types';
+import { plural } from '#common/format';
+import { LINE_KEPT, RINGS_FOR } from '#common/limits';
+import type { CallRights, GroupSignal, MediaState } from '#common/records/calls';
+import type { CallMode } from '#common/types';
 import * as check from '../base/check';
 import type { Link } from '../base/realtime';
 import { Refusal, refuse } from '../base/refusal';

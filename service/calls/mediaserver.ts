@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import type { CallMode } from '../../www/app/core/types';
+import type { CallMode } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

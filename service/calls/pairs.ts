@@ -1,5 +1,5 @@
-import { LINE_KEPT, RINGS_FOR } from '../../www/app/core/limits';
-import type { CallEnd, CallSignal } from '../../www/app/views/calls/types';
+import { LINE_KEPT, RINGS_FOR } from '#common/limits';
+import type { CallEnd, CallSignal } from '#common/records/calls';
 import * as check from '../base/check';
 import type { Link } from '../base/realtime';
 import type { Service } from '../base/service';

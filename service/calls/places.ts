@@ -1,5 +1,5 @@
-import type { CallMode } from '../../www/app/core/types';
-import type { CallRights } from '../../www/app/views/calls/types';
+import type { CallRights } from '#common/records/calls';
+import type { CallMode } from '#common/types';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';

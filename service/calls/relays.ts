@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import type { IceServers } from '../../www/app/views/calls/types';
+import type { IceServers } from '#common/records/calls';
 
 /** For how long a relay lets somebody in with the password that they were given, in s. */
 const VALID = 24 * 3600;

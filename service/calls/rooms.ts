@@ -1,5 +1,5 @@
-import type { ActiveCall, CallParticipant, ServerFrames } from '../../www/app/core/types';
-import type { CallRights, MediaState } from '../../www/app/views/calls/types';
+import type { CallRights, MediaState } from '#common/records/calls';
+import type { ActiveCall, CallParticipant, ServerFrames } from '#common/types';
 import { activityOf } from '../activity';
 import { ownOf } from '../base/own';
 import type { Link } from '../base/realtime';

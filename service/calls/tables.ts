@@ -1,4 +1,4 @@
-import type { CallMode, WatchState } from '../../www/app/core/types';
+import type { CallMode, WatchState } from '#common/types';
 import type { Step } from '../base/steps';
 
 /** A call of many that runs, so that it goes on after a restart and knows how long it has lasted. */

@@ -1,6 +1,6 @@
-import { kindName } from '../../www/app/core/chats/kindname';
-import { quoted } from '../../www/app/core/format';
-import { LENGTHS } from '../../www/app/core/limits';
+import { kindName } from '#common/chats/kindname';
+import { quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
 import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

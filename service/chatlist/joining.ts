@@ -1,5 +1,5 @@
-import { kindName } from '../../www/app/core/chats/kindname';
-import type { Chat } from '../../www/app/core/types';
+import { kindName } from '#common/chats/kindname';
+import type { Chat } from '#common/types';
 import type { Service } from '../base/service';
 import { seenChat } from '../chats/access';
 import { join } from '../chats/members';

@@ -1,4 +1,4 @@
-import type { Chat, ChatMember, FoundMessage } from '../../www/app/core/types';
+import type { Chat, ChatMember, FoundMessage } from '#common/types';
 import type { Service } from '../base/service';
 import { listeners, onlineIn, peerOf, readByOthers } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message, TagCount } from '../../www/app/core/types';
+import type { Chat, Message, TagCount } from '#common/types';
 import { newcomer, PASSWORD, useService } from '../testing';
 
 useService();

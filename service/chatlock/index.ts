@@ -1,6 +1,6 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { Chat } from '../../www/app/core/types';
-import type { ChatLockState } from '../../www/app/views/chatlock/types';
+import { LENGTHS } from '#common/limits';
+import type { ChatLockState } from '#common/records/chatlock';
+import type { Chat } from '#common/types';
 import { hashPassword, isPassword } from '../auth/passwords';
 import { prove } from '../auth/proof';
 import { Attempts } from '../base/attempts';

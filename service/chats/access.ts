@@ -1,4 +1,4 @@
-import { kindName } from '../../www/app/core/chats/kindname';
+import { kindName } from '#common/chats/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

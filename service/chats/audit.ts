@@ -1,5 +1,5 @@
-import { PER_PAGE } from '../../www/app/core/limits';
-import type { AuditEntry } from '../../www/app/views/server/types';
+import { PER_PAGE } from '#common/limits';
+import type { AuditEntry } from '#common/records/server';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { sound } from '../base/sql';

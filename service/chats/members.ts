@@ -1,4 +1,4 @@
-import type { ServerFrames } from '../../www/app/core/types';
+import type { ServerFrames } from '#common/types';
 import type { Session } from '../base/guests';
 import { ownOf } from '../base/own';
 import type { Service } from '../base/service';

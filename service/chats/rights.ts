@@ -1,7 +1,7 @@
-import { kindName } from '../../www/app/core/chats/kindname';
-import { quoted } from '../../www/app/core/format';
-import type { Chat, RightMap } from '../../www/app/core/types';
-import type { Overwrite, Overwrites } from '../../www/app/views/server/types';
+import { kindName } from '#common/chats/kindname';
+import { quoted } from '#common/format';
+import type { Overwrite, Overwrites } from '#common/records/server';
+import type { Chat, RightMap } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight, GROUP_RIGHTS, labelOf, type Right, SERVER_RIGHTS } from './rightnames';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message, UploadResult, User } from '../../www/app/core/types';
+import type { Chat, Message, UploadResult, User } from '#common/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();

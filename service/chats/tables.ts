@@ -1,5 +1,5 @@
-import type { ChatRole, ChatType, RightMap, Role, Topic } from '../../www/app/core/types';
-import type { Overwrites, ServerChannel, ServerRules } from '../../www/app/views/server/types';
+import type { Overwrites, ServerChannel, ServerRules } from '#common/records/server';
+import type { ChatRole, ChatType, RightMap, Role, Topic } from '#common/types';
 import { sql } from '../base/sql';
 import type { Step } from '../base/steps';
 import { wordIndex } from '../base/words';

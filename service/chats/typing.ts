@@ -1,4 +1,4 @@
-import type { TypingKind } from '../../www/app/core/types';
+import type { TypingKind } from '#common/types';
 import * as check from '../base/check';
 import type { Person } from '../base/guests';
 import type { Body } from '../base/routes';

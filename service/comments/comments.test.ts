@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message } from '../../www/app/core/types';
-import type { Comment } from '../../www/app/views/comments/types';
+import type { Comment } from '#common/records/comments';
+import type { Chat, Message } from '#common/types';
 import { newcomer, useService } from '../testing';
 
 useService();

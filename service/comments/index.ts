@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { Comment } from '../../www/app/views/comments/types';
+import { LENGTHS } from '#common/limits';
+import type { Comment } from '#common/records/comments';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';

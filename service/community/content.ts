@@ -1,4 +1,4 @@
-import type { MessageType } from '../../www/app/core/types';
+import type { MessageType } from '#common/types';
 import type { Service } from '../base/service';
 import type { Right } from '../chats/rightnames';
 import { need, topicOf } from '../chats/rights';

@@ -1,4 +1,4 @@
-import { HELD, setAside } from '../../www/app/core/messages/links';
+import { HELD, setAside } from '#common/messages/links';
 
 /** The name of a site as people write it, without a protocol. Nobody can tap it, but everybody knows what to do with it. */
 const NAME = /(?:https?:\/\/|(?<![\p{L}\d@./-]))((?:[\p{L}\d-]+\.)+(?:[a-z]{2,}|рф)(?![\p{L}\d])(?:\/[^\s]*)?)/giu;

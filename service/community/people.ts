@@ -1,6 +1,6 @@
-import { kindName } from '../../www/app/core/chats/kindname';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { ChatMember } from '../../www/app/core/types';
+import { kindName } from '#common/chats/kindname';
+import { LENGTHS } from '#common/limits';
+import type { ChatMember } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

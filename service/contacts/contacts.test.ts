@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
-import type { Chat, DiscoverAnswer, Message, OwnPhone } from '../../www/app/core/types';
+import type { Chat, DiscoverAnswer, Message, OwnPhone } from '#common/types';
 import { newcomer, type Person, printed, useService } from '../testing';
 
 useService();

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import { normEmail } from '../../www/app/core/account/contactkeys';
-import { MOST_OF } from '../../www/app/core/limits';
-import type { DiscoverAnswer } from '../../www/app/core/types';
+import { normEmail } from '#common/account/contactkeys';
+import { MOST_OF } from '#common/limits';
+import type { DiscoverAnswer } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
-import { typedPhone } from '../../www/app/core/account/contactkeys';
-import type { OwnPhone } from '../../www/app/core/types';
+import { typedPhone } from '#common/account/contactkeys';
+import type { OwnPhone } from '#common/types';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ServerFrames, SignInResult } from '../../www/app/core/types';
+import type { ServerFrames, SignInResult } from '#common/types';
 import { ask, newcomer, PASSWORD, Person, useService } from '../testing';
 
 useService();

@@ -1,4 +1,4 @@
-import type { StaffCounts, StaffNews } from '../../www/app/views/admin/types';
+import type { StaffCounts, StaffNews } from '#common/records/admin';
 import type { Person } from '../base/guests';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';

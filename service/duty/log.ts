@@ -1,4 +1,4 @@
-import type { StaffAction } from '../../www/app/views/admin/types';
+import type { StaffAction } from '#common/records/admin';
 import type { Database } from '../base/database';
 import type { Person } from '../base/guests';
 import { needAbove } from './roles';

@@ -1,4 +1,4 @@
-import { PER_PAGE } from '../../www/app/core/limits';
+import { PER_PAGE } from '#common/limits';
 import * as check from '../base/check';
 import { type Sql, sql } from '../base/sql';
 

@@ -1,4 +1,4 @@
-import type { StaffRole } from '../../www/app/views/admin/types';
+import type { StaffRole } from '#common/records/admin';
 import type { Person } from '../base/guests';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat } from '../../www/app/core/types';
+import type { Chat } from '#common/types';
 import { newcomer, useService } from '../testing';
 
 useService();

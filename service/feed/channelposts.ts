@@ -1,4 +1,4 @@
-import type { ChannelPost, Message, PostPicture } from '../../www/app/core/types';
+import type { ChannelPost, Message, PostPicture } from '#common/types';
 import type { Service } from '../base/service';
 import type { ChatRow } from '../chats/tables';
 import { messageFor } from '../messages/records';

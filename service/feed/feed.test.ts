@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ChannelPost, Chat, FeedPage, FeedSuggestions, Notice, Post, UploadResult } from '../../www/app/core/types';
-import type { Comment } from '../../www/app/views/comments/types';
+import type { Comment } from '#common/records/comments';
+import type { ChannelPost, Chat, FeedPage, FeedSuggestions, Notice, Post, UploadResult } from '#common/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();

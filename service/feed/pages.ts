@@ -1,4 +1,4 @@
-import type { ChannelPost, FeedPage, Post } from '../../www/app/core/types';
+import type { ChannelPost, FeedPage, Post } from '#common/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';

@@ -1,7 +1,7 @@
-import { quoted } from '../../www/app/core/format';
-import { LENGTHS, MOST_OF, PER_PAGE } from '../../www/app/core/limits';
-import type { Post, PostMedia } from '../../www/app/core/types';
-import type { Comment } from '../../www/app/views/comments/types';
+import { quoted } from '#common/format';
+import { LENGTHS, MOST_OF, PER_PAGE } from '#common/limits';
+import type { Comment } from '#common/records/comments';
+import type { Post, PostMedia } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';

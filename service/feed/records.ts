@@ -1,4 +1,4 @@
-import type { Post, PostPicture, PostSource } from '../../www/app/core/types';
+import type { Post, PostPicture, PostSource } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { allows, isBlocked } from '../people/privacy';

@@ -1,4 +1,4 @@
-import type { MediaOf, PostMedia } from '../../www/app/core/types';
+import type { MediaOf, PostMedia } from '#common/types';
 import type { Seed } from '../base/seed';
 import { type Line, readDialogue } from '../messages/dialogue';
 import { notes as talkNotes } from '../messages/seed';

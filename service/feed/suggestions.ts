@@ -1,4 +1,4 @@
-import type { FeedSuggestions } from '../../www/app/core/types';
+import type { FeedSuggestions } from '#common/types';
 import type { Service } from '../base/service';
 import { joinChat } from '../chatlist/joining';
 import { countMembers } from '../chatlist/records';

@@ -1,4 +1,4 @@
-import type { PostMedia } from '../../www/app/core/types';
+import type { PostMedia } from '#common/types';
 import type { Step } from '../base/steps';
 
 export interface PostRow {

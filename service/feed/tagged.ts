@@ -1,4 +1,4 @@
-import type { Post } from '../../www/app/core/types';
+import type { Post } from '#common/types';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { mayRead, postFor } from './records';

@@ -1,4 +1,4 @@
-import type { Friendship, ServerFrames } from '../../www/app/core/types';
+import type { Friendship, ServerFrames } from '#common/types';
 import { Attempts } from '../base/attempts';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

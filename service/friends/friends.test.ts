@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { FriendLists, PersonResult } from '../../www/app/core/types';
+import type { FriendLists, PersonResult } from '#common/types';
 import { birthdaysOn, today } from '../people/birthdays';
 import { newcomer, type Person, useService } from '../testing';
 

@@ -1,4 +1,4 @@
-import type { FriendLists } from '../../www/app/core/types';
+import type { FriendLists } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';

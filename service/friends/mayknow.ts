@@ -1,4 +1,4 @@
-import type { PersonResult } from '../../www/app/core/types';
+import type { PersonResult } from '#common/types';
 import type { Service } from '../base/service';
 import { friendsOf } from '../people/friendship';
 import type { UserRow } from '../people/tables';

@@ -1,5 +1,5 @@
-import { PER_PAGE } from '../../www/app/core/limits';
-import { folded } from '../../www/app/core/messages/plaintext';
+import { PER_PAGE } from '#common/limits';
+import { folded } from '#common/messages/plaintext';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';

@@ -1,4 +1,4 @@
-import type { BotGame, User } from '../../www/app/core/types';
+import type { BotGame, User } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';

@@ -1,4 +1,4 @@
-import type { Crosses, Hand, Hands } from '../../www/app/core/types';
+import type { Crosses, Hand, Hands } from '#common/types';
 import { refuse } from '../base/refusal';
 
 /** The rules of the games for two. Each move gives the game as it stands afterwards, or refuses. */

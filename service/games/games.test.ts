@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, GameMedia, Message } from '../../www/app/core/types';
+import type { Chat, GameMedia, Message } from '#common/types';
 import { ask, groupOf, newcomer, type Person, service, useService } from '../testing';
 
 useService();

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import type { Crosses, GameMedia, Hands } from '../../www/app/core/types';
+import type { Crosses, GameMedia, Hands } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body, OwnCall } from '../base/routes';

@@ -1,5 +1,5 @@
-import { folded } from '../../www/app/core/messages/plaintext';
-import type { PictureMedia } from '../../www/app/core/types';
+import { folded } from '#common/messages/plaintext';
+import type { PictureMedia } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

@@ -1,4 +1,4 @@
-import type { Gift, GiftCatalogItem, GiftTier } from '../../www/app/core/types';
+import type { Gift, GiftCatalogItem, GiftTier } from '#common/types';
 import type { Database } from '../base/database';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

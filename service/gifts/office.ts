@@ -1,5 +1,5 @@
-import { LARGEST_FILE, LENGTHS } from '../../www/app/core/limits';
-import type { AdminGift, GiftOffice } from '../../www/app/views/admin/types';
+import { LARGEST_FILE, LENGTHS } from '#common/limits';
+import type { AdminGift, GiftOffice } from '#common/records/admin';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

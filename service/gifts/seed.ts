@@ -1,4 +1,4 @@
-import type { GiftMedia } from '../../www/app/core/types';
+import type { GiftMedia } from '#common/types';
 import type { Seed } from '../base/seed';
 import { peerOf } from '../chats/members';
 import type { ChatRow } from '../chats/tables';

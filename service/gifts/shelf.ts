@@ -1,4 +1,4 @@
-import type { GiftMedia } from '../../www/app/core/types';
+import type { GiftMedia } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { giftNamed, lookOf, nextSerial } from './catalog';

@@ -1,4 +1,4 @@
-import type { GiftTier } from '../../www/app/core/types';
+import type { GiftTier } from '#common/types';
 import type { Step } from '../base/steps';
 import { fillCatalogue } from './catalog';
 

@@ -1,5 +1,5 @@
-import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
-import type { GiveawayMedia } from '../../www/app/core/types';
+import { LENGTHS, MOST_OF } from '#common/limits';
+import type { GiveawayMedia } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

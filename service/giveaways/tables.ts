@@ -1,4 +1,4 @@
-import type { GiveawayMedia } from '../../www/app/core/types';
+import type { GiveawayMedia } from '#common/types';
 import type { Step } from '../base/steps';
 
 export interface GiveawayRow {

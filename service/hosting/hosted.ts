@@ -1,4 +1,4 @@
-import type { HostLogEntry, HostStatus } from '../../www/app/views/studio/types';
+import type { HostLogEntry, HostStatus } from '#common/records/studio';
 import { reach } from '../base/outside';
 import { Refusal, refuse } from '../base/refusal';
 import type { Sealing } from '../base/sealing';

@@ -1,8 +1,8 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { atMost } from '../../www/app/core/async';
-import { plural } from '../../www/app/core/format';
+import { atMost } from '#common/atmost';
+import { plural } from '#common/format';
 import { isBanned } from '../auth/sessions';
 import { Allowance } from '../base/allowance';
 import { refuse } from '../base/refusal';

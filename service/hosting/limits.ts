@@ -1,4 +1,4 @@
-import type { HostingLimits } from '../../www/app/views/admin/types';
+import type { HostingLimits } from '#common/records/admin';
 import type { Service } from '../base/service';
 import { setting } from '../duty/settings';
 

@@ -1,4 +1,4 @@
-import type { BotHostInfo } from '../../www/app/views/studio/types';
+import type { BotHostInfo } from '#common/records/studio';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

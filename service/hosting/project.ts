@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { appendFileSync, cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import type { FileAnswer, ProjectFile } from '../../www/app/views/studio/types';
+import type { FileAnswer, ProjectFile } from '#common/records/studio';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { comingFor, type Entry, entriesOf, fullFor, MOST_FILES, usageOf, writeWhole } from './disk';

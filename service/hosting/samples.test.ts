@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
-import type { Chat, Message, ServerFrames } from '../../www/app/core/types';
+import type { Chat, Message, ServerFrames } from '#common/types';
 import { SECTIONS } from '../../www/app/views/studio/docs/sections';
 import { hears as tell } from '../botapi/hears';
 import type { UserRow } from '../people/tables';

@@ -1,4 +1,4 @@
-import type { HostedProject, HostingLog, HostingState } from '../../www/app/views/admin/types';
+import type { HostedProject, HostingLog, HostingState } from '#common/records/admin';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logForStaff } from '../duty/log';

@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
-import type { Chat, Message } from '../../www/app/core/types';
-import type { Bot } from '../../www/app/views/bots/types';
-import type { FileAnswer, HostLogEntry, ProjectListing, TermAnswer } from '../../www/app/views/studio/types';
+import type { Bot } from '#common/records/bots';
+import type { FileAnswer, HostLogEntry, ProjectListing, TermAnswer } from '#common/records/studio';
+import type { Chat, Message } from '#common/types';
 import { newcomer, type Person, service } from '../testing';
 
 let count = 0;

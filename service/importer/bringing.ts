@@ -1,7 +1,7 @@
 import { createReadStream } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as pause } from 'node:timers/promises';
-import type { MediaOf, MessageType } from '../../www/app/core/types';
+import type { MediaOf, MessageType } from '#common/types';
 import type { Service } from '../base/service';
 import type { MessageRow } from '../messages/tables';
 import { uploadFolder } from '../uploads/files';

@@ -1,4 +1,4 @@
-import { quoted } from '../../www/app/core/format';
+import { quoted } from '#common/format';
 import type { Service } from '../base/service';
 import { changeMedia, note, verb } from '../messages/posting';
 import { bring } from './bringing';

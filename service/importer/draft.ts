@@ -1,6 +1,6 @@
 import type { FileHandle } from 'node:fs/promises';
-import { labelOf } from '../../www/app/core/messages/kinds';
-import type { MediaOf, MessageType } from '../../www/app/core/types';
+import { labelOf } from '#common/messages/kinds';
+import type { MediaOf, MessageType } from '#common/types';
 import { refuse } from '../base/refusal';
 
 /** A message as a reader of some format finds it. */

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { MediaOf, MessageType } from '../../www/app/core/types';
+import type { MediaOf, MessageType } from '#common/types';
 import { Refusal } from '../base/refusal';
 import type { Service } from '../base/service';
 import { kindOf } from '../messages/kinds';

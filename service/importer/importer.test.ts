@@ -1,8 +1,8 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { Chat, FoundMessage, HistoryLine, Message, Notice, UploadResult } from '../../www/app/core/types';
-import { writeZip } from '../../www/app/office/zip/write';
+import type { Chat, FoundMessage, HistoryLine, Message, Notice, UploadResult } from '#common/types';
+import { writeZip } from '#common/zip/write';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();

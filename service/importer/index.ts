@@ -1,6 +1,6 @@
-import { LARGEST_FILE, LENGTHS, PER_PAGE } from '../../www/app/core/limits';
-import type { HistoryLine, ImportMedia } from '../../www/app/core/types';
-import type { ExportAnalysis, ExportChoice, ImportAnswer } from '../../www/app/views/importer/types';
+import { LARGEST_FILE, LENGTHS, PER_PAGE } from '#common/limits';
+import type { ExportAnalysis, ExportChoice, ImportAnswer } from '#common/records/importer';
+import type { HistoryLine, ImportMedia } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

@@ -1,7 +1,7 @@
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as pause } from 'node:timers/promises';
-import { filesOf } from '../../www/app/core/messages/content';
+import { filesOf } from '#common/messages/content';
 import type { Service } from '../base/service';
 import { changeMedia } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';

@@ -1,7 +1,7 @@
 import { createReadStream, mkdirSync } from 'node:fs';
 import { open, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { ExportAuthor, ExportChoice } from '../../www/app/views/importer/types';
+import type { ExportAuthor, ExportChoice } from '#common/records/importer';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';

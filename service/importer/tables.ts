@@ -1,4 +1,4 @@
-import type { ExportAnalysis } from '../../www/app/views/importer/types';
+import type { ExportAnalysis } from '#common/records/importer';
 import type { Step } from '../base/steps';
 
 /** What a reader has found in an export. */

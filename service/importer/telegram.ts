@@ -1,5 +1,5 @@
-import { quoted } from '../../www/app/core/format';
-import type { MessageType } from '../../www/app/core/types';
+import { quoted } from '#common/format';
+import type { MessageType } from '#common/types';
 import type { Clock } from './clock';
 import type { Told } from './draft';
 import { type Found, jsonValues } from './json';

@@ -1,4 +1,4 @@
-import type { MessageType } from '../../www/app/core/types';
+import type { MessageType } from '#common/types';
 import type { Clock } from './clock';
 import type { Told } from './draft';
 import { linesOf } from './lines';

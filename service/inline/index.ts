@@ -1,5 +1,5 @@
-import { folded } from '../../www/app/core/messages/plaintext';
-import type { InlineAnswer } from '../../www/app/views/chat/types';
+import { folded } from '#common/messages/plaintext';
+import type { InlineAnswer } from '#common/records/chat';
 import { needUnbanned } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

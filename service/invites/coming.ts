@@ -1,4 +1,4 @@
-import type { InvitePreview } from '../../www/app/views/invites/types';
+import type { InvitePreview } from '#common/records/invites';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { enter } from '../chatlist/joining';

@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { ChatInvites } from '../../www/app/views/invites/types';
+import { LENGTHS } from '#common/limits';
+import type { ChatInvites } from '#common/records/invites';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,4 +1,4 @@
-import type { InvoiceMedia } from '../../www/app/core/types';
+import type { InvoiceMedia } from '#common/types';
 import { needUnbanned } from '../auth/sessions';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LocationMedia, Message } from '../../www/app/core/types';
+import type { LocationMedia, Message } from '#common/types';
 import { groupOf, newcomer, service, useService } from '../testing';
 
 useService();

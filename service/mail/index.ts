@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { MailProbe } from '../../www/app/views/admin/types';
+import { LENGTHS } from '#common/limits';
+import type { MailProbe } from '#common/records/admin';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';

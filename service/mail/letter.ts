@@ -1,4 +1,4 @@
-import type { MailSettings } from '../../www/app/views/admin/types';
+import type { MailSettings } from '#common/records/admin';
 import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';

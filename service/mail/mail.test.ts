@@ -1,6 +1,6 @@
 import { createServer, type Server } from 'node:net';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import type { EarningSettings, MailProbe } from '../../www/app/views/admin/types';
+import type { EarningSettings, MailProbe } from '#common/records/admin';
 import { roleFields } from '../duty/roles';
 import { ask, newcomer, PASSWORD, type Person, printed, service, useService } from '../testing';
 import { tryMailbox } from './smtp';

@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
-import { own } from '../../www/app/core/own';
+import { own } from '#common/own';
 
 /** Where letters are handed over, and as whom. */
 export interface Mailbox {

@@ -1,4 +1,4 @@
-import type { MediaOf, MessageType } from '../../www/app/core/types';
+import type { MediaOf, MessageType } from '#common/types';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import type { MessageRow } from './tables';

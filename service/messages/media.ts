@@ -1,4 +1,4 @@
-import type { AlbumItem, AlbumMedia, ContactMedia, PictureMedia, StoredFile } from '../../www/app/core/types';
+import type { AlbumItem, AlbumMedia, ContactMedia, PictureMedia, StoredFile } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

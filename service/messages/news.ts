@@ -1,5 +1,5 @@
-import { KNOWN_CALLS } from '../../www/app/core/messages/content';
-import type { Chat } from '../../www/app/core/types';
+import { KNOWN_CALLS } from '#common/messages/content';
+import type { Chat } from '#common/types';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import type { ChatRow, MemberRow } from '../chats/tables';

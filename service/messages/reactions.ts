@@ -1,5 +1,5 @@
-import { mostOf } from '../../www/app/core/limits';
-import type { Reaction } from '../../www/app/core/types';
+import { mostOf } from '#common/limits';
+import type { Reaction } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

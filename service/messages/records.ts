@@ -1,6 +1,6 @@
-import { filesOf } from '../../www/app/core/messages/content';
-import { standsIn } from '../../www/app/core/messages/letters';
-import type { MediaOf, Message, MessageType, ReplyRef, User } from '../../www/app/core/types';
+import { filesOf } from '#common/messages/content';
+import { standsIn } from '#common/messages/letters';
+import type { MediaOf, Message, MessageType, ReplyRef, User } from '#common/types';
 import type { Service } from '../base/service';
 import { readersOf } from '../chats/members';
 import type { ChatRow } from '../chats/tables';

@@ -1,4 +1,4 @@
-import type { Scheduled } from '../../www/app/core/types';
+import type { Scheduled } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { Draft } from './posting';

@@ -1,5 +1,5 @@
 import { extname } from 'node:path';
-import type { ChatType, Folder, MediaOf, MessageType, SendBody } from '../../www/app/core/types';
+import type { ChatType, Folder, MediaOf, MessageType, SendBody } from '#common/types';
 import type { Seed } from '../base/seed';
 import { lastMessage, privateChat } from '../chats/members';
 import type { ChatRow, MemberRow, TopicRow } from '../chats/tables';

@@ -1,7 +1,7 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import { canEdit, canForward } from '../../www/app/core/messages/kinds';
-import { standsIn } from '../../www/app/core/messages/letters';
-import type { Message, MessageType } from '../../www/app/core/types';
+import { LENGTHS } from '#common/limits';
+import { canEdit, canForward } from '#common/messages/kinds';
+import { standsIn } from '#common/messages/letters';
+import type { Message, MessageType } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body, OwnCall } from '../base/routes';

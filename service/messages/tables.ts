@@ -1,4 +1,4 @@
-import type { Message, MessageType, Reaction } from '../../www/app/core/types';
+import type { Message, MessageType, Reaction } from '#common/types';
 import type { Step } from '../base/steps';
 
 /** A message. But for its sender and what it answers, every field travels as it is: what not all may see has a table of its own. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, Frame, Message, Scheduled, User } from '../../www/app/core/types';
+import type { Chat, Frame, Message, Scheduled, User } from '#common/types';
 import { ask, newcomer, Person, service, useService } from '../testing';
 
 useService();

@@ -1,6 +1,6 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import { REASONS, type Reason } from '../../www/app/core/people/reasons';
-import type { Reported } from '../../www/app/views/moderation/types';
+import { LENGTHS } from '#common/limits';
+import { REASONS, type Reason } from '#common/people/reasons';
+import type { Reported } from '#common/records/moderation';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

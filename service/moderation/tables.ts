@@ -1,5 +1,5 @@
-import type { Reason } from '../../www/app/core/people/reasons';
-import type { Reported } from '../../www/app/views/moderation/types';
+import type { Reason } from '#common/people/reasons';
+import type { Reported } from '#common/records/moderation';
 import type { Step } from '../base/steps';
 
 export interface ReportRow {

@@ -1,4 +1,4 @@
-import type { ArtistTracks, MusicArtist, MusicHome } from '../../www/app/core/types';
+import type { ArtistTracks, MusicArtist, MusicHome } from '#common/types';
 import type { Service } from '../base/service';
 import { anyWith } from '../base/words';
 import type { UserRow } from '../people/tables';

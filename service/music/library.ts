@@ -1,6 +1,6 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import { isKind } from '../../www/app/core/messages/content';
-import { parseName } from '../../www/app/core/trackname';
+import { LENGTHS } from '#common/limits';
+import { isKind } from '#common/messages/content';
+import { parseName } from '#common/trackname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ArtistTracks, Message, MusicHome, MusicTrack, Playlist, UploadResult, UserMusic } from '../../www/app/core/types';
+import type { ArtistTracks, Message, MusicHome, MusicTrack, Playlist, UploadResult, UserMusic } from '#common/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();

@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { Playlist } from '../../www/app/core/types';
+import { LENGTHS } from '#common/limits';
+import type { Playlist } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,4 +1,4 @@
-import type { UserMusic } from '../../www/app/core/types';
+import type { UserMusic } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,4 +1,4 @@
-import type { MusicTrack } from '../../www/app/core/types';
+import type { MusicTrack } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { allows } from '../people/privacy';

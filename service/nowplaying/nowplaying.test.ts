@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { UserMusic } from '../../www/app/core/types';
+import type { UserMusic } from '#common/types';
 import { openSession } from '../auth/sessions';
 import { newcomer, Person, service, useService } from '../testing';
 

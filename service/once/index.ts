@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { filesOf } from '../../www/app/core/messages/content';
+import { filesOf } from '#common/messages/content';
 import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';
 import { secret } from '../base/secret';

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { Message, PictureMedia, UploadResult } from '../../www/app/core/types';
+import type { Message, PictureMedia, UploadResult } from '#common/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();

@@ -1,5 +1,5 @@
-import { LEAST_OFFER, LENGTHS } from '../../www/app/core/limits';
-import type { ChatSaleMedia } from '../../www/app/core/types';
+import { LEAST_OFFER, LENGTHS } from '#common/limits';
+import type { ChatSaleMedia } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

@@ -1,6 +1,6 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { CustomEmoji } from '../../www/app/core/types';
-import type { CreatorPack, CreatorPacks, OpenCreatorPack } from '../../www/app/views/packmarket/types';
+import { LENGTHS } from '#common/limits';
+import type { CreatorPack, CreatorPacks, OpenCreatorPack } from '#common/records/packmarket';
+import type { CustomEmoji } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

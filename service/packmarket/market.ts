@@ -1,4 +1,4 @@
-import type { MarketPack, OpenMarketPack } from '../../www/app/views/packmarket/types';
+import type { MarketPack, OpenMarketPack } from '#common/records/packmarket';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

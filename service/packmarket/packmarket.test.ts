@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { CustomEmoji, EmojiPack, StickerPack, UploadResult, WalletInfo } from '../../www/app/core/types';
-import type { CreatorPacks, MarketPack, OpenCreatorPack, OpenMarketPack } from '../../www/app/views/packmarket/types';
+import type { CreatorPacks, MarketPack, OpenCreatorPack, OpenMarketPack } from '#common/records/packmarket';
+import type { CustomEmoji, EmojiPack, StickerPack, UploadResult, WalletInfo } from '#common/types';
 import { closeAccount } from '../auth/closing';
 import { obey } from '../base/commands';
 import { grantPremium } from '../premium';

@@ -1,6 +1,6 @@
-import { quoted } from '../../www/app/core/format';
-import { filesOf } from '../../www/app/core/messages/content';
-import type { LockedMedia, MediaOf, MessageType, PictureMedia, ServerFrames } from '../../www/app/core/types';
+import { quoted } from '#common/format';
+import { filesOf } from '#common/messages/content';
+import type { LockedMedia, MediaOf, MessageType, PictureMedia, ServerFrames } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';

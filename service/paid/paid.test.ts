@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message, UploadResult, WalletInfo } from '../../www/app/core/types';
-import type { AbuseReport } from '../../www/app/views/admin/types';
+import type { AbuseReport } from '#common/records/admin';
+import type { Chat, Message, UploadResult, WalletInfo } from '#common/types';
 import { expectSoundBooks, newcomer, PASSWORD, type Person, service, untie, useService } from '../testing';
 
 useService();

@@ -1,7 +1,7 @@
 import type { JsonWebKey } from 'node:crypto';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { SignInResult } from '../../www/app/core/types';
-import type { PasskeyInfo, PasskeyOptions } from '../../www/app/views/passkeys/types';
+import { LENGTHS } from '#common/limits';
+import type { PasskeyInfo, PasskeyOptions } from '#common/records/passkeys';
+import type { SignInResult } from '#common/types';
 import { prove } from '../auth/proof';
 import { deviceOf, openSession } from '../auth/sessions';
 import { Attempts } from '../base/attempts';

@@ -1,7 +1,7 @@
 import { createHash, generateKeyPairSync, randomBytes, sign } from 'node:crypto';
 import { expect, test } from 'vitest';
-import type { SignInResult } from '../../www/app/core/types';
-import type { PasskeyInfo, PasskeyOptions } from '../../www/app/views/passkeys/types';
+import type { PasskeyInfo, PasskeyOptions } from '#common/records/passkeys';
+import type { SignInResult } from '#common/types';
 import { ask, mailed, newcomer, PASSWORD, type Person, printed, useService } from '../testing';
 
 useService();

@@ -1,4 +1,4 @@
-import type { User } from '../../www/app/core/types';
+import type { User } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { faceOf } from './records';

@@ -1,4 +1,4 @@
-import type { Friendship } from '../../www/app/core/types';
+import type { Friendship } from '#common/types';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import type { FriendRow } from './tables';

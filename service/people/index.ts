@@ -1,5 +1,5 @@
-import { LENGTHS, mostOf } from '../../www/app/core/limits';
-import type { Folder, FolderRule } from '../../www/app/core/types';
+import { LENGTHS, mostOf } from '#common/limits';
+import type { Folder, FolderRule } from '#common/types';
 import * as check from '../base/check';
 import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';

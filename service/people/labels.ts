@@ -1,4 +1,4 @@
-import { folded } from '../../www/app/core/messages/plaintext';
+import { folded } from '#common/messages/plaintext';
 import type { Tables } from '../base/database';
 import type { Service } from '../base/service';
 import { sql } from '../base/sql';

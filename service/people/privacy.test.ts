@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { Audience, Chat, Me, Message, PrivacyRule, PrivacySettings, User } from '../../www/app/core/types';
-import type { MyBoost } from '../../www/app/views/boosts/types';
-import type { ServerMembers } from '../../www/app/views/server/types';
+import type { MyBoost } from '#common/records/boosts';
+import type { ServerMembers } from '#common/records/server';
+import type { Audience, Chat, Me, Message, PrivacyRule, PrivacySettings, User } from '#common/types';
 import { newcomer, type Person, service, useService } from '../testing';
 import { allows } from './privacy';
 

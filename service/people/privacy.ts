@@ -1,6 +1,6 @@
-import { merged } from '../../www/app/core/merged';
-import { AUDIENCES, audienceOf, RULES } from '../../www/app/core/people/privacy';
-import type { PrivacyRule, PrivacySettings } from '../../www/app/core/types';
+import { merged } from '#common/merged';
+import { AUDIENCES, audienceOf, RULES } from '#common/people/privacy';
+import type { PrivacyRule, PrivacySettings } from '#common/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { bondOf } from './friendship';

@@ -1,4 +1,4 @@
-import type { Me, User } from '../../www/app/core/types';
+import type { Me, User } from '#common/types';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { allows, isClosed, isOpen } from './privacy';

@@ -1,4 +1,4 @@
-import type { Folder, Me, User } from '../../www/app/core/types';
+import type { Folder, Me, User } from '#common/types';
 import type { Step } from '../base/steps';
 import { wordIndex } from '../base/words';
 

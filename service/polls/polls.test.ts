@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ChecklistMedia, Message, PollMedia } from '../../www/app/core/types';
+import type { ChecklistMedia, Message, PollMedia } from '#common/types';
 import { groupOf, newcomer, type Person, useService } from '../testing';
 
 useService();

@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { PremiumInfo } from '../../www/app/views/premium/types';
+import { LENGTHS } from '#common/limits';
+import type { PremiumInfo } from '#common/records/premium';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

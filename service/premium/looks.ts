@@ -1,7 +1,7 @@
-import { LARGEST_FILE } from '../../www/app/core/limits';
-import { NAME_STYLES } from '../../www/app/core/people/namestyles';
-import { PROFILE_THEMES, STATUS_EMOJI } from '../../www/app/core/people/profilelook';
-import type { Me } from '../../www/app/core/types';
+import { LARGEST_FILE } from '#common/limits';
+import { NAME_STYLES } from '#common/people/namestyles';
+import { PROFILE_THEMES, STATUS_EMOJI } from '#common/people/profilelook';
+import type { Me } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

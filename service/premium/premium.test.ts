@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Chat, Me, Message, UploadResult, UserProfile } from '../../www/app/core/types';
-import type { PremiumInfo } from '../../www/app/views/premium/types';
+import type { PremiumInfo } from '#common/records/premium';
+import type { Chat, Me, Message, UploadResult, UserProfile } from '#common/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();

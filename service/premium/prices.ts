@@ -1,4 +1,4 @@
-import type { PlanPrice, PremiumPrices } from '../../www/app/views/admin/types';
+import type { PlanPrice, PremiumPrices } from '#common/records/admin';
 import { merged } from '../base/merged';
 import type { Service } from '../base/service';
 import { onDuty } from '../duty/roles';

@@ -1,4 +1,4 @@
-import type { PremiumPlan } from '../../www/app/core/types';
+import type { PremiumPlan } from '#common/types';
 import type { Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { setting } from '../duty/settings';

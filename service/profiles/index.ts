@@ -1,4 +1,4 @@
-import type { UserProfile } from '../../www/app/core/types';
+import type { UserProfile } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';

@@ -1,4 +1,4 @@
-import type { User, UserProfile } from '../../www/app/core/types';
+import type { User, UserProfile } from '#common/types';
 import type { Service } from '../base/service';
 import { postedBy } from '../feed/records';
 import { countMusic } from '../music/profile';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Me, User, UserProfile } from '../../www/app/core/types';
+import type { Me, User, UserProfile } from '#common/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();

@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { SupportSummary } from '../../www/app/views/wallet/types';
+import { LENGTHS } from '#common/limits';
+import type { SupportSummary } from '#common/records/wallet';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

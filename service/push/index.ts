@@ -1,7 +1,7 @@
 import { setImmediate as pause } from 'node:timers/promises';
-import { isNews } from '../../www/app/core/messages/content';
-import { maskOf, previewText } from '../../www/app/core/messages/preview';
-import type { Message } from '../../www/app/core/types';
+import { isNews } from '#common/messages/content';
+import { maskOf, previewText } from '#common/messages/preview';
+import type { Message } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Happenings, Service } from '../base/service';
@@ -61,7 +61,7 @@ function noticeFor(service: Service, chat: ChatRow, id: number, seen: (reader: n
   const common = { ...place, message_id: chat.forum && !hidden ? id : undefined };
   if (masked) return { ...masked, ...common };
   const message = seen(reader);
-  const words = previewText(message).slice(0, 300);
+  const words = previewText(message, reader).slice(0, 300);
   const body = chat.type === 'group' && message.sender ? `${message.sender.name}: ${words}` : words;
   const icon = (face.peer?.avatar ?? face.avatar) || undefined;
   return { ...common, tag: `chat-${chat.id}`, kind: 'message', title: face.title, body, icon };

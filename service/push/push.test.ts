@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
-import type { Chat } from '../../www/app/core/types';
+import type { Chat } from '#common/types';
 import { post } from '../messages/posting';
 import { newcomer, type Person, service, useService } from '../testing';
 import { encrypt } from './encrypt';

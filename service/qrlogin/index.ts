@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
-import { QR_LIVES } from '../../www/app/core/limits';
-import type { QrLoginTicket, QrLoginWait } from '../../www/app/views/qrlogin/types';
+import { QR_LIVES } from '#common/limits';
+import type { QrLoginTicket, QrLoginWait } from '#common/records/qrlogin';
 import { deviceOf, openSession } from '../auth/sessions';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';

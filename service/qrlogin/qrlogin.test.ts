@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Me } from '../../www/app/core/types';
-import type { QrLoginTicket, QrLoginWait } from '../../www/app/views/qrlogin/types';
+import type { QrLoginTicket, QrLoginWait } from '#common/records/qrlogin';
+import type { Me } from '#common/types';
 import { ask, newcomer, Person, useService } from '../testing';
 
 useService();

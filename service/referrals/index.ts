@@ -1,4 +1,4 @@
-import type { ReferralStats } from '../../www/app/views/settings/types';
+import type { ReferralStats } from '#common/records/settings';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { setting } from '../duty/settings';

@@ -1,4 +1,4 @@
-import type { AppRelease, DesktopRelease } from '../../www/app/views/releases/types';
+import type { AppRelease, DesktopRelease } from '#common/records/releases';
 import type { Command } from '../base/commands';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';

@@ -1,7 +1,7 @@
 import { closeSync, openSync, readSync } from 'node:fs';
 import { join } from 'node:path';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { AppRelease, DesktopRelease } from '../../www/app/views/releases/types';
+import { LENGTHS } from '#common/limits';
+import type { AppRelease, DesktopRelease } from '#common/records/releases';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { UploadResult } from '../../www/app/core/types';
-import type { ActionLogEntry } from '../../www/app/views/admin/types';
+import type { ActionLogEntry } from '#common/records/admin';
+import type { UploadResult } from '#common/types';
 import { obey } from '../base/commands';
 import { roleFields } from '../duty/roles';
 import { ask, newcomer, service, useService } from '../testing';

@@ -1,6 +1,6 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import { labelOf } from '../../www/app/core/messages/kinds';
-import { plainText } from '../../www/app/core/messages/plaintext';
+import { LENGTHS } from '#common/limits';
+import { labelOf } from '#common/messages/kinds';
+import { plainText } from '#common/messages/plaintext';
 import * as check from '../base/check';
 import { Refusal, refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

@@ -1,4 +1,4 @@
-import { MONTHS } from '../../www/app/core/format';
+import { MONTHS } from '#common/format';
 
 const DAY = 86_400_000;
 const NEAR = ['сегодня', 'завтра', 'послезавтра'];

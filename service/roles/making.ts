@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { RoleCatalogue } from '../../www/app/views/roles/types';
+import { LENGTHS } from '#common/limits';
+import type { RoleCatalogue } from '#common/records/roles';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

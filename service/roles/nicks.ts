@@ -1,4 +1,4 @@
-import { LENGTHS } from '../../www/app/core/limits';
+import { LENGTHS } from '#common/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,6 +1,6 @@
-import { quoted } from '../../www/app/core/format';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { RightMap } from '../../www/app/core/types';
+import { quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { RightMap } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Message, SavedMeta } from '../../www/app/core/types';
+import type { Message, SavedMeta } from '#common/types';
 import { newcomer, useService } from '../testing';
 
 useService();

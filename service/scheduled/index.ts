@@ -1,4 +1,4 @@
-import { quoted } from '../../www/app/core/format';
+import { quoted } from '#common/format';
 import { Refusal, refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { chatFor } from '../chatlist/records';

@@ -1,5 +1,5 @@
-import { namesOf } from '../../www/app/core/messages/kinds';
-import type { FoundMessage } from '../../www/app/core/types';
+import { namesOf } from '#common/messages/kinds';
+import type { FoundMessage } from '#common/types';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import { emojiWords } from '../base/words';

@@ -1,4 +1,4 @@
-import type { TagCount } from '../../www/app/core/types';
+import type { TagCount } from '#common/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { seenChat } from '../chats/access';

@@ -1,6 +1,6 @@
-import { PER_PAGE } from '../../www/app/core/limits';
-import { folded, isSearched } from '../../www/app/core/messages/plaintext';
-import type { FoundMessage } from '../../www/app/core/types';
+import { PER_PAGE } from '#common/limits';
+import { folded, isSearched } from '#common/messages/plaintext';
+import type { FoundMessage } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

@@ -1,4 +1,4 @@
-import type { Chat } from '../../www/app/core/types';
+import type { Chat } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

@@ -1,6 +1,6 @@
-import { merged } from '../../www/app/core/merged';
-import { folded } from '../../www/app/core/messages/plaintext';
-import type { Automod } from '../../www/app/views/server/types';
+import { merged } from '#common/merged';
+import { folded } from '#common/messages/plaintext';
+import type { Automod } from '#common/records/server';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

@@ -1,6 +1,6 @@
-import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
-import { folded } from '../../www/app/core/messages/plaintext';
-import type { CatalogAnswer, CatalogListing } from '../../www/app/views/server/types';
+import { LENGTHS, MOST_OF } from '#common/limits';
+import { folded } from '#common/messages/plaintext';
+import type { CatalogAnswer, CatalogListing } from '#common/records/server';
 import * as check from '../base/check';
 import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';

@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { Layout } from '../../www/app/views/server/types';
+import { LENGTHS } from '#common/limits';
+import type { Layout } from '#common/records/server';
 import * as check from '../base/check';
 import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join as pathOf } from 'node:path';
-import type { ServerEmojiSet } from '../../www/app/views/server/types';
+import type { ServerEmojiSet } from '#common/records/server';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,6 +1,6 @@
-import { plural, quoted } from '../../www/app/core/format';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { ServerEvent } from '../../www/app/views/server/types';
+import { plural, quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { ServerEvent } from '#common/records/server';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

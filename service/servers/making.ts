@@ -1,6 +1,6 @@
-import { quoted } from '../../www/app/core/format';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { ChannelKind } from '../../www/app/views/server/types';
+import { quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { ChannelKind } from '#common/records/server';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';

@@ -1,6 +1,6 @@
-import { folded } from '../../www/app/core/messages/plaintext';
-import type { User } from '../../www/app/core/types';
-import type { MemberGroup, ServerMember, ServerMembers } from '../../www/app/views/server/types';
+import { folded } from '#common/messages/plaintext';
+import type { MemberGroup, ServerMember, ServerMembers } from '#common/records/server';
+import type { User } from '#common/types';
 import { activityOf } from '../activity';
 import type { Service } from '../base/service';
 import { ChatRights } from '../chats/rights';

@@ -1,4 +1,4 @@
-import type { Overwrite, Overwrites } from '../../www/app/views/server/types';
+import type { Overwrite, Overwrites } from '#common/records/server';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { CHANNEL_RIGHTS } from '../chats/rightnames';

@@ -1,4 +1,4 @@
-import type { ServerChannel, ServerData } from '../../www/app/views/server/types';
+import type { ServerChannel, ServerData } from '#common/records/server';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { callIn } from '../calls/rooms';

@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { ServerRules } from '../../www/app/views/server/types';
+import { LENGTHS } from '#common/limits';
+import type { ServerRules } from '#common/records/server';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';

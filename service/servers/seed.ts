@@ -1,4 +1,4 @@
-import type { Overwrites } from '../../www/app/views/server/types';
+import type { Overwrites } from '#common/records/server';
 import type { Seed } from '../base/seed';
 import type { ChatRow } from '../chats/tables';
 import { setEventTimers } from './events';

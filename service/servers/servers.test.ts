@@ -1,17 +1,9 @@
 import { expect, test } from 'vitest';
-import type { Chat, ChatMember, Message, ServerFrames, Topic, UploadResult, User } from '../../www/app/core/types';
-import type { Bot } from '../../www/app/views/bots/types';
-import type { ChatInvites, InvitePreview } from '../../www/app/views/invites/types';
-import type {
-  AuditEntry,
-  Overwrites,
-  PermsCheck,
-  ServerChannel,
-  ServerData,
-  ServerEvent,
-  ServerMembers,
-} from '../../www/app/views/server/types';
-import type { ChatStats } from '../../www/app/views/stats/types';
+import type { Bot } from '#common/records/bots';
+import type { ChatInvites, InvitePreview } from '#common/records/invites';
+import type { AuditEntry, Overwrites, PermsCheck, ServerChannel, ServerData, ServerEvent, ServerMembers } from '#common/records/server';
+import type { ChatStats } from '#common/records/stats';
+import type { Chat, ChatMember, Message, ServerFrames, Topic, UploadResult, User } from '#common/types';
 import { roomsOf } from '../calls/rooms';
 import { post } from '../messages/posting';
 import { groupOf, newcomer, type Person, service, useService } from '../testing';

@@ -1,4 +1,4 @@
-import type { PermsCheck, ServerPerms } from '../../www/app/views/server/types';
+import type { PermsCheck, ServerPerms } from '#common/records/server';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

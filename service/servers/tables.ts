@@ -1,4 +1,4 @@
-import type { Automod, ServerEvent } from '../../www/app/views/server/types';
+import type { Automod, ServerEvent } from '#common/records/server';
 import type { Step } from '../base/steps';
 
 interface EventRow extends Pick<ServerEvent, 'id' | 'title' | 'description' | 'starts_at' | 'place'> {

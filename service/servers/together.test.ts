@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { Chat, Me, Role } from '../../www/app/core/types';
-import type { RoleCatalogue } from '../../www/app/views/roles/types';
-import type { Automod, ServerData, ServerPerms, ServerRules } from '../../www/app/views/server/types';
+import type { RoleCatalogue } from '#common/records/roles';
+import type { Automod, ServerData, ServerPerms, ServerRules } from '#common/records/server';
+import type { Chat, Me, Role } from '#common/types';
 import { newcomer, useService } from '../testing';
 
 useService();

@@ -1,5 +1,5 @@
-import { PER_PAGE } from '../../www/app/core/limits';
-import { SHARED } from '../../www/app/core/messages/kinds';
+import { PER_PAGE } from '#common/limits';
+import { SHARED } from '#common/messages/kinds';
 import * as check from '../base/check';
 import type { Area } from '../base/service';
 import { Sql } from '../base/sql';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Message, UploadResult } from '../../www/app/core/types';
+import type { Message, UploadResult } from '#common/types';
 import { newcomer, service, useService } from '../testing';
 
 useService();

@@ -1,5 +1,5 @@
-import { FRAMES } from '../../www/app/core/people/frames';
-import type { ShopItem } from '../../www/app/views/shop/types';
+import { FRAMES } from '#common/people/frames';
+import type { ShopItem } from '#common/records/shop';
 
 /** What each frame costs, in rubles. */
 const FRAME_PRICES: Record<string, number> = {

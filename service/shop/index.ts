@@ -1,4 +1,4 @@
-import type { ShopCatalog } from '../../www/app/views/shop/types';
+import type { ShopCatalog } from '#common/records/shop';
 import { refuse } from '../base/refusal';
 import type { Seed } from '../base/seed';
 import type { Area, Service } from '../base/service';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { StickerPack } from '../../www/app/core/types';
-import { writeZip } from '../../www/app/office/zip/write';
-import type { OfficialPack } from '../../www/app/views/admin/types';
-import type { OpenStorePack, StorePack } from '../../www/app/views/shop/types';
+import type { OfficialPack } from '#common/records/admin';
+import type { OpenStorePack, StorePack } from '#common/records/shop';
+import type { StickerPack } from '#common/types';
+import { writeZip } from '#common/zip/write';
 import { roleFields } from '../duty/roles';
 import { newcomer, service, useService } from '../testing';
 

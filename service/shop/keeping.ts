@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { OfficialPack } from '../../www/app/views/admin/types';
+import { LENGTHS } from '#common/limits';
+import type { OfficialPack } from '#common/records/admin';
 import * as check from '../base/check';
 import { onlyOnce } from '../base/keyed';
 import { merged } from '../base/merged';

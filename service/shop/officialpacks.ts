@@ -1,4 +1,4 @@
-import type { OpenStorePack, StorePack } from '../../www/app/views/shop/types';
+import type { OpenStorePack, StorePack } from '#common/records/shop';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { User, WalletInfo } from '../../www/app/core/types';
-import type { ShopCatalog, StorePack } from '../../www/app/views/shop/types';
+import type { ShopCatalog, StorePack } from '#common/records/shop';
+import type { User, WalletInfo } from '#common/types';
 import { grantPremium } from '../premium';
 import { expectSoundBooks, newcomer, type Person, service, useService } from '../testing';
 

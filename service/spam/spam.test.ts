@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat } from '../../www/app/core/types';
+import type { Chat } from '#common/types';
 import { roleFields } from '../duty/roles';
 import { setting } from '../duty/settings';
 import { newcomer, service, useService } from '../testing';

@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { UserAddresses } from '../../www/app/views/admin/types';
+import { LENGTHS } from '#common/limits';
+import type { UserAddresses } from '#common/records/admin';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

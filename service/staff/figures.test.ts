@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AdminCharts, AdminStats } from '../../www/app/views/admin/types';
+import type { AdminCharts, AdminStats } from '#common/records/admin';
 import { roleFields } from '../duty/roles';
 import { newcomer, service, useService } from '../testing';
 

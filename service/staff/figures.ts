@@ -1,4 +1,4 @@
-import type { AdminCharts, AdminStats } from '../../www/app/views/admin/types';
+import type { AdminCharts, AdminStats } from '#common/records/admin';
 import * as check from '../base/check';
 import { beginOf, DAY, dayIn, dayOf } from '../base/days';
 import type { Service } from '../base/service';

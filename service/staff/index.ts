@@ -1,4 +1,4 @@
-import { quoted } from '../../www/app/core/format';
+import { quoted } from '#common/format';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area } from '../base/service';

@@ -1,5 +1,5 @@
-import { REASONS } from '../../www/app/core/people/reasons';
-import type { AbuseReport } from '../../www/app/views/admin/types';
+import { REASONS } from '#common/people/reasons';
+import type { AbuseReport } from '#common/records/admin';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { LENGTHS } from '../../www/app/core/limits';
-import type { VerificationRequest, WithdrawalRequest } from '../../www/app/views/admin/types';
+import { LENGTHS } from '#common/limits';
+import type { VerificationRequest, WithdrawalRequest } from '#common/records/admin';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { sendFile } from '../base/web';

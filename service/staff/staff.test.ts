@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { Chat, GiftCatalogItem, Message, OwnedGift, WalletInfo } from '../../www/app/core/types';
 import type {
   AbuseReport,
   ActionLogEntry,
@@ -13,8 +12,9 @@ import type {
   UserAddresses,
   VerificationRequest,
   WithdrawalRequest,
-} from '../../www/app/views/admin/types';
-import type { PremiumInfo } from '../../www/app/views/premium/types';
+} from '#common/records/admin';
+import type { PremiumInfo } from '#common/records/premium';
+import type { Chat, GiftCatalogItem, Message, OwnedGift, WalletInfo } from '#common/types';
 import { obey } from '../base/commands';
 import { ask, expectSoundBooks, mailed, newcomer, PASSWORD, type Person, service, untie, useService } from '../testing';
 

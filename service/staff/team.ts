@@ -1,4 +1,4 @@
-import type { ActionLogEntry, StaffMember, StaffRole, StaffTeam } from '../../www/app/views/admin/types';
+import type { ActionLogEntry, StaffMember, StaffRole, StaffTeam } from '#common/records/admin';
 import * as check from '../base/check';
 import type { Command } from '../base/commands';
 import { refuse } from '../base/refusal';

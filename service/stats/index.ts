@@ -1,6 +1,6 @@
-import { filesOf } from '../../www/app/core/messages/content';
-import { previewText } from '../../www/app/core/messages/preview';
-import type { ChatStats } from '../../www/app/views/stats/types';
+import { filesOf } from '#common/messages/content';
+import { previewText } from '#common/messages/preview';
+import type { ChatStats } from '#common/records/stats';
 import { beginOf, DAY, dayIn, dayOf } from '../base/days';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -93,7 +93,7 @@ function start(service: Service): void {
       const url = type === 'image' || type === 'gif' ? (filesOf(message).url ?? null) : null;
       return {
         id: post.id,
-        preview: previewText(message).slice(0, 100),
+        preview: previewText(message, reader).slice(0, 100),
         thumb: url,
         created_at: post.created_at,
         views,

@@ -1,5 +1,5 @@
-import { MOST_OF } from '../../www/app/core/limits';
-import type { CustomEmoji, EmojiPack } from '../../www/app/core/types';
+import { MOST_OF } from '#common/limits';
+import type { CustomEmoji, EmojiPack } from '#common/types';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { type PackRow, packsOf, type StickerRow, stickersOf } from './tables';

@@ -1,5 +1,5 @@
 import { extname } from 'node:path';
-import type { StickerMedia } from '../../www/app/core/types';
+import type { StickerMedia } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

@@ -1,4 +1,4 @@
-import type { Sticker, StickerPack } from '../../www/app/core/types';
+import type { Sticker, StickerPack } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';

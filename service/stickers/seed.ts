@@ -1,5 +1,5 @@
-import { ceToken } from '../../www/app/core/messages/emojitoken';
-import type { MediaOf, MessageType } from '../../www/app/core/types';
+import { ceToken } from '#common/messages/emojitoken';
+import type { MediaOf, MessageType } from '#common/types';
 import type { Seed } from '../base/seed';
 import type { ChatRow } from '../chats/tables';
 import type { MessageRow } from '../messages/tables';

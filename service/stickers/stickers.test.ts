@@ -1,6 +1,6 @@
 import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
-import type { CustomEmoji, EmojiPack, Message, PictureMedia, StickerMedia, StickerPack, UploadResult } from '../../www/app/core/types';
+import type { CustomEmoji, EmojiPack, Message, PictureMedia, StickerMedia, StickerPack, UploadResult } from '#common/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();

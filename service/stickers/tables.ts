@@ -1,4 +1,4 @@
-import type { PackType, Sticker, StickerPack } from '../../www/app/core/types';
+import type { PackType, Sticker, StickerPack } from '#common/types';
 import type { Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { wordIndex } from '../base/words';

@@ -1,6 +1,6 @@
-import { plansOf } from '../../www/app/core/account/subscription';
-import { coins } from '../../www/app/core/money';
-import type { Chat } from '../../www/app/core/types';
+import { plansOf } from '#common/account/subscription';
+import { coins } from '#common/money';
+import type { Chat } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';

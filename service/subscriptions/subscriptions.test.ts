@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message, Notice, WalletInfo } from '../../www/app/core/types';
-import type { ChatInvites } from '../../www/app/views/invites/types';
+import type { ChatInvites } from '#common/records/invites';
+import type { Chat, Message, Notice, WalletInfo } from '#common/types';
 import { expectSoundBooks, newcomer, type Person, service, useService } from '../testing';
 
 useService();

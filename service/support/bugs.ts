@@ -1,5 +1,5 @@
-import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
-import type { BugReport, BugReports, BugStatus } from '../../www/app/views/admin/types';
+import { LENGTHS, MOST_OF } from '#common/limits';
+import type { BugReport, BugReports, BugStatus } from '#common/records/admin';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

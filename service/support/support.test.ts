@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Message } from '../../www/app/core/types';
-import type { BugReports, SupportTicket, TicketRow } from '../../www/app/views/admin/types';
+import type { BugReports, SupportTicket, TicketRow } from '#common/records/admin';
+import type { Message } from '#common/types';
 import { roleFields } from '../duty/roles';
 import { newcomer, type Person, service, useService } from '../testing';
 

@@ -1,6 +1,6 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import { labelOf } from '../../www/app/core/messages/kinds';
-import type { SupportTicket, TicketRow as TicketLine, TicketStatus } from '../../www/app/views/admin/types';
+import { LENGTHS } from '#common/limits';
+import { labelOf } from '#common/messages/kinds';
+import type { SupportTicket, TicketRow as TicketLine, TicketStatus } from '#common/records/admin';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

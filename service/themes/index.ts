@@ -1,6 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { ThemeData } from '../../www/app/core/settings';
-import type { ThemeRecord } from '../../www/app/views/themes/types';
+import { LENGTHS } from '#common/limits';
+import type { ThemeData, ThemeRecord } from '#common/records/themes';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Call, OwnCall } from '../base/routes';

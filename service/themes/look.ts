@@ -1,4 +1,4 @@
-import type { ThemeData } from '../../www/app/core/settings';
+import type { ThemeData } from '#common/records/themes';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { isHarmless } from '../uploads/telling';

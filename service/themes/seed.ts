@@ -1,4 +1,4 @@
-import type { ThemeData } from '../../www/app/core/settings';
+import type { ThemeData } from '#common/records/themes';
 import type { Seed } from '../base/seed';
 
 const FIELDS = [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ThemeRecord } from '../../www/app/views/themes/types';
+import type { ThemeRecord } from '#common/records/themes';
 import { newcomer, service, useService } from '../testing';
 
 useService();

@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { Topic } from '../../www/app/core/types';
+import { LENGTHS } from '#common/limits';
+import type { Topic } from '#common/types';
 import * as check from '../base/check';
 import type { Database } from '../base/database';
 import { refuse } from '../base/refusal';

@@ -1,4 +1,4 @@
-import type { Topic } from '../../www/app/core/types';
+import type { Topic } from '#common/types';
 import type { Service } from '../base/service';
 import { sql } from '../base/sql';
 import { tellChat } from '../chats/members';

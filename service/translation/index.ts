@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { LENGTHS } from '../../www/app/core/limits';
-import { filesOf, isKind } from '../../www/app/core/messages/content';
+import { LENGTHS } from '#common/limits';
+import { filesOf, isKind } from '#common/messages/content';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
-import type { Message } from '../../www/app/core/types';
+import type { Message } from '#common/types';
 import { newcomer, service, useService } from '../testing';
 import { SAID, TEXTS } from './known';
 

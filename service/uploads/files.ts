@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
-import { LARGEST_FILE } from '../../www/app/core/limits';
+import { LARGEST_FILE } from '#common/limits';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';

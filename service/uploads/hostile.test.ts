@@ -1,6 +1,6 @@
 import { deflateSync, gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
-import type { Message, UploadResult } from '../../www/app/core/types';
+import type { Message, UploadResult } from '#common/types';
 import { groupOf, newcomer, type Person, service, useService } from '../testing';
 
 useService();

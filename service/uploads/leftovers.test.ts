@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import type { Chat, Message, Post, UploadResult } from '../../www/app/core/types';
+import type { Chat, Message, Post, UploadResult } from '#common/types';
 import { newcomer, PASSWORD, type Person, service, useService } from '../testing';
 import { clearLeftovers } from './leftovers';
 

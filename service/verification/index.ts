@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { VerificationState } from '../../www/app/views/verify/types';
+import { LENGTHS } from '#common/limits';
+import type { VerificationState } from '#common/records/verify';
 import * as check from '../base/check';
 import type { Command } from '../base/commands';
 import { refuse } from '../base/refusal';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Me, UploadResult } from '../../www/app/core/types';
-import type { VerificationState } from '../../www/app/views/verify/types';
+import type { VerificationState } from '#common/records/verify';
+import type { Me, UploadResult } from '#common/types';
 import { obey } from '../base/commands';
 import { newcomer, type Person, service, useService } from '../testing';
 

@@ -1,5 +1,5 @@
-import { coins } from '../../www/app/core/money';
-import type { OperationKind } from '../../www/app/core/types';
+import { coins } from '#common/money';
+import type { OperationKind } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logForStaff } from '../duty/log';

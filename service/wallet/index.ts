@@ -1,4 +1,4 @@
-import type { WalletInfo, WalletOperation } from '../../www/app/core/types';
+import type { WalletInfo, WalletOperation } from '#common/types';
 import * as check from '../base/check';
 import type { Area, Service } from '../base/service';
 import { sql } from '../base/sql';

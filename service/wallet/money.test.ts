@@ -1,17 +1,7 @@
 import { expect, test } from 'vitest';
-import type {
-  Chat,
-  GiftCatalogItem,
-  GiveawayMedia,
-  Message,
-  Notice,
-  OwnedGift,
-  UploadResult,
-  User,
-  WalletInfo,
-} from '../../www/app/core/types';
-import type { ChatStats } from '../../www/app/views/stats/types';
-import type { SupportSummary, WithdrawalRequest } from '../../www/app/views/wallet/types';
+import type { ChatStats } from '#common/records/stats';
+import type { SupportSummary, WithdrawalRequest } from '#common/records/wallet';
+import type { Chat, GiftCatalogItem, GiveawayMedia, Message, Notice, OwnedGift, UploadResult, User, WalletInfo } from '#common/types';
 import { obey } from '../base/commands';
 import { expectSoundBooks, newcomer, type Person, printed, service, untie, useService } from '../testing';
 

@@ -1,4 +1,4 @@
-import type { MediaOf } from '../../www/app/core/types';
+import type { MediaOf } from '#common/types';
 import type { Seed } from '../base/seed';
 import type { Area } from '../base/service';
 import { peerOf } from '../chats/members';

@@ -1,4 +1,4 @@
-import type { WithdrawalRequest, WithdrawMethod } from '../../www/app/views/wallet/types';
+import type { WithdrawalRequest, WithdrawMethod } from '#common/records/wallet';
 import type { Step } from '../base/steps';
 
 /** Accounts of the service itself. */

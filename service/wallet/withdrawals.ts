@@ -1,5 +1,5 @@
-import { LENGTHS } from '../../www/app/core/limits';
-import type { WithdrawalRequest, WithdrawMethod } from '../../www/app/views/wallet/types';
+import { LENGTHS } from '#common/limits';
+import type { WithdrawalRequest, WithdrawMethod } from '#common/records/wallet';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

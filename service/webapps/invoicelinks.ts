@@ -1,4 +1,4 @@
-import type { InvoiceLink } from '../../www/app/views/webapp/types';
+import type { InvoiceLink } from '#common/records/webapp';
 import type { Service } from '../base/service';
 import { linkedInvoice, payLink } from '../botapi/payments';
 

@@ -1,4 +1,4 @@
-import type { AppOpening } from '../../www/app/views/webapp/types';
+import type { AppOpening } from '#common/records/webapp';
 import { needUnbanned } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -1,9 +1,10 @@
 /* Every component of the kit, alive and in both themes. Only the dev server has this page. */
+
+import { coins } from '#common/money';
+import type { User } from '#common/types';
 import { openCodePad } from '#components/codepad';
 import { ApiError } from '#core/api';
 import { sleep } from '#core/async';
-import { coins } from '#core/money';
-import type { User } from '#core/types';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { banner } from '#kit/banner';

@@ -1,4 +1,4 @@
-import type { ProjectTemplate } from '../../../www/app/views/studio/types';
+import type { ProjectTemplate } from '#common/records/studio';
 
 const FILES = import.meta.glob<string>('./*/**/*.{js,json,html,css}', { query: '?raw', import: 'default', eager: true });
 

@@ -1,4 +1,4 @@
-import { fsize, plural } from '../../../www/app/core/format';
+import { fsize, plural } from '#common/format';
 import { refuse } from '../../base/refusal';
 import { limitsOf, MB } from '../limits';
 import { settle } from '../owner';

@@ -1,4 +1,4 @@
-import { fsize, plural } from '../../../www/app/core/format';
+import { fsize, plural } from '#common/format';
 import { Refusal, refuse } from '../../base/refusal';
 import type { Entry } from '../disk';
 import { moveFile } from '../owner';

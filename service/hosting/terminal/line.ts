@@ -1,4 +1,4 @@
-import type { TermAnswer } from '../../../www/app/views/studio/types';
+import type { TermAnswer } from '#common/records/studio';
 import { refuse } from '../../base/refusal';
 import type { Service } from '../../base/service';
 import type { Hosted } from '../hosted';

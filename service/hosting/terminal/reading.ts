@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { setImmediate as othersTurn } from 'node:timers/promises';
-import { atMost } from '../../../www/app/core/async';
+import { atMost } from '#common/atmost';
 import { refuse } from '../../base/refusal';
 
 /** Files are read piece by piece, as far as somebody wants to see them: in between, everybody else has their turn. */

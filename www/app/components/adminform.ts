@@ -1,4 +1,4 @@
-import type { Chat, ChatMember, RightMap } from '#core/types';
+import type { Chat, ChatMember, RightMap } from '#common/types';
 import { type Act, onActs } from '#kit/actions';
 import { bindForm } from '#kit/form';
 import { $, $$, type Html, html } from '#kit/html';

@@ -1,5 +1,5 @@
+import { LENGTHS } from '#common/limits';
 import { after } from '#core/async';
-import { LENGTHS } from '#core/limits';
 import { openGate } from '#kit/gate';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,8 +1,8 @@
 import '/www/styles/index.css';
 import { afterEach, beforeAll, expect, test } from 'vitest';
+import { ceToken } from '#common/messages/emojitoken';
 import { bus } from '#core/bus';
 import { cclear } from '#core/device/cache';
-import { ceToken } from '#core/messages/emojitoken';
 import { service, until } from '#core/standin';
 import { $, $$, h, html } from '#kit/html';
 

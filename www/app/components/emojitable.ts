@@ -1,8 +1,8 @@
+import { ceToken } from '#common/messages/emojitoken';
+import type { CustomEmoji, EmojiPack } from '#common/types';
 import { afterFrame, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
-import { ceToken } from '#core/messages/emojitoken';
-import type { CustomEmoji, EmojiPack } from '#core/types';
 import { onActs } from '#kit/actions';
 import { oneStop } from '#kit/arrows';
 import { $, $$, each, fill, type Html, h, html } from '#kit/html';

@@ -1,7 +1,7 @@
+import { filesOf, isKind } from '#common/messages/content';
+import type { Message } from '#common/types';
 import { mediaUrl } from '#core/address';
-import { filesOf, isKind } from '#core/messages/content';
 import { isMe } from '#core/state';
-import type { Message } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { saveFile } from '#kit/outside';
 import { toast } from '#kit/toast';

@@ -1,5 +1,5 @@
+import type { Chat } from '#common/types';
 import { ApiError, api } from '#core/api';
-import type { Chat } from '#core/types';
 import { subscribeToChannel } from '#screens';
 
 /** Subscribes to a channel. Where that costs something, it shows what, and answers false. */

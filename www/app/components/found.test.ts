@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 import { h, html } from '#kit/html';
 import { foundWords, highlight } from './found';
 

@@ -1,11 +1,11 @@
+import { firstWord, shortTime } from '#common/format';
+import { namesOf } from '#common/messages/kinds';
+import { folded, plainText } from '#common/messages/plaintext';
+import type { Face, FoundMessage, Message } from '#common/types';
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
-import { firstWord, shortTime } from '#core/format';
-import { namesOf } from '#core/messages/kinds';
-import { folded, plainText } from '#core/messages/plaintext';
 import { previewText } from '#core/messages/preview';
 import { state } from '#core/state';
-import type { Face, FoundMessage, Message } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { esc, type Html, html, trusted } from '#kit/html';
 import { isUnlocked, openChat } from '#screens';

@@ -1,10 +1,10 @@
+import { fmt } from '#common/money';
+import { own } from '#common/own';
+import type { Gift, GiftCatalogItem, GiftTier } from '#common/types';
 import { mediaUrl } from '#core/address';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { fmt } from '#core/money';
-import { own } from '#core/own';
-import type { Gift, GiftCatalogItem, GiftTier } from '#core/types';
 import { onAdded } from '#kit/added';
 import { animEmoji } from '#kit/emoji';
 import { colour, type Html, html } from '#kit/html';

@@ -1,6 +1,6 @@
+import type { OwnedGift } from '#common/types';
 import * as answers from '#core/answers-more';
 import { api, offlineError } from '#core/api';
-import type { OwnedGift } from '#core/types';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { animEmoji } from '#kit/emoji';

@@ -1,4 +1,4 @@
-import { own } from '#core/own';
+import { own } from '#common/own';
 import { type Html, html } from '#kit/html';
 
 /** How a bot can stand whose code the service runs: the word for it, and its colour. */

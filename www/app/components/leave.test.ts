@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Chat } from '#common/types';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { $ } from '#kit/html';
 import { leaveAsked } from './leave';
 

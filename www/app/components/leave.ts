@@ -1,7 +1,7 @@
+import { kindName, ofAllParts } from '#common/chats/kindname';
+import { quoted } from '#common/format';
+import type { Chat } from '#common/types';
 import { leaveChat } from '#core/chats/chats';
-import { kindName, ofAllParts } from '#core/chats/kindname';
-import { quoted } from '#core/format';
-import type { Chat } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { askChatCode } from '#screens';
 import { owedText } from './owed';

@@ -1,7 +1,7 @@
+import type { Chat, User } from '#common/types';
 import { type ApiError, api, offlineError } from '#core/api';
 import { SITE } from '#core/net/servers';
 import { checkChat, checkUser, record } from '#core/records';
-import type { Chat, User } from '#core/types';
 import { openOutside } from '#kit/outside';
 import { stillWanted } from '#kit/pages';
 import { toast } from '#kit/toast';

@@ -1,4 +1,4 @@
-import type { Face } from '#core/types';
+import type { Face } from '#common/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { nameHtml, vb } from '#kit/names';

@@ -1,6 +1,6 @@
+import { changesOf, merged } from '#common/merged';
+import type { Face, Role } from '#common/types';
 import { api } from '#core/api';
-import { changesOf, merged } from '#core/merged';
-import type { Face, Role } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { $$, type Html, html } from '#kit/html';

@@ -1,8 +1,8 @@
+import type { Chat, ChatMember } from '#common/types';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { isMe } from '#core/state';
-import type { Chat, ChatMember } from '#core/types';
 import { readyToType } from '#kit/overlays';
 import { userItem } from '#kit/people';
 import { type Page, type RemoteList, remoteList } from '#kit/remotelist';

@@ -1,8 +1,8 @@
+import type { Face } from '#common/types';
 import { userMusic } from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { isMe } from '#core/state';
-import type { Face } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,4 +1,4 @@
-import { type Limited, mostOf } from '#core/limits';
+import { type Limited, mostOf } from '#common/limits';
 import { state } from '#core/state';
 import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';

@@ -1,6 +1,6 @@
+import { coins } from '#common/money';
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
-import { coins } from '#core/money';
-import type { Chat } from '#core/types';
 
 /** For the question before the owner of a channel deletes it, or keeps a subscriber out: what goes back of what was paid ahead. */
 export async function owedText({ id, type, role }: Pick<Chat, 'id' | 'type' | 'role'>, userId?: number): Promise<string> {

@@ -1,5 +1,5 @@
-import { plural } from '#core/format';
-import type { PackType, Sticker } from '#core/types';
+import { plural } from '#common/format';
+import type { PackType, Sticker } from '#common/types';
 import { each, type Html, html } from '#kit/html';
 import { stickerEl } from '#media/sticker';
 import './packs.css';

@@ -1,10 +1,10 @@
+import { quoted } from '#common/format';
+import { coins } from '#common/money';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { ApiError, api, isUnanswered, NO_CONNECTION, requestKey } from '#core/api';
 import { ignore } from '#core/async';
 import { inOneTab } from '#core/device/onetab';
-import { quoted } from '#core/format';
 import { ls } from '#core/ls';
-import { coins } from '#core/money';
 import { nextConnection } from '#core/net/untilanswered';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat, User } from '#common/types';
 import { ApiError } from '#core/api';
 import { state } from '#core/state';
-import type { Chat, User } from '#core/types';
 import { $, $$, h, html } from '#kit/html';
 import { pickUsers, shareToChats } from './pickers';
 

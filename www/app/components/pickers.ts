@@ -1,9 +1,9 @@
+import type { Chat, User } from '#common/types';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { compareChats } from '#core/chats/order';
 import { faceOf } from '#core/people/presence';
 import { state } from '#core/state';
-import type { Chat, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { h, html } from '#kit/html';
 import { LongList } from '#kit/longlist';

@@ -1,6 +1,6 @@
+import { audienceOf } from '#common/people/privacy';
+import type { Audience, PrivacyRule, PrivacySettings } from '#common/types';
 import { privacyNow } from '#core/account/changeme';
-import { audienceOf } from '#core/people/privacy';
-import type { Audience, PrivacyRule, PrivacySettings } from '#core/types';
 
 export const AUDIENCE_NAMES: Record<Audience, string> = { all: 'Все', contacts: 'Мои контакты', friends: 'Мои друзья', nobody: 'Никто' };
 

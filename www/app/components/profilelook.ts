@@ -1,6 +1,6 @@
-import { own } from '#core/own';
-import { PROFILE_THEMES } from '#core/people/profilelook';
-import type { Face } from '#core/types';
+import { own } from '#common/own';
+import { PROFILE_THEMES } from '#common/people/profilelook';
+import type { Face } from '#common/types';
 import { avatar } from '#kit/avatar';
 import type { Html } from '#kit/html';
 import './profilelook.css';

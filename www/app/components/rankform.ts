@@ -1,5 +1,5 @@
-import { LENGTHS } from '#core/limits';
-import type { ChatMember } from '#core/types';
+import { LENGTHS } from '#common/limits';
+import type { ChatMember } from '#common/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import './rankform.css';

@@ -1,4 +1,4 @@
-import type { Chat, ChatMember } from '#core/types';
+import type { Chat, ChatMember } from '#common/types';
 import { colour, type Html, html } from '#kit/html';
 
 /** The role that a member has in a chat, in the colour of the role. */

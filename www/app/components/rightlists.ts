@@ -1,4 +1,4 @@
-import { folded } from '#core/messages/plaintext';
+import { folded } from '#common/messages/plaintext';
 import { $$, type Html, html } from '#kit/html';
 import { searchField } from '#kit/remotelist';
 import './rightlists.css';

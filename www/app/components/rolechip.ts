@@ -1,4 +1,4 @@
-import type { Role } from '#core/types';
+import type { Role } from '#common/types';
 import { colour, type Html, html } from '#kit/html';
 import './rolechip.css';
 

@@ -1,5 +1,5 @@
+import { dur } from '#common/format';
 import { mediaUrl } from '#core/address';
-import { dur } from '#core/format';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import './shots.css';

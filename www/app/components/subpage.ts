@@ -1,7 +1,7 @@
+import type { PrivacySettings } from '#common/types';
 import { privacyNow, setPrivacy } from '#core/account/changeme';
 import { bus } from '#core/bus';
 import { type Settings, saveSettings, settings } from '#core/settings';
-import type { PrivacySettings } from '#core/types';
 import { type Act, onActs, showError } from '#kit/actions';
 import { type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';

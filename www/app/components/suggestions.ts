@@ -1,5 +1,5 @@
+import { plural } from '#common/format';
 import { debounce, latest } from '#core/async';
-import { plural } from '#core/format';
 import { $, $$, fill, type Html, h, html } from '#kit/html';
 import { say } from '#kit/say';
 import { typeOver } from '#kit/typeover';

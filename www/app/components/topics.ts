@@ -1,8 +1,8 @@
+import type { Chat, Topic } from '#common/types';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
 import { toggleTopicSound } from '#core/chats/muting';
 import { all, checkMessage, number, record, text } from '#core/records';
-import type { Chat, Topic } from '#core/types';
 import { inTurn, wish, wished } from '#core/wishes';
 import { toast } from '#kit/toast';
 

@@ -1,4 +1,4 @@
-import type { Topic } from '#core/types';
+import type { Topic } from '#common/types';
 import { type Html, html } from '#kit/html';
 import './topictile.css';
 

@@ -1,7 +1,7 @@
+import { dur } from '#common/format';
+import type { MusicTrack } from '#common/types';
 import { withFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { dur } from '#core/format';
-import type { MusicTrack } from '#core/types';
 import { cover } from '#kit/art';
 import { $$, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

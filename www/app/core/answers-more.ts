@@ -1,20 +1,3 @@
-import { people, picture } from './answers';
-import {
-  all,
-  type Check,
-  checkChat,
-  checkMessage,
-  checkUser,
-  type Fields,
-  list,
-  number,
-  object,
-  PERSON,
-  record,
-  text,
-  time,
-  word,
-} from './records';
 import type {
   ContactEntry,
   CustomEmoji,
@@ -33,7 +16,24 @@ import type {
   TagCount,
   UserMusic,
   UserProfile,
-} from './types';
+} from '#common/types';
+import { people, picture } from './answers';
+import {
+  all,
+  type Check,
+  checkChat,
+  checkMessage,
+  checkUser,
+  type Fields,
+  list,
+  number,
+  object,
+  PERSON,
+  record,
+  text,
+  time,
+  word,
+} from './records';
 
 /** What those answers of the service hold that no start asks for, in the same way as `answers.ts`. */
 

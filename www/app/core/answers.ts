@@ -1,3 +1,4 @@
+import type { ChannelPost, FeedPage, FeedSuggestions, FriendLists, Post, PostMedia, PostPicture } from '#common/types';
 import {
   all,
   type Check,
@@ -13,7 +14,6 @@ import {
   time,
   word,
 } from './records';
-import type { ChannelPost, FeedPage, FeedSuggestions, FriendLists, Post, PostMedia, PostPicture } from './types';
 
 /**
  * What the service's answers hold, for `api.get(path, { as: people })`: an odd record is mended, or stays outside alone. What

@@ -1,7 +1,7 @@
+import type { CallMode } from '#common/types';
 import { bus } from './bus';
 import { holdingServer } from './net/servers';
 import { socket } from './net/socket';
-import type { CallMode } from './types';
 
 /** A call that runs on this device, as far as the rest of the application needs it. */
 export interface RunningCall {

@@ -1,6 +1,6 @@
+import type { Chat, FriendLists, Message, Reaction, SendBody, ServerFrames } from '#common/types';
 import type { WaitingText } from './messages/waitingtexts';
 import type { UploadJob } from './net/uploadjobs';
-import type { Chat, FriendLists, Message, Reaction, SendBody, ServerFrames } from './types';
 
 /** A realtime frame arrives as `ws:` and its type. */
 type FrameEvents = { [T in keyof ServerFrames as `ws:${T}`]: ServerFrames[T] };

@@ -5,6 +5,7 @@ import { loadChats, upsertChat } from './chats/chats';
 import { compareChats, sortedChats } from './chats/order';
 import { cset } from './device/cache';
 import './messages/messages';
+import type { Chat, Message } from '#common/types';
 import { typingText } from './chats/typing';
 import { previewText } from './messages/preview';
 import { socket } from './net/socket';
@@ -12,7 +13,6 @@ import { peerOf } from './people/presence';
 import { checkMessage } from './records';
 import { Line, service } from './standin';
 import { state } from './state';
-import type { Chat, Message } from './types';
 
 /** What a faulty service, or a stranger's client, may put in the place of anything. */
 const ODD: unknown[] = [12345, 'constructor', '__proto__', true, {}, { toString: null, valueOf: null }, [], [null], [[]], 1e300, ''];

@@ -12,7 +12,7 @@ import type {
   ReplyRef,
   ServerFrames,
   User,
-} from './types';
+} from '#common/types';
 
 /**
  * The gate for records on their way in, from the socket, from answers and from the cache. Behind it, the fields named here

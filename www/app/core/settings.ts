@@ -1,24 +1,7 @@
+import type { ThemeData } from '#common/records/themes';
 import { debounce } from './async';
 import { bus } from './bus';
 import { ls } from './ls';
-
-export interface ThemeData {
-  base?: 'dark' | 'light';
-  accent?: string;
-  accent2?: string;
-  bg?: string;
-  bg2?: string;
-  card?: string;
-  elev?: string;
-  text?: string;
-  text2?: string;
-  bubble_in?: string;
-  bubble_in_text?: string;
-  bubble_out_text?: string;
-  radius?: number;
-  wallpaper?: string;
-  name?: string;
-}
 
 export interface Settings {
   liteMode: boolean;

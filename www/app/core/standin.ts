@@ -1,5 +1,5 @@
 import { beforeEach, vi } from 'vitest';
-import { noteAnswer, reportAnswers } from './net/answershapes';
+import { noteAnswer, reportAnswers } from '#common/answershapes';
 
 // Without a list of its own, the client would go looking for other addresses.
 window.QUORVEX_SERVERS ??= [];

@@ -1,4 +1,4 @@
-import type { Chat, Me, Message, TypingKind } from './types';
+import type { Chat, Me, Message, TypingKind } from '#common/types';
 
 export interface TypingEntry {
   until: number;

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
+import type { Face } from '#common/types';
 import { settings } from '#core/settings';
-import type { Face } from '#core/types';
 import { avatar, initials } from './avatar';
 import { $, h } from './html';
 

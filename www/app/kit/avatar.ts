@@ -1,6 +1,6 @@
+import type { Face } from '#common/types';
 import { mediaUrl } from '#core/address';
 import { settings } from '#core/settings';
-import type { Face } from '#core/types';
 import { type Html, html } from './html';
 import { icon } from './icons';
 

@@ -1,4 +1,4 @@
-import { MONTHS } from '#core/format';
+import { MONTHS } from '#common/format';
 import { $, fill, html } from './html';
 import { sheet } from './sheet';
 import { haptic } from './touch';

@@ -1,5 +1,5 @@
+import { graphemes } from '#common/messages/letters';
 import { mediaUrl } from '#core/address';
-import { graphemes } from '#core/messages/letters';
 import { onAdded } from './added';
 import { type Html, html } from './html';
 

@@ -1,6 +1,6 @@
+import { quoted } from '#common/format';
 import { ApiError } from '#core/api';
 import { isCommon, isMoving } from '#core/cameranotes';
-import { quoted } from '#core/format';
 import { toast } from './toast';
 
 /** Lets the user pick files. A picker closed without a choice gives an empty list. */

@@ -1,5 +1,5 @@
-import { NAME_STYLES } from '#core/people/namestyles';
-import type { Chat, Face, User } from '#core/types';
+import { NAME_STYLES } from '#common/people/namestyles';
+import type { Chat, Face, User } from '#common/types';
 import { animEmoji } from './emoji';
 import { type Html, html, none } from './html';
 import { type IconName, icon } from './icons';

@@ -1,4 +1,4 @@
-import { straight } from '#core/messages/plaintext';
+import { straight } from '#common/messages/plaintext';
 import { toast } from './toast';
 
 /** Whether the native side has taken the address over. */

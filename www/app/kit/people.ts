@@ -1,6 +1,6 @@
-import { lastSeen } from '#core/format';
+import { lastSeen } from '#common/format';
+import type { User } from '#common/types';
 import { userStatus } from '#core/people/presence';
-import type { User } from '#core/types';
 import { avatar } from './avatar';
 import { type Html, html } from './html';
 import { vb } from './names';

@@ -1,4 +1,4 @@
-import { HELD, type Piece, setAside } from '#core/messages/links';
+import { HELD, type Piece, setAside } from '#common/messages/links';
 import { esc, type Html, none, trusted } from './html';
 
 /*

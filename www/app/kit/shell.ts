@@ -1,6 +1,6 @@
+import { plural } from '#common/format';
 import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
-import { plural } from '#core/format';
 import { untilLoaded } from '#core/net/untilanswered';
 import { saverActive } from '#core/settings';
 import { onActs } from './actions';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { type Settings, settings, type ThemeData } from '#core/settings';
+import type { ThemeData } from '#common/records/themes';
+import { type Settings, settings } from '#core/settings';
 import { applySettings, look } from './theme';
 import { themeLook } from './themelook';
 

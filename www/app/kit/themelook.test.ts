@@ -1,6 +1,6 @@
 import '/www/styles/index.css';
 import { expect, test } from 'vitest';
-import type { ThemeData } from '#core/settings';
+import type { ThemeData } from '#common/records/themes';
 import { h, html } from './html';
 import { contrast, themeLook } from './themelook';
 

@@ -1,4 +1,4 @@
-import type { ThemeData } from '#core/settings';
+import type { ThemeData } from '#common/records/themes';
 import { brightness, channels, lighter, mix } from './colours';
 import { colour } from './html';
 import type { Look } from './theme';

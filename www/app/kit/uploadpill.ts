@@ -1,6 +1,6 @@
+import { plural, quoted } from '#common/format';
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { plural, quoted } from '#core/format';
 import { cancelUpload, percent, type UploadJob, uploadJobs, uploadLabel } from '#core/net/uploadjobs';
 import { state } from '#core/state';
 import { $, fill, h, html } from './html';

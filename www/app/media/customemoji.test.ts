@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
+import { ceToken } from '#common/messages/emojitoken';
 import { bus } from '#core/bus';
-import { ceToken } from '#core/messages/emojitoken';
 import { service, until } from '#core/standin';
 import { $$, h, html } from '#kit/html';
 import { richText } from '#kit/richtext';

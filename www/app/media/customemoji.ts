@@ -1,10 +1,10 @@
+import { MOST_OF } from '#common/limits';
+import type { CustomEmoji, EmojiPack } from '#common/types';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { after, sleep } from '#core/async';
 import { bus } from '#core/bus';
 import { cget, cset } from '#core/device/cache';
-import { MOST_OF } from '#core/limits';
-import type { CustomEmoji, EmojiPack } from '#core/types';
 import { onAdded } from '#kit/added';
 import { $$, fill } from '#kit/html';
 import { stickerEl } from './sticker';

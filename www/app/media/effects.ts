@@ -1,5 +1,5 @@
+import { own } from '#common/own';
 import { after } from '#core/async';
-import { own } from '#core/own';
 import { animEmoji } from '#kit/emoji';
 import { type Html, h, html } from '#kit/html';
 import { isStill } from '#kit/motion';

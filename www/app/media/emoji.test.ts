@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { graphemes } from '#core/messages/letters';
+import { graphemes } from '#common/messages/letters';
 import { EMOJI } from './emoji';
 
 test('every entry of the picker is one emoji, once in its category', () => {

@@ -1,5 +1,5 @@
+import type { StoredFile } from '#common/types';
 import { mediaUrl } from '#core/address';
-import type { StoredFile } from '#core/types';
 import { type Html, html } from '#kit/html';
 
 /** Whether a "GIF" is in truth a short film without sound. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { Sticker, StickerMedia } from '#core/types';
+import type { Sticker, StickerMedia } from '#common/types';
 import { $, h, html } from '#kit/html';
 import { kindOf, stickerEl, stickerHtml } from './sticker';
 import './stickerplayer';

@@ -1,5 +1,5 @@
+import type { Sticker, StickerMedia } from '#common/types';
 import { mediaUrl } from '#core/address';
-import type { Sticker, StickerMedia } from '#core/types';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html } from '#kit/html';
 import './sticker.css';

@@ -1,8 +1,8 @@
+import type { StickerPack } from '#common/types';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { resender } from '#core/net/resend';
-import type { StickerPack } from '#core/types';
 
 const pack = (id: string, title: string, list: string) => ({ id, title, list: list.split(' ') });
 

@@ -1,4 +1,5 @@
-import { afterFrame, atMost, ignore } from '#core/async';
+import { atMost } from '#common/atmost';
+import { afterFrame, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { inBackground } from '#core/platform';
 import { onAdded } from '#kit/added';

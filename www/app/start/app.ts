@@ -1,3 +1,4 @@
+import type { Me } from '#common/types';
 import { endPage } from '#core/account/signout';
 import { type ApiError, api } from '#core/api';
 import { after, ignore } from '#core/async';
@@ -6,7 +7,6 @@ import { isCurrent } from '#core/net/session';
 import { socket } from '#core/net/socket';
 import { untilLoaded } from '#core/net/untilanswered';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 // The service tells of each message once, and the connection opens with the start.
 import '#core/messages/messages';
 import '#core/people/friends';

@@ -1,3 +1,4 @@
+import type { Me } from '#common/types';
 import { keepMe } from '#core/account/me';
 import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
@@ -10,7 +11,6 @@ import { syncNativeAuth } from '#core/net/session';
 import { socket } from '#core/net/socket';
 import { untilLoaded } from '#core/net/untilanswered';
 import { native } from '#core/platform';
-import type { Me } from '#core/types';
 import { showError } from '#kit/actions';
 import { $ } from '#kit/html';
 import { stillWanted } from '#kit/pages';

@@ -1,6 +1,6 @@
+import { quoted } from '#common/format';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { quoted } from '#core/format';
 import { postText } from '#core/messages/outbox';
 import { state } from '#core/state';
 import { confirmDlg } from '#kit/dialog';

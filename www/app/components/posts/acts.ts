@@ -1,3 +1,5 @@
+import { quoted } from '#common/format';
+import type { ChannelPost, Message, Post, SendBody } from '#common/types';
 import { follow } from '#components/follow';
 import { shareToChats } from '#components/pickers';
 import { tapText } from '#components/textacts';
@@ -5,11 +7,9 @@ import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { quoted } from '#core/format';
 import { postText } from '#core/messages/outbox';
 import { SITE } from '#core/net/servers';
 import { isMe } from '#core/state';
-import type { ChannelPost, Message, Post, SendBody } from '#core/types';
 import { turnTo, wish } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { onAdded } from '#kit/added';

@@ -1,6 +1,6 @@
-import { ago, fnum } from '#core/format';
+import { ago, fnum } from '#common/format';
+import type { ChannelPost, Post, PostSource } from '#common/types';
 import { isMe, state } from '#core/state';
-import type { ChannelPost, Post, PostSource } from '#core/types';
 import { wished } from '#core/wishes';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';

@@ -1,7 +1,7 @@
+import type { ChannelPost, Post } from '#common/types';
 import { after, afterFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { untilLoaded } from '#core/net/untilanswered';
-import type { ChannelPost, Post } from '#core/types';
 import { onAdded } from '#kit/added';
 import { $, type Html } from '#kit/html';
 import { isStill } from '#kit/motion';

@@ -1,8 +1,8 @@
+import { dur, fsize } from '#common/format';
+import type { PostAudio, PostFile, PostMedia, PostPicture } from '#common/types';
 import { mediaUrl } from '#core/address';
 import { bus } from '#core/bus';
-import { dur, fsize } from '#core/format';
 import { saverActive } from '#core/settings';
-import type { PostAudio, PostFile, PostMedia, PostPicture } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 

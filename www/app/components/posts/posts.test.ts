@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ChannelPost, Chat, Post, PostMedia } from '#common/types';
 import { keepMe } from '#core/account/me';
 import { bus } from '#core/bus';
 import { saveSettings } from '#core/settings';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { ChannelPost, Chat, Post, PostMedia } from '#core/types';
 import { $, $$, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import type { Page } from '#kit/remotelist';

@@ -1,8 +1,8 @@
+import type { Me } from '#common/types';
 import { vault } from '../device/vault';
 import { ls, lsPlain } from '../ls';
 import { token } from '../net/session';
 import { state } from '../state';
-import type { Me } from '../types';
 
 /** An account that is signed in on this device. */
 export interface SavedAccount extends Pick<Me, 'id' | 'name' | 'username' | 'avatar' | 'color' | 'premium'> {

@@ -1,7 +1,7 @@
+import { RULES } from '#common/people/privacy';
+import type { Me, PrivacySettings } from '#common/types';
 import { api } from '../api';
-import { RULES } from '../people/privacy';
 import { state } from '../state';
-import type { Me, PrivacySettings } from '../types';
 import { inTurn, wish, wished } from '../wishes';
 import { keepMe } from './me';
 

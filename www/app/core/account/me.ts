@@ -1,9 +1,9 @@
+import type { Folder, Me } from '#common/types';
 import { bus } from '../bus';
 import { ls } from '../ls';
 import { isCurrent } from '../net/session';
 import { checkMe } from '../records';
 import { state } from '../state';
-import type { Folder, Me } from '../types';
 import { wished } from '../wishes';
 
 /** So many accounts have been on a device at most. */

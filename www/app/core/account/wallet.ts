@@ -1,8 +1,8 @@
+import type { WalletInfo, WalletOperation, WalletSide } from '#common/types';
 import { api } from '../api';
 import { latest } from '../async';
 import { bus } from '../bus';
 import { list, number, record, time } from '../records';
-import type { WalletInfo, WalletOperation, WalletSide } from '../types';
 
 /** What the user has, in rubles, as the service told last; null before that. Only the service adds and takes away. */
 export let balance: number | null = null;

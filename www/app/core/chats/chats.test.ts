@@ -1,10 +1,10 @@
 import '../standin';
 import { beforeEach, expect, test } from 'vitest';
+import type { Chat, Message } from '#common/types';
 import { bus } from '../bus';
 import { loadMessages } from '../messages/history';
 import { service } from '../standin';
 import { state } from '../state';
-import type { Chat, Message } from '../types';
 import { goOffline } from './cache';
 import { fetchChat, loadChats, loadMembers, removeChat, upsertChat } from './chats';
 import { sortedChats } from './order';

@@ -1,3 +1,4 @@
+import type { Chat } from '#common/types';
 import * as answers from '../answers';
 import { ApiError, api } from '../api';
 import { ignore } from '../async';
@@ -8,7 +9,6 @@ import { socket } from '../net/socket';
 import { userStatus } from '../people/presence';
 import { checkAll, checkChat, checkChatPart } from '../records';
 import { state } from '../state';
-import type { Chat } from '../types';
 import { saveChat, saveChats } from './cache';
 import { getRecords, type Journal, makeChange } from './journal';
 import { noteCounted, updateUnread } from './unread';

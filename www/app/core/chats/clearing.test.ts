@@ -1,5 +1,6 @@
 import '../standin';
 import { expect, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { bus } from '../bus';
 import { centries, cget, cgetAll, cset } from '../device/cache';
 import { keepFirst, vault } from '../device/vault';
@@ -8,7 +9,6 @@ import { loadMessages } from '../messages/history';
 import { forgetText, keepText, keysIn } from '../messages/waitingtexts';
 import { service } from '../standin';
 import { state } from '../state';
-import type { Message } from '../types';
 import { loadChats } from './chats';
 import { clearChatCopy, clearCopies } from './clearing';
 

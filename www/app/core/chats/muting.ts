@@ -1,6 +1,6 @@
+import type { Chat } from '#common/types';
 import { api } from '../api';
 import { state } from '../state';
-import type { Chat } from '../types';
 import { wish } from '../wishes';
 import { upsertChat } from './chats';
 import { setInChat } from './setinchat';

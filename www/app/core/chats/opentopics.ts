@@ -1,5 +1,5 @@
+import type { Message, SendBody } from '#common/types';
 import { api, type CallOptions } from '../api';
-import type { Message, SendBody } from '../types';
 
 /** Forum topics and saved-message folders on screen, by chat: messages posted there belong to them. */
 export const openTopics = new Map<number, number>();

@@ -1,5 +1,5 @@
+import type { Chat, Message } from '#common/types';
 import { isMe, state } from '../state';
-import type { Chat, Message } from '../types';
 
 const rank = (chat: Chat): number => Number(chat.pinned ?? 0);
 

@@ -4,9 +4,9 @@ import { bus } from '../bus';
 import { loadMessages } from '../messages/history';
 import { loadChats, upsertChat } from './chats';
 import '../messages/messages';
+import type { Chat, Message } from '#common/types';
 import { type Asked, service, until } from '../standin';
 import { state } from '../state';
-import type { Chat, Message } from '../types';
 import { readChat, readTopic } from './readmarks';
 
 /** Each test has a chat of its own. */

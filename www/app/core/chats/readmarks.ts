@@ -1,10 +1,10 @@
+import type { Chat, Message } from '#common/types';
 import { api, isUnanswered } from '../api';
 import { debounce, ignore } from '../async';
 import { bus } from '../bus';
 import { reaches } from '../messages/loaded';
 import { socket } from '../net/socket';
 import { state } from '../state';
-import type { Chat, Message } from '../types';
 import { saveChat } from './cache';
 import { changeChat, chatChanged, fetchChat, upsertChat } from './chats';
 import { addMark, dropMark, keepMark, type ReadMark, unsentMarks } from './unsentmarks';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import type { Chat } from '#common/types';
 import { bus } from '../bus';
 import { state } from '../state';
-import type { Chat } from '../types';
 import { upsertChat } from './chats';
 import { setInChat } from './setinchat';
 

@@ -1,6 +1,6 @@
+import type { Chat, Message } from '#common/types';
 import { api } from '../api';
 import { state } from '../state';
-import type { Chat, Message } from '../types';
 import { inTurn, wish } from '../wishes';
 import { upsertChat } from './chats';
 import { fieldOf, saidOf } from './wishes';

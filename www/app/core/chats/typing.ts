@@ -1,8 +1,8 @@
+import { firstWord } from '#common/format';
+import { own } from '#common/own';
+import type { TypingKind } from '#common/types';
 import { bus } from '../bus';
-import { firstWord } from '../format';
-import { own } from '../own';
 import { state } from '../state';
-import type { TypingKind } from '../types';
 
 const VERBS: { [K in TypingKind]?: string } = { voice: 'записывает аудио', video: 'записывает видео', upload: 'отправляет файл' };
 

@@ -1,7 +1,7 @@
+import type { Chat } from '#common/types';
 import { bus } from '../bus';
 import { native } from '../platform';
 import { state } from '../state';
-import type { Chat } from '../types';
 import { isListed } from './order';
 
 /** The newest message that a chat's unread count already includes: its realtime copy may come after the record. */

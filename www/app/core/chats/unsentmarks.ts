@@ -1,6 +1,6 @@
+import type { Chat } from '#common/types';
 import { ls } from '../ls';
 import { state } from '../state';
-import type { Chat } from '../types';
 
 /** Up to where the user has read a chat, or a topic of a forum. */
 export interface ReadMark {

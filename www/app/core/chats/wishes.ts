@@ -1,4 +1,4 @@
-import type { Chat } from '../types';
+import type { Chat } from '#common/types';
 import { wished } from '../wishes';
 
 type Fields = Record<string, unknown>;

@@ -1,5 +1,6 @@
 import '../standin';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { bus } from '../bus';
 import { loadCachedChats } from '../chats/cache';
 import { loadChats, removeChat, upsertChat } from '../chats/chats';
@@ -10,7 +11,6 @@ import { resolvePending } from '../messages/messages';
 import { addPending } from '../messages/pending';
 import { service, until } from '../standin';
 import { state } from '../state';
-import type { Message } from '../types';
 import { cclear, cget } from './cache';
 
 const message = (id: number, chat_id = 7): Message => ({ id, chat_id, type: 'text', created_at: id, sender: { id: 2, name: 'Лена' } });

@@ -1,3 +1,4 @@
+import type { Message } from '#common/types';
 import { type Debounced, debounce } from '../async';
 import { bus } from '../bus';
 import { saveChats } from '../chats/cache';
@@ -6,7 +7,6 @@ import { cdelMessages, cedit, cget, cset } from '../device/cache';
 import { onHide } from '../platform';
 import { checkAll, checkMessage } from '../records';
 import { isSent, newestId, type Sent, state } from '../state';
-import type { Message } from '../types';
 import { isLoaded, joinMessages, NO_SESSION, reaches, renewed, sentOf, setMessages } from './loaded';
 import { requote } from './quotes';
 

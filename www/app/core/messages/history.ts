@@ -1,3 +1,4 @@
+import type { Message } from '#common/types';
 import { api } from '../api';
 import { bus } from '../bus';
 import { newestMessage } from '../chats/chats';
@@ -8,7 +9,6 @@ import { orLater } from '../net/resync';
 import { socket } from '../net/socket';
 import { checkAll, checkMessage } from '../records';
 import { newestId, type Sent, state } from '../state';
-import type { Message } from '../types';
 import { saveMessages } from './cache';
 import {
   endAt,

@@ -1,8 +1,8 @@
+import type { LocationMedia } from '#common/types';
 import { api } from '../api';
 import { ls } from '../ls';
 import { native } from '../platform';
 import { state } from '../state';
-import type { LocationMedia } from '../types';
 
 /** Whether a place is still being followed. */
 export const isLive = ({ live, stopped, until = 0 }: LocationMedia): boolean => !!live && !stopped && until > Date.now();

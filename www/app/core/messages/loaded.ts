@@ -1,5 +1,5 @@
+import type { Message } from '#common/types';
 import { isSent, newestId, type Sent, state } from '../state';
-import type { Message } from '../types';
 import { waitingIn } from './pending';
 
 /** A loaded list that nobody looks at keeps no more than this. */

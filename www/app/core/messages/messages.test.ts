@@ -1,5 +1,6 @@
 import '../standin';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { bus } from '../bus';
 import { upsertChat } from '../chats/chats';
 import { openTopics } from '../chats/opentopics';
@@ -7,7 +8,6 @@ import { readChat } from '../chats/readmarks';
 import { socket } from '../net/socket';
 import { type Asked, Line, service, until } from '../standin';
 import { state } from '../state';
-import type { Message } from '../types';
 import { loadAround, loadMessages, loadNewer, PAGE, prefetchMessages, renewMessages } from './history';
 import { dropMessages, editMessage } from './loaded';
 import { resolvePending } from './messages';

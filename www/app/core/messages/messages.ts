@@ -1,3 +1,5 @@
+import { filesOf, isNews } from '#common/messages/content';
+import type { Message } from '#common/types';
 import { ignore } from '../async';
 import { bus } from '../bus';
 import { bringChat, changeChat, chatChanged, upsertChat } from '../chats/chats';
@@ -11,9 +13,7 @@ import { socket } from '../net/socket';
 import { inBackground } from '../platform';
 import { checkMessage } from '../records';
 import { isMe, isSent, type Sent, state } from '../state';
-import type { Message } from '../types';
 import { forgetCached, saveMessages } from './cache';
-import { filesOf, isNews } from './content';
 import { dropMessages, editMessage, findMessage, indexOf, insertMessage, isLoaded, putMessage, reaches, tellFlights } from './loaded';
 import { adopt, answerPending, isDeleted, noteDeleted } from './pending';
 import { followQuotes } from './quotes';

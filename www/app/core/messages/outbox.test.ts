@@ -1,5 +1,6 @@
 import '../standin';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { bus } from '../bus';
 import { upsertChat } from '../chats/chats';
 import { openTopics } from '../chats/opentopics';
@@ -7,7 +8,6 @@ import { ls } from '../ls';
 import { socket } from '../net/socket';
 import { type Asked, Line, service, until } from '../standin';
 import { state } from '../state';
-import type { Message } from '../types';
 import { dropMessages } from './loaded';
 import { cancelSend, flushOutbox, holdPlace, postText, postUploaded, restoreOutbox, show } from './outbox';
 

@@ -1,3 +1,4 @@
+import type { Message, SendBody } from '#common/types';
 import * as answers from '../answers';
 import { ApiError, api, isUnanswered } from '../api';
 import { debounce } from '../async';
@@ -8,7 +9,6 @@ import { inOneTab } from '../device/onetab';
 import { socket } from '../net/socket';
 import { cancelUpload, uploadJobs } from '../net/uploadjobs';
 import { state } from '../state';
-import type { Message, SendBody } from '../types';
 import './givenback';
 import { PAGE } from './history';
 import { resolvePending } from './messages';

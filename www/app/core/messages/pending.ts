@@ -1,9 +1,9 @@
+import { filesOf } from '#common/messages/content';
+import type { Message } from '#common/types';
 import { bus } from '../bus';
 import { openTopics, savedFolders } from '../chats/opentopics';
 import { placeNow } from '../chats/order';
 import { isMe, isSent, newestId, state, type Unsent } from '../state';
-import type { Message } from '../types';
-import { filesOf } from './content';
 
 let lastTemp = 0;
 

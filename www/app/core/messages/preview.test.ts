@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { Message } from '#common/types';
 import { state } from '../state';
-import type { Message } from '../types';
 import { previewText } from './preview';
 
 const me = { id: 1, name: 'Я' };

@@ -1,36 +1,14 @@
+import * as preview from '#common/messages/preview';
+import type { Chat } from '#common/types';
 import { seal } from '../account/seal';
-import { own } from '../own';
 import { state } from '../state';
-import type { CallMedia, Chat, Message } from '../types';
-import { labelOf } from './kinds';
-import { plainText } from './plaintext';
-
-const CALLS: Record<string, [outgoing: string, incoming: string]> = {
-  missed: ['Отменённый звонок', 'Пропущенный звонок'],
-  cancelled: ['Отменённый звонок', 'Пропущенный звонок'],
-  declined: ['Звонок отклонён', 'Отклонённый звонок'],
-  busy: ['Линия занята', 'Пропущенный звонок'],
-};
-
-type Previewed = Partial<Pick<Message, 'type' | 'text' | 'media' | 'deleted' | 'price' | 'sender'>>;
 
 /** How a call reads from the user's side. */
-export function callLabel({ media, sender }: Pick<Previewed, 'media' | 'sender'>): string {
-  const [outgoing, incoming] = own(CALLS, (media as CallMedia | null)?.status) ?? ['Исходящий звонок', 'Входящий звонок'];
-  return sender?.id === state.me?.id ? outgoing : incoming;
-}
+export const callLabel = (message: Parameters<typeof preview.callLabel>[0]): string => preview.callLabel(message, state.me?.id);
 
 /** A message in one line of plain text, as lists, quotes and notifications show it. */
-export function previewText(message: Previewed | null | undefined): string {
-  if (!message) return '';
-  const { type, media, price = 0 } = message;
-  const text = plainText(message.text);
-  if (message.deleted) return 'Сообщение удалено';
-  if (type === 'call') return `${(media as CallMedia | null)?.video ? '📹' : '📞'} ${callLabel(message)}`;
-  if (price > 0 && media && 'locked' in media && media.locked) return `💎 Платная публикация${text && `: ${text}`}`;
-  return labelOf(message, text);
-}
+export const previewText = (message: preview.Previewed | null | undefined): string => preview.previewText(message, state.me?.id);
 
-/** What may be known of news from a protected chat, or of any while the application is locked: neither its name nor a word. Of others, nothing is hidden. */
+/** What may be known of news from a protected chat, or of any while the application is locked. Of others, nothing is hidden. */
 export const maskOf = ({ locked, hidden }: Pick<Chat, 'locked' | 'hidden'>): { title: string; text: string } | null =>
-  locked || hidden || seal.on ? { title: 'Vantiro', text: '🔒 Новое сообщение' } : null;
+  preview.maskOf({ locked: locked || seal.on, hidden });

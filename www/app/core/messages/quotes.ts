@@ -1,7 +1,7 @@
+import { standsIn } from '#common/messages/letters';
+import type { Message } from '#common/types';
 import { bus } from '../bus';
 import { isSent, state } from '../state';
-import type { Message } from '../types';
-import { standsIn } from './letters';
 import { tellFlights } from './loaded';
 
 /** Has a message that answers another one quote it as it is now. Of a deleted one, only that it was there is left. */

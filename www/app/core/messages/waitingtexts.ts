@@ -1,6 +1,6 @@
+import type { Message, SendBody } from '#common/types';
 import { ls } from '../ls';
 import { state } from '../state';
-import type { Message, SendBody } from '../types';
 
 /**
  * A text on its way. It is kept on the device from the moment it is written until the service has it, so that neither a

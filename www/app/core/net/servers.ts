@@ -1,7 +1,7 @@
+import type { HealthInfo } from '#common/types';
 import { bus } from '../bus';
 import { ls } from '../ls';
 import { inApp } from '../platform';
-import type { HealthInfo } from '../types';
 
 /** Stand in when the start page has no configuration script: the main address, the web site, a regional node. */
 const BUILT_IN = ['https://api.vantiro.example', 'https://vantiro.example', 'https://eu.vantiro.example'];

@@ -1,10 +1,10 @@
+import { own } from '#common/own';
+import type { ClientFrames, Frame } from '#common/types';
 import { ignore } from '../async';
 import { bus } from '../bus';
 import type { Events } from '../events';
 import { ls } from '../ls';
-import { own } from '../own';
 import { type Check, frameChecks } from '../records';
-import type { ClientFrames, Frame } from '../types';
 import { findServer, SERVER, SERVERS, socketBase } from './servers';
 import { token } from './session';
 

@@ -1,7 +1,7 @@
+import type { UploadResult } from '#common/types';
 import { ApiError, NO_CONNECTION, parseJson } from '../api';
 import { debounce } from '../async';
 import { withoutNotes } from '../cameranotes';
-import type { UploadResult } from '../types';
 import { SERVER } from './servers';
 import { token } from './session';
 

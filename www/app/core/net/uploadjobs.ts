@@ -1,5 +1,5 @@
+import { fsize } from '#common/format';
 import { bus } from '../bus';
-import { fsize } from '../format';
 import { native } from '../platform';
 import { holdingServer } from './servers';
 

@@ -1,4 +1,4 @@
-import { MONTHS, plural } from '../format';
+import { MONTHS, plural } from '#common/format';
 
 /** "YYYY-MM-DD", or "--MM-DD" from whoever keeps the year to themselves. */
 const BIRTHDAY = /^(\d{4}|--)-?(\d\d)-(\d\d)$/;

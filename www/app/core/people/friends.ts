@@ -1,9 +1,9 @@
+import type { Friendship } from '#common/types';
 import * as answers from '../answers';
 import { api } from '../api';
 import { ignore, latest } from '../async';
 import { bus } from '../bus';
 import { state } from '../state';
-import type { Friendship } from '../types';
 import { inTurn } from '../wishes';
 
 function setFriendRequests(count: number): void {

@@ -1,6 +1,6 @@
+import type { Chat, User } from '#common/types';
 import { bus } from '../bus';
 import { state } from '../state';
-import type { Chat, User } from '../types';
 
 /** The user with the presence that the realtime channel told. */
 export function userStatus<U extends { id?: number } | null | undefined>(user: U): U {

@@ -1,8 +1,8 @@
+import type { HealthInfo } from '#common/types';
 import { bus } from '../bus';
 import { ls } from '../ls';
 import { allServers, askHealth, holdingServer, keepMirrors, mainSite, SERVER, setServer } from '../net/servers';
 import { inApp } from '../platform';
-import type { HealthInfo } from '../types';
 
 export interface Measurement {
   url: string;

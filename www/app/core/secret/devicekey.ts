@@ -1,8 +1,8 @@
+import type { Me } from '#common/types';
 import { api } from '../api';
 import { keepFirst } from '../device/vault';
 import { ls } from '../ls';
 import { untilAnswered } from '../net/untilanswered';
-import type { Me } from '../types';
 
 /** A public key in the form of a JSON Web Key, its fields in this order. */
 export interface PublicKey {

@@ -1,7 +1,7 @@
+import type { Me, MediaOf, MessageType } from '#common/types';
 import { ApiError } from '../api';
 import { fromBase64, toBase64 } from '../codes/base64';
 import { state } from '../state';
-import type { Me, MediaOf, MessageType } from '../types';
 import { ECDH, e2eSupported, ownKey, type PublicKey, publicKey, publishedKey, UNSUPPORTED } from './devicekey';
 
 /** What a secret message holds, before it is encrypted. */

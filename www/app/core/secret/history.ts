@@ -1,7 +1,7 @@
+import type { Me, Message } from '#common/types';
 import * as answers from '../answers';
 import { api } from '../api';
 import { state } from '../state';
-import type { Me, Message } from '../types';
 import { decryptEnvelope, type SecretPayload } from './envelope';
 import { decryptView } from './payload';
 

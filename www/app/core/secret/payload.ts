@@ -1,8 +1,8 @@
-import { filesOf } from '../messages/content';
+import { filesOf } from '#common/messages/content';
+import type { Chat, Me, Message, MessageType, StickerMedia, StoredFile, UploadResult } from '#common/types';
 import type { UploadProgress, upload } from '../net/upload';
 import { checkMessage } from '../records';
 import { state } from '../state';
-import type { Chat, Me, Message, MessageType, StickerMedia, StoredFile, UploadResult } from '../types';
 import { decryptEnvelope, encryptFor, type SecretPayload } from './envelope';
 import { decryptBlobUrl, encryptBlob, type FileKey } from './files';
 

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { bus } from '../bus';
 import { fromBase64, toBase64 } from '../codes/base64';
 import { ls } from '../ls';
 import { type Asked, service } from '../standin';
 import { state } from '../state';
-import type { Message } from '../types';
 import { initE2E, isThisDevice, keepE2E, ownKey } from './devicekey';
 import { decryptEnvelope, encryptFor } from './envelope';
 import { decryptBlobUrl, encryptBlob } from './files';

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { ls } from '../ls';
 import { setMessages } from '../messages/loaded';
 import { service } from '../standin';
 import { state } from '../state';
-import type { Message } from '../types';
 import { sweep, watchRead } from './vanishing';
 
 const [ME, PEER] = [

@@ -1,5 +1,5 @@
-import { parseName } from '#core/trackname';
-import type { Message } from '#core/types';
+import { parseName } from '#common/trackname';
+import type { Message } from '#common/types';
 
 /** One thing to listen to. Tracks of the music library have a `trackId`, those of a conversation a `msgId`, those of posts neither. */
 export interface PlayerTrack {

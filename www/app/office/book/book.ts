@@ -1,5 +1,5 @@
+import type { ZipEntry } from '#common/zip';
 import type { Encoding } from '../decode';
-import type { ZipEntry } from '../zip';
 import { Cells } from './cells';
 import type { Area, Move } from './moves';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readZip, writeZip } from '../zip';
+import { readZip, writeZip } from '#common/zip';
 import { docxToHtml, htmlToDocx } from '.';
 
 const OPEN_XML = 'http://schemas.openxmlformats.org';

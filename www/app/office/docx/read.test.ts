@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { writeZip } from '../zip';
+import { writeZip } from '#common/zip';
 import { docxToHtml } from '.';
 
 const NAMESPACES =

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readZip } from '../zip';
+import { readZip } from '#common/zip';
 import { htmlToDocx } from '.';
 import { colorHex } from './write/format';
 

@@ -1,4 +1,4 @@
-import type { ZipEntry } from '../zip';
+import type { ZipEntry } from '#common/zip';
 import { elements, parseXml } from './read/xml';
 
 export const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';

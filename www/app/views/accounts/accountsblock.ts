@@ -1,9 +1,9 @@
+import { quoted } from '#common/format';
 import { offerPremium } from '#components/offerpremium';
 import { list, MAX_FREE, MAX_PREMIUM, maxAccounts, type SavedAccount, saveCurrent, swapHabits } from '#core/account/accounts';
 import { leaveFor } from '#core/account/signout';
 import { api, offlineError } from '#core/api';
 import { bus } from '#core/bus';
-import { quoted } from '#core/format';
 import { token } from '#core/net/session';
 import { untilAnswered } from '#core/net/untilanswered';
 import { uploadJobs } from '#core/net/uploadjobs';

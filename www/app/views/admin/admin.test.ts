@@ -1,5 +1,6 @@
 import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { AbuseReport } from '#common/records/admin';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
@@ -12,7 +13,6 @@ import { deviceText } from './tabs/bugs';
 import { monthly } from './tabs/prices';
 import { picturesOf } from './tabs/reports';
 import { plainTarget } from './tabs/withdrawals';
-import type { AbuseReport } from './types';
 import { signedRubles } from './usercard';
 
 beforeEach(() => {

@@ -1,4 +1,4 @@
-import { LENGTHS } from '#core/limits';
+import { LENGTHS } from '#common/limits';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, type Html, html } from '#kit/html';

@@ -1,7 +1,8 @@
+import { ago } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { Broadcast } from '#common/records/admin';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
-import { ago } from '#core/format';
-import { LENGTHS } from '#core/limits';
 import { all, number, record, text, time } from '#core/records';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
@@ -9,7 +10,6 @@ import { type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { remote } from '#kit/remote';
 import { toast } from '#kit/toast';
-import type { Broadcast } from './types';
 
 const read = all(record<Broadcast>({ id: number, text, image: text, created_at: time }, ['id'], { text: '', created_at: 0 }));
 

@@ -1,7 +1,7 @@
-import { fmt } from '#core/money';
+import { fmt } from '#common/money';
+import type { AdminCharts } from '#common/records/admin';
 import { $, fill, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import type { AdminCharts } from './types';
 
 const WIDTH = 300;
 const HEIGHT = 96;

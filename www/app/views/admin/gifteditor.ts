@@ -1,8 +1,9 @@
+import { LARGEST_FILE, LENGTHS } from '#common/limits';
+import { fmt, rublesOf } from '#common/money';
+import type { AdminGift } from '#common/records/admin';
+import type { GiftTier } from '#common/types';
 import { giftCard } from '#components/gift';
 import { ApiError, api } from '#core/api';
-import { LARGEST_FILE, LENGTHS } from '#core/limits';
-import { fmt, rublesOf } from '#core/money';
-import type { GiftTier } from '#core/types';
 import { choices } from '#kit/choices';
 import { isPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
@@ -10,7 +11,6 @@ import { $, fill, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { TIERS } from './tables';
-import type { AdminGift } from './types';
 import { uploadField } from './uploadfield';
 
 /** Whether a file that was picked is a film. Some devices know it only by its name. */

@@ -1,11 +1,11 @@
 import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { AdminGift } from '#common/records/admin';
 import { service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
 import { choose, freshApp, press, toasted, write } from '#kit/testing';
 import { giftEditor, isFilm } from './gifteditor';
 import { grantGift } from './grantgift';
-import type { AdminGift } from './types';
 
 beforeEach(() => freshApp());
 

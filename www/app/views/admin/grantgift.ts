@@ -1,13 +1,13 @@
+import { LENGTHS } from '#common/limits';
+import type { AdminGift } from '#common/records/admin';
+import type { GiftTier } from '#common/types';
 import { giftCard } from '#components/gift';
 import { pay } from '#components/pay';
-import { LENGTHS } from '#core/limits';
-import type { GiftTier } from '#core/types';
 import { choices } from '#kit/choices';
 import { bindForm, field } from '#kit/form';
 import { $, each, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import type { AdminGift } from './types';
 
 /** A numbered edition looks like one, however rare it would be without its numbers. */
 export const tierOf = ({ lim, tier }: Pick<AdminGift, 'lim' | 'tier'>): GiftTier | undefined => (lim ? 'limited' : tier);

@@ -1,5 +1,6 @@
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
+import type { HostedProject, HostingState } from '#common/records/admin';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
@@ -7,7 +8,6 @@ import { closeAllPages } from '#kit/pages';
 import { freshApp, press, shown, toasted } from '#kit/testing';
 import { openAdmin } from './panel';
 import { bytesText, uptimeText } from './tabs/hosting';
-import type { HostedProject, HostingState } from './types';
 
 beforeEach(() => {
   closeAllPages();

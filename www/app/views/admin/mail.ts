@@ -1,12 +1,12 @@
+import { LENGTHS } from '#common/limits';
+import type { MailProbe, MailSettings } from '#common/records/admin';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
 import { state } from '#core/state';
 import { busy, onActs } from '#kit/actions';
 import { field } from '#kit/form';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
-import type { MailProbe, MailSettings } from './types';
 
 const USUAL: MailSettings = {
   enabled: false,

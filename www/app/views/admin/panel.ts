@@ -1,8 +1,9 @@
+import type { StaffCounts, StaffNews } from '#common/records/admin';
+import type { Me } from '#common/types';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { $, $$, each, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -12,7 +13,6 @@ import { isDesk, page } from '#kit/pages';
 import { fault } from '#kit/states';
 import { haptic } from '#kit/touch';
 import { TAB_GROUPS, TABS, type TabKey } from './tables';
-import type { StaffCounts, StaffNews } from './types';
 import './admin.css';
 
 /** What a tab gets to know of the panel around it. */

@@ -1,6 +1,7 @@
+import { PER_PAGE } from '#common/limits';
+import type { StaffCounts } from '#common/records/admin';
 import { api, isUnanswered } from '#core/api';
 import { bus } from '#core/bus';
-import { PER_PAGE } from '#core/limits';
 import { busy } from '#kit/actions';
 import { type Choice, choices } from '#kit/choices';
 import { $, fill, type Html, html } from '#kit/html';
@@ -11,7 +12,6 @@ import { emptyState, skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
 import type { Tab } from './panel';
 import type { Tone } from './tables';
-import type { StaffCounts } from './types';
 
 const idOf = (item: unknown): number => (item as { id: number }).id;
 

@@ -1,6 +1,6 @@
-import type { GiftTier, OperationKind } from '#core/types';
+import type { StaffAction } from '#common/records/admin';
+import type { GiftTier, OperationKind } from '#common/types';
 import type { IconName } from '#kit/icons';
-import type { StaffAction } from './types';
 
 /** The words of the panel: its tabs, and what several of them name. */
 

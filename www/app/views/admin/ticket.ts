@@ -1,14 +1,15 @@
+import { ago } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import { filesOf, isKind } from '#common/messages/content';
+import { labelOf } from '#common/messages/kinds';
+import type { SupportTicket, TicketStatus } from '#common/records/admin';
+import type { Message } from '#common/types';
 import { openFile } from '#components/files';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { ago } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import { filesOf, isKind } from '#core/messages/content';
-import { labelOf } from '#core/messages/kinds';
 import { resender } from '#core/net/resend';
 import { all, type Check, checkMessage, checkUser, number, object, word } from '#core/records';
-import type { Message } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';
 import { avatar } from '#kit/avatar';
@@ -20,7 +21,6 @@ import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { toast } from '#kit/toast';
 import { openUser, openViewer, type ViewerItem } from '#screens';
-import type { SupportTicket, TicketStatus } from './types';
 
 const read: Check<SupportTicket> = (value) => {
   const answer = object<SupportTicket>(value);

@@ -1,6 +1,6 @@
+import type { UploadResult } from '#common/types';
 import { mediaUrl } from '#core/address';
 import { upload } from '#core/net/upload';
-import type { UploadResult } from '#core/types';
 import { showError } from '#kit/actions';
 import { pickFiles } from '#kit/files';
 import { $, fill, Html, h, html } from '#kit/html';

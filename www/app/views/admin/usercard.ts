@@ -1,12 +1,13 @@
+import { ago, quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import { coins, fmt, rublesOf } from '#common/money';
+import { own } from '#common/own';
+import type { AdminUserCard, UserAddresses } from '#common/records/admin';
 import { pay } from '#components/pay';
 import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { ago, quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import { coins, fmt, rublesOf } from '#core/money';
 import { resender } from '#core/net/resend';
-import { own } from '#core/own';
 import { isMe } from '#core/state';
 import { type Act, busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -23,7 +24,6 @@ import { toast } from '#kit/toast';
 import { askReason } from './ask';
 import type { Tab } from './panel';
 import { KIND } from './tables';
-import type { AdminUserCard, UserAddresses } from './types';
 import { writtenDay } from './who';
 
 const day = (time: number): string => new Date(time).toLocaleDateString('ru-RU');

@@ -1,5 +1,5 @@
-import { ago } from '#core/format';
-import type { User } from '#core/types';
+import { ago } from '#common/format';
+import type { User } from '#common/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { vb } from '#kit/names';

@@ -1,12 +1,12 @@
+import { pwProblem, pwStrength } from '#common/account/password';
+import { LENGTHS } from '#common/limits';
+import type { EmailCode, Me, SignInResult, TwoFactor } from '#common/types';
 import { postAuth } from '#core/account/auth';
 import { passkeySupported } from '#core/account/passkeys';
-import { pwProblem, pwStrength } from '#core/account/password';
 import { ApiError } from '#core/api';
 import { after, ignore } from '#core/async';
-import { LENGTHS } from '#core/limits';
 import { ls, lsPlain } from '#core/ls';
 import { keepToken, setToken } from '#core/net/session';
-import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy } from '#kit/actions';
 import { $, $$, discard, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,4 +1,4 @@
-import type { Me } from '#core/types';
+import type { Me } from '#common/types';
 
 /** Its sheet comes beside the script: in it, it would stand before those that it builds on. */
 export async function showAuth(

@@ -1,10 +1,10 @@
+import { pwProblem } from '#common/account/password';
+import { CODE_LIVES, LENGTHS } from '#common/limits';
+import type { EmailCode, Me, SignInResult, TwoFactor } from '#common/types';
 import { codeField } from '#components/codefield';
 import { postAuth } from '#core/account/auth';
-import { pwProblem } from '#core/account/password';
 import { api } from '#core/api';
-import { CODE_LIVES, LENGTHS } from '#core/limits';
 import { ls } from '#core/ls';
-import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy, showError } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
 import { birthField } from '#kit/datepick';

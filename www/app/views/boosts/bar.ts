@@ -1,6 +1,6 @@
+import type { BoostStatus } from '#common/records/boosts';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import type { BoostStatus } from './types';
 import './boosts.css';
 
 /** How much of the way to the next level is done, in percent; at the highest it is all done. */

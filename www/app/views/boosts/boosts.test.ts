@@ -1,13 +1,13 @@
 import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
+import type { BoostStatus } from '#common/records/boosts';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { closeAllPages } from '#kit/pages';
 import { doneOf } from './bar';
 import { countOf, countsFor } from './buy';
 import { mayDress, openBoosts } from './page';
-import type { BoostStatus } from './types';
 
 const STATUS: BoostStatus = {
   level: 3,

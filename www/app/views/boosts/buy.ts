@@ -1,15 +1,15 @@
+import { plural, pluralForm, quoted } from '#common/format';
+import { coins } from '#common/money';
+import type { BoostStatus, Target } from '#common/records/boosts';
 import { celebrate } from '#components/celebrate';
 import { isOutdated, isShort, pay } from '#components/pay';
 import { balance, refreshBalance } from '#core/account/wallet';
-import { plural, pluralForm, quoted } from '#core/format';
-import { coins } from '#core/money';
 import { busy, onActs } from '#kit/actions';
 import { $, $$, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import type { BoostStatus, Target } from './types';
 
 const MOST = 1000;
 

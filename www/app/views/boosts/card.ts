@@ -1,11 +1,11 @@
+import { plural } from '#common/format';
+import type { BoostStatus, BoostTarget, Target } from '#common/records/boosts';
 import { api } from '#core/api';
-import { plural } from '#core/format';
 import { fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { levelBar } from './bar';
 import { openBoosts } from './page';
 import { boostStatus } from './records';
-import type { BoostStatus, BoostTarget, Target } from './types';
 
 /** Fills the box with the level of a chat or bot. Where there is none to show, the box goes. */
 export async function boostCard(box: HTMLElement, type: Target, id: number, target: BoostTarget): Promise<void> {

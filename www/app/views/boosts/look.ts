@@ -1,7 +1,8 @@
+import { FRAMES } from '#common/people/frames';
+import { LOOK_LEVELS } from '#common/people/looklevels';
+import type { BoostTarget, Target } from '#common/records/boosts';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
-import { FRAMES } from '#core/people/frames';
-import { LOOK_LEVELS } from '#core/people/looklevels';
 import { state } from '#core/state';
 import { wish, wished } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
@@ -12,7 +13,6 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { ANIM_WALLPAPERS, WALLPAPER_NAMES, WALLPAPERS, wallpaperCss } from '#media/wallpapers';
-import type { BoostTarget, Target } from './types';
 
 export type Look = 'wallpaper' | 'frame';
 

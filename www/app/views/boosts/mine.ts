@@ -1,9 +1,10 @@
+import { dayMonth } from '#common/format';
+import type { MyBoost, MyBoosts } from '#common/records/boosts';
 import { levelBadge } from '#components/level';
 import { payHero } from '#components/paylook';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
 import { bus } from '#core/bus';
-import { dayMonth } from '#core/format';
 import { resender } from '#core/net/resend';
 import { flag, list, number, record, text, time } from '#core/records';
 import { state } from '#core/state';
@@ -14,7 +15,6 @@ import { $, fill, type Html, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { buttonsOf } from '#kit/rows';
 import { openBoosts } from '#screens';
-import type { MyBoost, MyBoosts } from './types';
 import './boosts.css';
 
 const vote = record<MyBoost>({ id: number, title: text, votes: number, bought: flag, until: time }, ['id', 'type'], {

@@ -1,12 +1,13 @@
+import { pluralForm } from '#common/format';
+import { fmt } from '#common/money';
+import { FRAMES } from '#common/people/frames';
+import type { BoostPerk, BoostStatus, BoostTarget, Target } from '#common/records/boosts';
 import { offerPremium } from '#components/offerpremium';
 import { payHero, paySection } from '#components/paylook';
 import { api, isUnanswered } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { pluralForm } from '#core/format';
-import { fmt } from '#core/money';
 import { resender } from '#core/net/resend';
-import { FRAMES } from '#core/people/frames';
 import { isMe, state } from '#core/state';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -25,7 +26,6 @@ import { buyVotes, newsOf } from './buy';
 import { type Look, neededFor, pickLook } from './look';
 import { openMyBoosts } from './mine';
 import { boostStatus } from './records';
-import type { BoostPerk, BoostStatus, BoostTarget, Target } from './types';
 
 const PERK_IC: Record<string, string> = { badge: '🏅', reactions: '😍', money: '💰', frame: '🖼️', wallpaper: '🌄' };
 

@@ -1,5 +1,5 @@
+import type { BoostPerk, BoostStatus } from '#common/records/boosts';
 import { all, number, record, text } from '#core/records';
-import type { BoostPerk, BoostStatus } from './types';
 
 const perk = record<BoostPerk>({ key: text, level: number, title: text, text }, ['key'], { level: 0, title: '', text: '' });
 const sale = record<NonNullable<BoostStatus['buy']>>({ price: number, days: number }, ['price']);

@@ -1,5 +1,5 @@
+import type { BoostTarget, Target } from '#common/records/boosts';
 import { opens } from '#kit/opens';
-import type { BoostTarget, Target } from './types';
 
 /** The votes of a chat or bot. `onChange` is called whenever the user has changed them. */
 export const openBoosts = opens(async () => (await import('./page')).openBoosts);

@@ -1,7 +1,7 @@
+import type { Bot, BotBroadcast, BotDay, BotStats, MyBots } from '#common/records/bots';
+import type { BotCommand } from '#common/types';
 import { api } from '#core/api';
 import { all, type Check, flag, list, number, object, record, text, time, word } from '#core/records';
-import type { BotCommand } from '#core/types';
-import type { Bot, BotBroadcast, BotDay, BotStats, MyBots } from './types';
 
 /** What the service answers about bots, as the pages of their owner draw it. */
 

@@ -1,12 +1,12 @@
-import { dayMonth } from '#core/format';
-import { fmt } from '#core/money';
+import { dayMonth } from '#common/format';
+import { fmt } from '#common/money';
+import type { Bot, BotDay, BotStats } from '#common/records/bots';
 import { busy, onActs } from '#kit/actions';
 import { fill, type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { remote } from '#kit/remote';
 import { fetchStats } from './answers';
 import { openBroadcast } from './broadcast';
-import type { Bot, BotDay, BotStats } from './types';
 import { usersWord } from './users';
 import './bots.css';
 

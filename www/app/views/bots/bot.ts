@@ -1,9 +1,10 @@
+import { LENGTHS } from '#common/limits';
+import type { Bot, BotChange, WebhookTest } from '#common/records/bots';
 import { scriptStatus } from '#components/hoststatus';
 import { pickUsers } from '#components/pickers';
 import { ApiError, api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
 import { upload } from '#core/net/upload';
 import { inTurn } from '#core/wishes';
 import { type Act, busy, onActs } from '#kit/actions';
@@ -24,7 +25,6 @@ import { askCommand, askMenu, dropped, raised } from './commands';
 import { openDocs } from './docs';
 import { botParts } from './parts';
 import { pickCover, pickFace } from './pictures';
-import type { Bot, BotChange, WebhookTest } from './types';
 import './bots.css';
 
 /** Texts that the owner can change, by the name of their field: what the sheet is called, and how much fits. */

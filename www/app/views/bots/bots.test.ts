@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Bot } from '#common/records/bots';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
@@ -10,7 +11,6 @@ import { botPage } from './bot';
 import { openBroadcast } from './broadcast';
 import { createBot, loginFrom } from './create';
 import { masked } from './parts';
-import type { Bot } from './types';
 
 const BOT = {
   id: 9,

@@ -1,12 +1,13 @@
+import { dayMonth, hm } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import { plainText } from '#common/messages/plaintext';
+import { fmt } from '#common/money';
+import { own } from '#common/own';
+import type { Bot, BotBroadcast, BotStats } from '#common/records/bots';
 import { ApiError, api } from '#core/api';
 import { debounce } from '#core/async';
-import { dayMonth, hm } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import { plainText } from '#core/messages/plaintext';
-import { fmt } from '#core/money';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
-import { own } from '#core/own';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { during } from '#kit/during';
@@ -19,7 +20,6 @@ import { remote } from '#kit/remote';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { checkBroadcasts, fetchStats } from './answers';
-import type { Bot, BotBroadcast, BotStats } from './types';
 import { reachedText } from './users';
 import './bots.css';
 

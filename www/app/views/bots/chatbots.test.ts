@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Chat, RightMap } from '#common/types';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, RightMap } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages } from '#kit/pages';

@@ -1,6 +1,7 @@
+import type { FoundBot } from '#common/records/bots';
+import type { Chat, ChatMember } from '#common/types';
 import { api } from '#core/api';
 import { all, flag, PERSON, record } from '#core/records';
-import type { Chat, ChatMember } from '#core/types';
 import { onActs } from '#kit/actions';
 import { h, html } from '#kit/html';
 import { readyToType } from '#kit/overlays';
@@ -12,7 +13,6 @@ import { actionSheet, sheet } from '#kit/sheet';
 import { emptyState } from '#kit/states';
 import { openUser } from '#screens';
 import { botsOf, configureBot, removeBot } from './configure';
-import type { FoundBot } from './types';
 import { canAddTo, wordsOf } from './words';
 import './chatbots.css';
 

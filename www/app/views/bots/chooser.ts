@@ -1,7 +1,7 @@
-import { folded } from '#core/messages/plaintext';
-import { fmt } from '#core/money';
+import { folded } from '#common/messages/plaintext';
+import { fmt } from '#common/money';
+import type { Chat, User } from '#common/types';
 import { state } from '#core/state';
-import type { Chat, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, fill, html } from '#kit/html';
 import { LongList } from '#kit/longlist';

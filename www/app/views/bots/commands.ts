@@ -1,11 +1,11 @@
-import { LENGTHS } from '#core/limits';
-import type { BotCommand } from '#core/types';
+import { LENGTHS } from '#common/limits';
+import type { Bot, BotChange } from '#common/records/bots';
+import type { BotCommand } from '#common/types';
 import { modal } from '#kit/dialog';
 import { bindForm, field } from '#kit/form';
 import { $, html } from '#kit/html';
 import { readyToType } from '#kit/overlays';
 import { sheet } from '#kit/sheet';
-import type { Bot, BotChange } from './types';
 
 /** One place up. The list may have changed since it was drawn, so a command is known by its name. */
 export function raised(commands: readonly BotCommand[], name: string): BotCommand[] {

@@ -1,10 +1,10 @@
+import { quoted } from '#common/format';
+import type { Chat, ChatMember, RightMap, User } from '#common/types';
 import { adminForm } from '#components/adminform';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
 import { fetchChat, upsertChat } from '#core/chats/chats';
-import { quoted } from '#core/format';
 import { all, checkMember, flag, object, record } from '#core/records';
-import type { Chat, ChatMember, RightMap, User } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';

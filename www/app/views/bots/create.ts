@@ -1,7 +1,8 @@
+import { LENGTHS } from '#common/limits';
+import type { Bot, LoginCheck } from '#common/records/bots';
 import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
-import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { busy, onActs } from '#kit/actions';
@@ -13,7 +14,6 @@ import { haptic } from '#kit/touch';
 import { checkBot } from './answers';
 import { botPage } from './bot';
 import { pickFace } from './pictures';
-import type { Bot, LoginCheck } from './types';
 
 const HINT = 'Например: weather_bot, ShopHelperBot';
 

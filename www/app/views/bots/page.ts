@@ -1,3 +1,4 @@
+import type { Bot, MyBots } from '#common/records/bots';
 import { hero } from '#components/hero';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
@@ -15,7 +16,6 @@ import { checkMyBots } from './answers';
 import { botPage } from './bot';
 import { createBot } from './create';
 import { openDocs } from './docs';
-import type { Bot, MyBots } from './types';
 import { usersText } from './users';
 import './bots.css';
 

@@ -1,12 +1,12 @@
+import { fmt } from '#common/money';
+import type { Bot } from '#common/records/bots';
+import type { BotCommand } from '#common/types';
 import { facePick } from '#components/facepick';
 import { mediaUrl } from '#core/address';
-import { fmt } from '#core/money';
 import { SERVER } from '#core/net/servers';
-import type { BotCommand } from '#core/types';
 import { each, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { row, switchRow } from '#kit/rows';
-import type { Bot } from './types';
 import '#components/cover';
 import { usersText } from './users';
 

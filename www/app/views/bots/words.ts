@@ -1,4 +1,4 @@
-import type { Chat } from '#core/types';
+import type { Chat } from '#common/types';
 
 /** What the screens say of a group or a channel. */
 interface Words {

@@ -1,13 +1,13 @@
+import { isKind } from '#common/messages/content';
+import type { Chat, Message } from '#common/types';
 import { ApiError, api } from '#core/api';
 import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { fetchChat, isLeaving, loadMembers, upsertChat } from '#core/chats/chats';
 import { isRead } from '#core/chats/readmarks';
 import type { Events } from '#core/events';
-import { isKind } from '#core/messages/content';
 import { checkChat } from '#core/records';
 import { isMe, state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { toast } from '#kit/toast';
 import { openChat } from '#screens';
 import { setRead } from './bubbles/meta';

@@ -1,7 +1,7 @@
 import { afterAll, expect, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { $, $$, html } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { addFeature } from './feature';

@@ -1,4 +1,4 @@
-import type { Message, MessageType } from '#core/types';
+import type { Message, MessageType } from '#common/types';
 import { type Act, showError } from '#kit/actions';
 import type { Html } from '#kit/html';
 import type { IconName } from '#kit/icons';

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page as browser } from 'vitest/browser';
+import type { Chat, Crosses, Message } from '#common/types';
 import { bus } from '#core/bus';
 import { loadChats, upsertChat } from '#core/chats/chats';
 import { state } from '#core/state';
-import type { Chat, Crosses, Message } from '#core/types';
 import { liveRegion } from '#kit/overlays';
 import { closeAllPages, page, stack } from '#kit/pages';
 import { focusRow } from './list/focus';

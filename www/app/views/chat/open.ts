@@ -1,3 +1,4 @@
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
@@ -7,7 +8,6 @@ import { forbidScreenshots } from '#core/device/screenshots';
 import { dropMessages, trimMessages } from '#core/messages/loaded';
 import { checkUser } from '#core/records';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { ensureUnlocked, type OpenChat, openForum, openServer } from '#screens';

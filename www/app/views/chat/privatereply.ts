@@ -1,7 +1,7 @@
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
 import { keptIn } from '#core/chats/drafts';
-import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { openChat } from '#screens';

@@ -1,4 +1,4 @@
-import type { Chat, Topic, User } from '#core/types';
+import type { Chat, Topic, User } from '#common/types';
 import { opens } from '#kit/opens';
 import { typeAhead } from './ahead';
 

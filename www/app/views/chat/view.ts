@@ -1,9 +1,9 @@
+import type { Chat, Message, Topic, User } from '#common/types';
 import { latest } from '#core/async';
 import { pinnedIn } from '#core/chats/setinchat';
 import { findMessage } from '#core/messages/loaded';
 import { userStatus } from '#core/people/presence';
 import { state } from '#core/state';
-import type { Chat, Message, Topic, User } from '#core/types';
 import { $ } from '#kit/html';
 import { type PageEntry, stack } from '#kit/pages';
 import { Writing } from './composer/writing';

@@ -1,6 +1,6 @@
+import type { Chat } from '#common/types';
 import { isAdmin } from '#components/members';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 
 /** The open page about a chat, for its parts. */
 export interface About {

@@ -1,3 +1,4 @@
+import type { Chat } from '#common/types';
 import { leaveAsked } from '#components/leave';
 import { isAdmin } from '#components/members';
 import { pickUsers, shareToChats } from '#components/pickers';
@@ -5,7 +6,6 @@ import { api } from '#core/api';
 import { fetchChat, loadMembers, upsertChat } from '#core/chats/chats';
 import { toggleSound } from '#core/chats/muting';
 import { postText } from '#core/messages/outbox';
-import type { Chat } from '#core/types';
 import { type Act, busy } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { type Html, html } from '#kit/html';

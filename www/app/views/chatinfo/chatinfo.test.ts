@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat, ChatMember, Message } from '#common/types';
 import { bus } from '#core/bus';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, ChatMember, Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
 import { freshApp } from '#kit/testing';

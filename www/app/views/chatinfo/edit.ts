@@ -1,10 +1,10 @@
+import { LARGEST_FILE, LENGTHS } from '#common/limits';
+import type { Chat } from '#common/types';
 import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
-import { LARGEST_FILE, LENGTHS } from '#core/limits';
 import { upload } from '#core/net/upload';
-import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { movingSize, pickFiles, shrinkPicture } from '#kit/files';

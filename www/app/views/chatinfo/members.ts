@@ -1,11 +1,11 @@
+import { kindName } from '#common/chats/kindname';
+import type { ChatMember } from '#common/types';
 import { type MemberChoice, memberList, risingChoices } from '#components/members';
 import { owedText } from '#components/owed';
 import { rankTag, roleTag } from '#components/ranks';
 import { api } from '#core/api';
 import { fetchChat } from '#core/chats/chats';
-import { kindName } from '#core/chats/kindname';
 import { isMe } from '#core/state';
-import type { ChatMember } from '#core/types';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { html } from '#kit/html';

@@ -1,9 +1,9 @@
+import type { Chat } from '#common/types';
 import { isAdmin } from '#components/members';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fetchChat, upsertChat } from '#core/chats/chats';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

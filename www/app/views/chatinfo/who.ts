@@ -1,9 +1,9 @@
+import { plural } from '#common/format';
+import type { Chat } from '#common/types';
 import { cover } from '#components/cover';
 import { levelBadge } from '#components/level';
-import { plural } from '#core/format';
 import { inviteAddress } from '#core/net/servers';
 import { faceOf } from '#core/people/presence';
-import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,10 +1,10 @@
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
 import { sortedChats } from '#core/chats/order';
 import { faceOf } from '#core/people/presence';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { each, fill, type Html, h, html } from '#kit/html';

@@ -1,9 +1,9 @@
+import { quoted } from '#common/format';
+import type { Chat } from '#common/types';
 import { openCodePad } from '#components/codepad';
 import { askBiometric, bioAvailable } from '#core/account/biometrics';
 import { type ApiError, api } from '#core/api';
-import { quoted } from '#core/format';
 import { ls } from '#core/ls';
-import type { Chat } from '#core/types';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { haptic } from '#kit/touch';

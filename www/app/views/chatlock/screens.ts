@@ -1,4 +1,4 @@
-import type { Chat } from '#core/types';
+import type { Chat } from '#common/types';
 import { opens } from '#kit/opens';
 
 export { isUnlocked } from './window';

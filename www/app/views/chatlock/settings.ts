@@ -1,3 +1,4 @@
+import type { ChatLockState } from '#common/records/chatlock';
 import { hero } from '#components/hero';
 import { subPage } from '#components/subpage';
 import { bioAvailable } from '#core/account/biometrics';
@@ -9,7 +10,6 @@ import { flip, row, switchRow } from '#kit/rows';
 import { changeCode, codeChanged, endCode, ensurePin, forgotFlow } from './code';
 import { openHiddenChats } from './hidden';
 import { bioEnabled, setBio } from './pad';
-import type { ChatLockState } from './types';
 import './chatlock.css';
 
 const WHAT =

@@ -1,8 +1,8 @@
+import type { Chat } from '#common/types';
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chats/order';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { fill, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 

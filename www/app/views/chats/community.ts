@@ -1,10 +1,10 @@
+import { LENGTHS } from '#common/limits';
+import type { Chat, User } from '#common/types';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
-import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
-import type { Chat, User } from '#core/types';
 import { showError } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { pickFiles, shrinkPicture } from '#kit/files';

@@ -1,8 +1,8 @@
+import { plural } from '#common/format';
+import { plainText } from '#common/messages/plaintext';
+import type { Chat } from '#common/types';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { plural } from '#core/format';
-import { plainText } from '#core/messages/plaintext';
-import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';

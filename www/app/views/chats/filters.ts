@@ -1,6 +1,6 @@
+import type { Folder } from '#common/types';
 import { myFolders } from '#core/account/me';
 import { bus } from '#core/bus';
-import type { Folder } from '#core/types';
 import { choices } from '#kit/choices';
 import { $, each, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,11 +1,11 @@
+import { LENGTHS } from '#common/limits';
+import { changesOf, merged } from '#common/merged';
+import type { Chat, Folder, FolderRule } from '#common/types';
 import { hasRoom } from '#components/offerpremium';
 import { myFolders } from '#core/account/me';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chats/order';
-import { LENGTHS } from '#core/limits';
-import { changesOf, merged } from '#core/merged';
 import { faceOf } from '#core/people/presence';
-import type { Chat, Folder, FolderRule } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import type { Chat, FolderRule } from '#common/types';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, FolderRule } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { editFolder, folderMenu } from './foldereditor';
 import { inFolder } from './folders';

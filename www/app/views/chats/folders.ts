@@ -1,9 +1,9 @@
+import type { Chat, Folder, FolderRule } from '#common/types';
 import { myFolders } from '#core/account/me';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
 import { state } from '#core/state';
-import type { Chat, Folder, FolderRule } from '#core/types';
 import { wish, wished } from '#core/wishes';
 
 const RULES: Record<FolderRule, (chat: Chat) => boolean> = {

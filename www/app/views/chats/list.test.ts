@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { Chat } from '#common/types';
 import { bus } from '#core/bus';
 import { changeChat, upsertChat } from '#core/chats/chats';
 import { sortedChats } from '#core/chats/order';
@@ -6,7 +7,6 @@ import { ls } from '#core/ls';
 import { onMessage, resolvePending } from '#core/messages/messages';
 import { addPending, failPending } from '#core/messages/pending';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { $, html } from '#kit/html';
 import { archiveRow } from './archiverow';
 import { ChatList } from './list';

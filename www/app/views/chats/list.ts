@@ -1,8 +1,8 @@
+import type { Chat } from '#common/types';
 import { perFrame, withFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { isListed } from '#core/chats/order';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { fill, type Html, h, html, none } from '#kit/html';
 import { LongList } from '#kit/longlist';
 import { animate } from '#kit/motion';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat, Message } from '#common/types';
 import { onMessage } from '#core/messages/messages';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, page, stack } from '#kit/pages';
 import { openChat } from '#screens';

@@ -1,13 +1,13 @@
+import { kindName } from '#common/chats/kindname';
+import type { Chat } from '#common/types';
 import { leaveAsked } from '#components/leave';
 import { hasRoom } from '#components/offerpremium';
 import { myFolders } from '#core/account/me';
 import { api } from '#core/api';
-import { kindName } from '#core/chats/kindname';
 import { toggleSound } from '#core/chats/muting';
 import { readAll } from '#core/chats/readmarks';
 import { setInChat } from '#core/chats/setinchat';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';

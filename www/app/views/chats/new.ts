@@ -1,7 +1,7 @@
+import type { User } from '#common/types';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
 import { checkUser, record } from '#core/records';
-import type { User } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { actionSheet } from '#kit/sheet';

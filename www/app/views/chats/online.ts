@@ -1,10 +1,10 @@
+import { firstWord } from '#common/format';
+import type { Chat } from '#common/types';
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { compareChats, isListed } from '#core/chats/order';
-import { firstWord } from '#core/format';
 import { peerOf } from '#core/people/presence';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { each, fill, html } from '#kit/html';
 import { animate } from '#kit/motion';

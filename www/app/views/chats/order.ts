@@ -1,6 +1,6 @@
+import type { Chat } from '#common/types';
 import { compareChats } from '#core/chats/order';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 
 /** With more changes than this, sorting everything anew costs less. */
 const FEW = 50;

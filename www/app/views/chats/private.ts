@@ -1,6 +1,6 @@
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
-import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { openChat } from '#screens';

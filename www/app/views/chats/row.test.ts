@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { Chat, Message } from '#common/types';
 import { ls } from '#core/ls';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { $, h } from '#kit/html';
 import { chatRow } from './row';
 

@@ -1,11 +1,11 @@
+import { firstWord, plural, shortTime } from '#common/format';
+import type { Chat } from '#common/types';
 import { lastOf } from '#core/chats/order';
 import { typingText } from '#core/chats/typing';
-import { firstWord, plural, shortTime } from '#core/format';
 import { ls } from '#core/ls';
 import { previewText } from '#core/messages/preview';
 import { peerOf } from '#core/people/presence';
 import { isMe, state } from '#core/state';
-import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,4 +1,4 @@
-import type { Folder } from '#core/types';
+import type { Folder } from '#common/types';
 import { opens } from '#kit/opens';
 
 export const openPrivate = opens(async () => (await import('./private')).openPrivate);

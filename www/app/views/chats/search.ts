@@ -1,3 +1,6 @@
+import { plural } from '#common/format';
+import { folded, isSearched } from '#common/messages/plaintext';
+import type { Chat, FoundMessage, User } from '#common/types';
 import { foundInChats, foundWords, joinNews, keepCovered, lockedToo, mayBeFound, openFound } from '#components/found';
 import * as answers from '#core/answers';
 import * as more from '#core/answers-more';
@@ -5,11 +8,8 @@ import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chats/order';
-import { plural } from '#core/format';
-import { folded, isSearched } from '#core/messages/plaintext';
 import { untilAnswered } from '#core/net/untilanswered';
 import { state } from '#core/state';
-import type { Chat, FoundMessage, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { onBackGesture } from '#kit/backgesture';
 import { $, fill, type Html, h, html } from '#kit/html';

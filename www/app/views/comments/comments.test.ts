@@ -1,12 +1,12 @@
 import { afterEach, expect, test } from 'vitest';
+import type { Comment } from '#common/records/comments';
+import type { Chat, Message, Post } from '#common/types';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, Message, Post } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { openMessageComments, openPostComments } from './sheet';
-import type { Comment } from './types';
 
 const me = { id: 1, name: 'Анна' };
 const lena = { id: 2, name: 'Лена' };

@@ -1,13 +1,14 @@
+import { ago, dayLabel, hm } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { Comment } from '#common/records/comments';
+import type { Chat, Message, Post } from '#common/types';
 import { tapText } from '#components/textacts';
 import { api, requestKey } from '#core/api';
 import { ignore, latest, sleep } from '#core/async';
 import { bus } from '#core/bus';
-import { ago, dayLabel, hm } from '#core/format';
-import { LENGTHS } from '#core/limits';
 import { previewText } from '#core/messages/preview';
 import { all, checkUser, number, record, text, time } from '#core/records';
 import { isMe } from '#core/state';
-import type { Chat, Message, Post } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';
@@ -20,7 +21,6 @@ import { sheet } from '#kit/sheet';
 import { fault } from '#kit/states';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
-import type { Comment } from './types';
 import { arrive, KEPT, keepUnsent, unsentIn } from './unsent';
 import './comments.css';
 

@@ -1,18 +1,4 @@
-import type { User } from '#core/types';
-
-/** What somebody wrote under a post. */
-export interface Comment {
-  id: number;
-  user: User;
-  text: string;
-  created_at: number;
-}
-
-declare module '#core/types' {
-  interface ServerFrames {
-    comments: { chat_id: number; id: number; count: number };
-  }
-}
+import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {

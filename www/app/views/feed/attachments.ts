@@ -1,10 +1,10 @@
+import { fsize } from '#common/format';
+import { MOST_OF } from '#common/limits';
+import type { MusicTrack, PostMedia } from '#common/types';
 import { ending } from '#components/posts/media';
 import { trackList } from '#components/tracks';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import { fsize } from '#core/format';
-import { MOST_OF } from '#core/limits';
-import type { MusicTrack, PostMedia } from '#core/types';
 import { showError } from '#kit/actions';
 import { asSeen, pickFiles } from '#kit/files';
 import { each, type Html, html } from '#kit/html';

@@ -1,10 +1,10 @@
+import { LENGTHS } from '#common/limits';
+import type { Me } from '#common/types';
 import { requestKey } from '#core/api';
 import { latest } from '#core/async';
-import { LENGTHS } from '#core/limits';
 import { ls } from '#core/ls';
 import { heldBegun, holdBegun } from '#core/messages/heldfiles';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, type Html, html, none } from '#kit/html';

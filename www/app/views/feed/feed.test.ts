@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { FeedPage, Post } from '#common/types';
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { FeedPage, Post } from '#core/types';
 import { $, $$, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 

@@ -1,10 +1,10 @@
+import type { FeedPage } from '#common/types';
 import { type Item, postList } from '#components/posts/list';
 import * as answers from '#core/answers';
 import { api, offlineError } from '#core/api';
 import { after as later } from '#core/async';
 import { bus } from '#core/bus';
 import { cget, cset } from '#core/device/cache';
-import type { FeedPage } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import type { RemoteList } from '#kit/remotelist';

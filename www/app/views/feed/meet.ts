@@ -1,13 +1,13 @@
+import { counted, fnum } from '#common/format';
+import type { FeedSuggestions } from '#common/types';
 import { follow } from '#components/follow';
 import { meetCard } from '#components/meet';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { counted, fnum } from '#core/format';
 import { SITE } from '#core/net/servers';
 import { untilAnswered } from '#core/net/untilanswered';
 import { befriend } from '#core/people/friends';
-import type { FeedSuggestions } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, each, type Html, html, none } from '#kit/html';

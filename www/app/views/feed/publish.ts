@@ -1,7 +1,7 @@
+import { parseName } from '#common/trackname';
+import type { PostMedia } from '#common/types';
 import { api } from '#core/api';
 import { type UploadProgress, upload, uploadAsIs } from '#core/net/upload';
-import { parseName } from '#core/trackname';
-import type { PostMedia } from '#core/types';
 import { compressImage, videoMeta } from '#kit/files';
 import type { Attachment, LocalFile } from './attachments';
 

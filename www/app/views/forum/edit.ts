@@ -1,10 +1,10 @@
+import { LENGTHS } from '#common/limits';
+import type { Chat, Topic } from '#common/types';
 import { followChat } from '#components/followchat';
 import { checkTopics } from '#components/topics';
 import { COLOURS, hue, topicTile } from '#components/topictile';
 import { api, requestKey } from '#core/api';
-import { LENGTHS } from '#core/limits';
 import { record } from '#core/records';
-import type { Chat, Topic } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { choices } from '#kit/choices';
 import { bindForm, field } from '#kit/form';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page as browser } from 'vitest/browser';
+import type { Chat, Message, Topic } from '#common/types';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, Message, Topic } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, closeSide, handleBack, page, stack } from '#kit/pages';
 import { editTopic } from './edit';

@@ -1,10 +1,10 @@
+import { quoted } from '#common/format';
+import type { Chat, Topic } from '#common/types';
 import { closeTopic, isTopic, muteTopic, setKind, turnTopic } from '#components/topics';
 import { api } from '#core/api';
 import { isTopicMuted, toggleSound } from '#core/chats/muting';
 import { readAll, readTopicTo } from '#core/chats/readmarks';
-import { quoted } from '#core/format';
 import { isMe } from '#core/state';
-import type { Chat, Topic } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { confirmDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';

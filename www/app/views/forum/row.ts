@@ -1,9 +1,9 @@
+import { firstWord, plural, shortTime } from '#common/format';
+import type { Chat, Topic } from '#common/types';
 import { topicTile } from '#components/topictile';
 import { isTopicMuted } from '#core/chats/muting';
-import { firstWord, plural, shortTime } from '#core/format';
 import { previewText } from '#core/messages/preview';
 import { isMe } from '#core/state';
-import type { Chat, Topic } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 

@@ -1,3 +1,7 @@
+import { plural } from '#common/format';
+import { folded } from '#common/messages/plaintext';
+import type { ForumAnswer } from '#common/records/forum';
+import type { Chat, Topic } from '#common/types';
 import { checkTopics } from '#components/topics';
 import { messages } from '#core/answers';
 import { ApiError, api } from '#core/api';
@@ -8,11 +12,8 @@ import { openTopics } from '#core/chats/opentopics';
 import { typingText } from '#core/chats/typing';
 import { ckeepTopics } from '#core/device/cache';
 import type { Events } from '#core/events';
-import { plural } from '#core/format';
 import { lsPlain } from '#core/ls';
-import { folded } from '#core/messages/plaintext';
 import { record } from '#core/records';
-import type { Chat, Topic } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, $$, h, html } from '#kit/html';
@@ -29,7 +30,6 @@ import { toast } from '#kit/toast';
 import { haptic, longPress } from '#kit/touch';
 import { openChat, openChatInfo } from '#screens';
 import { topicRow } from './row';
-import type { ForumAnswer } from './types';
 import './forum.css';
 
 const checkAnswer = record<ForumAnswer>({ topics: checkTopics }, ['topics']);

@@ -1,6 +1,6 @@
+import type { ContactEntry } from '#common/types';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import type { ContactEntry } from '#core/types';
 import { $, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { remote } from '#kit/remote';

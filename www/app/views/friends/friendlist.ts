@@ -1,7 +1,7 @@
+import type { User } from '#common/types';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { isMe } from '#core/state';
-import type { User } from '#core/types';
 import { $, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { userItem } from '#kit/people';

@@ -1,5 +1,5 @@
+import type { FriendLists, Friendship, User } from '#common/types';
 import { userStatus } from '#core/people/presence';
-import type { FriendLists, Friendship, User } from '#core/types';
 import { fill, h, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 import { emptyState } from '#kit/states';

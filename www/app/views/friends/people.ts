@@ -1,6 +1,6 @@
+import type { FriendLists, Friendship, User } from '#common/types';
 import { bus } from '#core/bus';
 import { befriend, dropRequest } from '#core/people/friends';
-import type { FriendLists, Friendship, User } from '#core/types';
 import { busy } from '#kit/actions';
 import { $, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

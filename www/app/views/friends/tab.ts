@@ -1,7 +1,7 @@
+import type { FriendLists } from '#common/types';
 import { debounce, withFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { loadFriends } from '#core/people/friends';
-import type { FriendLists } from '#core/types';
 import { $, fill, type Html, html } from '#kit/html';
 import { searchField } from '#kit/remotelist';
 import { switchTab } from '#kit/shell';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { Crosses, GameMedia, Hands, Message } from '#common/types';
 import { state } from '#core/state';
-import type { Crosses, GameMedia, Hands, Message } from '#core/types';
 import { $, $$, h } from '#kit/html';
 import { gameHtml } from './cards';
 import { dartAt, diceText, reelsOf } from './dice';

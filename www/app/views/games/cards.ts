@@ -1,8 +1,8 @@
+import { firstWord } from '#common/format';
+import { fmt } from '#common/money';
+import type { BotGame, Crosses, GameMedia, Hand, Hands, Message } from '#common/types';
 import { mediaUrl } from '#core/address';
-import { firstWord } from '#core/format';
-import { fmt } from '#core/money';
 import { isMe, state } from '#core/state';
-import type { BotGame, Crosses, GameMedia, Hand, Hands, Message } from '#core/types';
 import { type Html, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 import './games.css';

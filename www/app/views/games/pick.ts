@@ -1,8 +1,8 @@
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { openTopics } from '#core/chats/opentopics';
 import { inLine } from '#core/messages/outbox';
 import { resender } from '#core/net/resend';
-import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { html } from '#kit/html';
 import { sheet } from '#kit/sheet';

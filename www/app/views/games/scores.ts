@@ -1,8 +1,8 @@
+import { fmt } from '#common/money';
+import type { BotGame, Message, User } from '#common/types';
 import { api } from '#core/api';
-import { fmt } from '#core/money';
 import { all, checkUser, number, record } from '#core/records';
 import { isMe } from '#core/state';
-import type { BotGame, Message, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { each, type Html, html } from '#kit/html';
 import { sheet } from '#kit/sheet';

@@ -1,3 +1,4 @@
+import type { BotCheck, Puzzle } from '#common/records/gates';
 import { ApiError, api } from '#core/api';
 import { sleep } from '#core/async';
 import { busy, onActs } from '#kit/actions';
@@ -5,7 +6,6 @@ import { each, fill, h, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import type { BotCheck, Puzzle } from './types';
 import './gates.css';
 
 /** Nobody reads and answers faster: the service would take it for a program. */

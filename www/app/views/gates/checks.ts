@@ -1,10 +1,10 @@
+import type { Me } from '#common/types';
 import { keepMe } from '#core/account/me';
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { untilAnswered } from '#core/net/untilanswered';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { modal } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { emailGate } from './mail';

@@ -1,11 +1,11 @@
+import { LENGTHS } from '#common/limits';
+import type { Me } from '#common/types';
 import { codeField } from '#components/codefield';
 import { keepMe } from '#core/account/me';
 import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { field } from '#kit/form';
 import { openGate } from '#kit/gate';

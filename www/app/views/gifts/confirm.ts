@@ -1,9 +1,9 @@
+import { LENGTHS } from '#common/limits';
+import { coins } from '#common/money';
+import type { GiftCatalogItem, User } from '#common/types';
 import { celebrate } from '#components/celebrate';
 import { forgetCatalog, getCatalog, giftCard, onGiftNews, sellPct, tierLine } from '#components/gift';
 import { isShort, pay, TOO_LITTLE } from '#components/pay';
-import { LENGTHS } from '#core/limits';
-import { coins } from '#core/money';
-import type { GiftCatalogItem, User } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { field } from '#kit/form';

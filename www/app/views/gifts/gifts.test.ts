@@ -1,10 +1,10 @@
 import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
+import type { GiftCatalogItem, OwnedGift } from '#common/types';
 import { giftsSection } from '#components/giftshelf';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
-import type { GiftCatalogItem, OwnedGift } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { sendGift } from './send';
 

@@ -1,12 +1,12 @@
+import { fullDate, quoted } from '#common/format';
+import { coins, fmt } from '#common/money';
+import { own } from '#common/own';
+import type { OwnedGift } from '#common/types';
 import { celebrate } from '#components/celebrate';
 import { giftCard, onGiftNews, sellPct, tierLine } from '#components/gift';
 import { pay } from '#components/pay';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
-import { fullDate, quoted } from '#core/format';
-import { coins, fmt } from '#core/money';
-import { own } from '#core/own';
-import type { OwnedGift } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';

@@ -1,8 +1,8 @@
+import { fmt } from '#common/money';
+import type { GiftCatalogItem, GiftTier, User } from '#common/types';
 import { getCatalog, giftCard, giftRibbon, onGiftNews } from '#components/gift';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { bus } from '#core/bus';
-import { fmt } from '#core/money';
-import type { GiftCatalogItem, GiftTier, User } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GiveawayMedia, User } from '#core/types';
+import type { GiveawayMedia, User } from '#common/types';
 import { $, $$, type Html, h } from '#kit/html';
 import { giveawayHtml, giveawayResultHtml, timeLeft } from './cards';
 

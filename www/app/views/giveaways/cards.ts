@@ -1,7 +1,7 @@
-import { plural, pluralForm, quoted } from '#core/format';
-import { fmt } from '#core/money';
-import { own } from '#core/own';
-import type { GiveawayMedia, User } from '#core/types';
+import { plural, pluralForm, quoted } from '#common/format';
+import { fmt } from '#common/money';
+import { own } from '#common/own';
+import type { GiveawayMedia, User } from '#common/types';
 import { avatar } from '#kit/avatar';
 import { animEmoji } from '#kit/emoji';
 import { colour, type Html, html } from '#kit/html';

@@ -1,11 +1,11 @@
+import { pluralForm } from '#common/format';
+import { LENGTHS, MOST_OF } from '#common/limits';
+import { coins, fmt, rublesOf } from '#common/money';
+import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#common/types';
 import { getCatalog, giftArt, giftColours, onGiftNews } from '#components/gift';
 import { isOutdated, pay } from '#components/pay';
 import { api } from '#core/api';
 import { openTopics } from '#core/chats/opentopics';
-import { pluralForm } from '#core/format';
-import { LENGTHS, MOST_OF } from '#core/limits';
-import { coins, fmt, rublesOf } from '#core/money';
-import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { animEmoji } from '#kit/emoji';

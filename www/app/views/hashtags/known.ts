@@ -1,6 +1,6 @@
+import type { TagCount } from '#common/types';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import type { TagCount } from '#core/types';
 
 const ask = (path: string): Promise<TagCount[]> => api.get(path, { as: answers.tags }).catch(() => []);
 

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Chat, FoundMessage } from '#common/types';
 import { bus } from '#core/bus';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, FoundMessage } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
 import { openHashtag } from './page';

@@ -1,13 +1,13 @@
+import { plural } from '#common/format';
+import { plainText } from '#common/messages/plaintext';
+import type { FoundMessage, Post } from '#common/types';
 import { foundInChats, highlight, keepCovered, lockedToo, mayBeFound, openFound } from '#components/found';
 import { postList } from '#components/posts/list';
 import { posts } from '#core/answers';
 import { foundMessages } from '#core/answers-more';
 import { api } from '#core/api';
-import { plural } from '#core/format';
-import { plainText } from '#core/messages/plaintext';
 import { record } from '#core/records';
 import { state } from '#core/state';
-import type { FoundMessage, Post } from '#core/types';
 import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';

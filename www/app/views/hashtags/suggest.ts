@@ -1,6 +1,6 @@
+import { plural } from '#common/format';
+import type { TagCount } from '#common/types';
 import { suggestions } from '#components/suggestions';
-import { plural } from '#core/format';
-import type { TagCount } from '#core/types';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { similarHashtags } from './known';

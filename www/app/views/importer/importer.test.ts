@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { ExportAnalysis } from '#common/records/importer';
+import type { User } from '#common/types';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { User } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { openImport } from './page';
-import type { ExportAnalysis } from './types';
 
 const FOUND: ExportAnalysis = {
   token: 't1',

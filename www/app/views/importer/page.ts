@@ -1,8 +1,9 @@
+import { LARGEST_FILE } from '#common/limits';
+import type { ExportAnalysis, ExportChoice, ImportAnswer } from '#common/records/importer';
+import type { Chat, UploadResult } from '#common/types';
 import { ApiError, api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
-import { LARGEST_FILE } from '#core/limits';
 import { upload } from '#core/net/upload';
-import type { Chat, UploadResult } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { pickFiles } from '#kit/files';
@@ -16,7 +17,6 @@ import { watchUnsaved } from '#kit/unsaved';
 import { openChat } from '#screens';
 import { intro, introFoot } from './intro';
 import { bindPreview, isComplete, type Plan, planFor, preview, previewFoot } from './preview';
-import type { ExportAnalysis, ExportChoice, ImportAnswer } from './types';
 import { files, messages } from './words';
 import './importer.css';
 

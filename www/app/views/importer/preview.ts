@@ -1,9 +1,10 @@
+import { fullDate, pluralForm } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import { fmt } from '#common/money';
+import type { ExportAnalysis, ExportAuthor } from '#common/records/importer';
+import type { User } from '#common/types';
 import { pickUsers } from '#components/pickers';
-import { fullDate, pluralForm } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import { fmt } from '#core/money';
 import { state } from '#core/state';
-import type { User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';
 import { confirmDlg } from '#kit/dialog';
@@ -14,7 +15,6 @@ import { redraw } from '#kit/redraw';
 import { choiceRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import type { ExportAnalysis, ExportAuthor } from './types';
 import { files, messages, sourceName } from './words';
 
 /** Who is who, and where the history goes. */

@@ -1,5 +1,5 @@
-import { pluralForm } from '#core/format';
-import { fmt } from '#core/money';
+import { pluralForm } from '#common/format';
+import { fmt } from '#common/money';
 
 const counted =
   (one: string, few: string, many: string) =>

@@ -1,8 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat, Message } from '#common/types';
 import { bus } from '#core/bus';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { feedMessages } from './messages';
 
 const overlay = vi.fn();

@@ -1,13 +1,13 @@
+import { own } from '#common/own';
+import type { Chat, Message } from '#common/types';
 import { api, requestKey } from '#core/api';
 import { bus } from '#core/bus';
 import { fetchChat } from '#core/chats/chats';
 import { postText } from '#core/messages/outbox';
 import { maskOf } from '#core/messages/preview';
-import { own } from '#core/own';
 import { inBackground, native } from '#core/platform';
 import { secretPayload } from '#core/secret/payload';
 import { isMe, state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 
 declare global {
   interface Window {

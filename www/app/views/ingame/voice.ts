@@ -1,10 +1,10 @@
+import type { CallParticipant } from '#common/types';
 import { mediaUrl } from '#core/address';
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
 import { native } from '#core/platform';
 import { isMe, state } from '#core/state';
-import type { CallParticipant } from '#core/types';
 
 /** Changes that come so close together are told as one, in ms. */
 const TOGETHER = 60;

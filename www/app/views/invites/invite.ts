@@ -1,13 +1,14 @@
+import { kindName } from '#common/chats/kindname';
+import { plural } from '#common/format';
+import { plainText } from '#common/messages/plaintext';
+import { coins } from '#common/money';
+import type { InvitePreview } from '#common/records/invites';
+import type { Chat } from '#common/types';
 import { people } from '#core/answers';
 import { ApiError, api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
-import { kindName } from '#core/chats/kindname';
-import { plural } from '#core/format';
-import { plainText } from '#core/messages/plaintext';
-import { coins } from '#core/money';
 import { type Check, checkChat, record } from '#core/records';
-import type { Chat } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, type Html, html } from '#kit/html';
@@ -19,7 +20,6 @@ import { emptyState, fault } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openChat, subscribeToChannel } from '#screens';
-import type { InvitePreview } from './types';
 import './invites.css';
 
 const SENT = 'Заявка отправлена';

@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ChatInvites, InviteLink, InvitePreview } from '#common/records/invites';
+import type { Chat } from '#common/types';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, stack } from '#kit/pages';
 import { openInvite } from './invite';
 import { linksPage } from './links';
 import { tellRequest } from './notice';
-import type { ChatInvites, InviteLink, InvitePreview } from './types';
 
 const CHAT = { id: 7, type: 'group' as const, title: 'Соседи', members_count: 3, is_public: false };
 const invitation = (fields: Partial<InvitePreview>): InvitePreview => ({

@@ -1,10 +1,11 @@
+import { kindName } from '#common/chats/kindname';
+import { ago, bareLink, dayMonth, hm } from '#common/format';
+import type { ChatInvites, InviteLink, JoinRequest } from '#common/records/invites';
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
-import { kindName } from '#core/chats/kindname';
-import { ago, bareLink, dayMonth, hm } from '#core/format';
 import { all, checkUser, number, record, text, time } from '#core/records';
-import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg, promptDlg } from '#kit/dialog';
@@ -21,7 +22,6 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
 import { newLink } from './newlink';
-import type { ChatInvites, InviteLink, JoinRequest } from './types';
 import './invites.css';
 
 const link = record<InviteLink>(

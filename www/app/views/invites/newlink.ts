@@ -1,5 +1,5 @@
+import { LENGTHS } from '#common/limits';
 import { api, requestKey } from '#core/api';
-import { LENGTHS } from '#core/limits';
 import { onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { copyText } from '#kit/clipboard';

@@ -1,5 +1,5 @@
+import { quoted } from '#common/format';
 import type { Events } from '#core/events';
-import { quoted } from '#core/format';
 import { maskOf } from '#core/messages/preview';
 import { state } from '#core/state';
 import { toast } from '#kit/toast';

@@ -1,6 +1,6 @@
+import type { LocationMedia } from '#common/types';
 import { bus } from '#core/bus';
 import { isLive } from '#core/messages/liveplaces';
-import type { LocationMedia } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { freshness, shortLeft, timeLeft } from './words';
 import './liveplaces.css';

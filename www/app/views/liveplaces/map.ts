@@ -1,10 +1,10 @@
+import type { LocationMedia, Message } from '#common/types';
 import { mapTiles, openMap } from '#components/map';
 import { messages } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { isLive } from '#core/messages/liveplaces';
 import { isMe } from '#core/state';
-import type { LocationMedia, Message } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, type Html, html } from '#kit/html';

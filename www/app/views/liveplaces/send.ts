@@ -1,6 +1,6 @@
+import type { LocationMedia } from '#common/types';
 import { mapTiles } from '#components/map';
 import { after, sleep } from '#core/async';
-import type { LocationMedia } from '#core/types';
 import { showError } from '#kit/actions';
 import { during } from '#kit/during';
 import { $, html } from '#kit/html';

@@ -1,9 +1,9 @@
+import type { LocationMedia, Message } from '#common/types';
 import { postToChat } from '#core/chats/opentopics';
 import { endPlace } from '#core/messages/liveplaces';
 import { onMessage } from '#core/messages/messages';
 import { inLine } from '#core/messages/outbox';
 import { resender } from '#core/net/resend';
-import type { LocationMedia, Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';

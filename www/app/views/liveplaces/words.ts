@@ -1,4 +1,4 @@
-import { plural } from '#core/format';
+import { plural } from '#common/format';
 
 const secondsTo = (until: number): number => Math.max(0, (until - Date.now()) / 1000);
 

@@ -1,8 +1,8 @@
+import { kindName } from '#common/chats/kindname';
+import type { Chat, ChatMember } from '#common/types';
 import { adminsOf, isAdmin, pickMember } from '#components/members';
 import { api } from '#core/api';
-import { kindName } from '#core/chats/kindname';
 import { isMe } from '#core/state';
-import type { Chat, ChatMember } from '#core/types';
 import { onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { type Html, h, html } from '#kit/html';

@@ -1,3 +1,4 @@
+import type { Ban } from '#common/records/manage';
 import { nameLine, pickMember } from '#components/members';
 import { members } from '#core/answers';
 import { api } from '#core/api';
@@ -11,7 +12,7 @@ import { facts, row } from '#kit/rows';
 import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
 import { openUser } from '#screens';
-import type { Ban, Managed } from './types';
+import type { Managed } from './types';
 import './manage.css';
 
 const bans = all(record<Ban>({ user_id: number, user: checkUser, by: text, reason: text }, ['user_id']));

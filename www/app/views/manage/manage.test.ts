@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Ban } from '#common/records/manage';
+import type { Chat, ChatMember } from '#common/types';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, ChatMember } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
 import { freshApp, press, shown, toasted } from '#kit/testing';
 import { openManage } from './page';
-import type { Ban } from './types';
 
 const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк', member: true, role: 'owner', members_count: 3 };
 const person = (id: number, more: Partial<ChatMember> = {}): ChatMember => ({ id, name: `Человек ${id}`, role: 'member', ...more });

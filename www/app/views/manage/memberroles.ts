@@ -1,8 +1,8 @@
+import type { Chat, ChatMember } from '#common/types';
 import { giveRoles } from '#components/memberroles';
 import { roleDot } from '#components/rolechip';
 import { members } from '#core/answers';
 import { api } from '#core/api';
-import type { Chat, ChatMember } from '#core/types';
 import { switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 

@@ -1,7 +1,7 @@
+import { kindName } from '#common/chats/kindname';
+import type { Chat, ChatMember } from '#common/types';
 import { rankForm } from '#components/rankform';
 import { api } from '#core/api';
-import { kindName } from '#core/chats/kindname';
-import type { Chat, ChatMember } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { onActs } from '#kit/actions';
 import { bindForm } from '#kit/form';

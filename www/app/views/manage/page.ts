@@ -1,3 +1,5 @@
+import { kindName } from '#common/chats/kindname';
+import type { Chat } from '#common/types';
 import { leaveAsked } from '#components/leave';
 import { openLink } from '#components/links';
 import { adminsOf } from '#components/members';
@@ -7,10 +9,8 @@ import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { fetchChat, upsertChat } from '#core/chats/chats';
-import { kindName } from '#core/chats/kindname';
 import { setInChat } from '#core/chats/setinchat';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg, ifChanged, promptDlg } from '#kit/dialog';

@@ -1,8 +1,8 @@
+import type { Chat } from '#common/types';
 import { lackNote } from '#components/rightlists';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
-import type { Chat } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { type Html, h, html } from '#kit/html';

@@ -1,8 +1,8 @@
-import { kindName } from '#core/chats/kindname';
-import { bareLink } from '#core/format';
-import { fmt } from '#core/money';
+import { kindName } from '#common/chats/kindname';
+import { bareLink } from '#common/format';
+import { fmt } from '#common/money';
+import type { Chat } from '#common/types';
 import { SITE } from '#core/net/servers';
-import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import type { IconName } from '#kit/icons';

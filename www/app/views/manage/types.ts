@@ -1,13 +1,4 @@
-import type { Chat, User } from '#core/types';
-
-/** Somebody who was sent away from a chat and can't come back. */
-export interface Ban {
-  user_id: number;
-  user?: User | null;
-  /** The name of who did it. */
-  by?: string | null;
-  reason?: string | null;
-}
+import type { Chat } from '#common/types';
 
 /** The open page of a chat's settings, or of a part of them. */
 export interface Managed {

@@ -1,8 +1,8 @@
+import { quoted } from '#common/format';
+import type { Face, User } from '#common/types';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { quoted } from '#core/format';
-import type { Face, User } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat, User } from '#common/types';
 import { service, until } from '#core/standin';
-import type { Chat, User } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { freshApp, press, shown, toasted } from '#kit/testing';

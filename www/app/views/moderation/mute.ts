@@ -1,7 +1,7 @@
+import { quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { Chat, User } from '#common/types';
 import { api } from '#core/api';
-import { quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import type { Chat, User } from '#core/types';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';

@@ -1,7 +1,8 @@
+import { quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import { REASONS, type Reason } from '#common/people/reasons';
+import type { Reported } from '#common/records/moderation';
 import { api } from '#core/api';
-import { quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import { REASONS, type Reason } from '#core/people/reasons';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $ } from '#kit/html';
@@ -9,7 +10,6 @@ import type { IconName } from '#kit/icons';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import type { Reported } from './types';
 
 const SIGNS: Record<Reason, IconName> = {
   spam: 'megaphone',

@@ -1,4 +1,4 @@
-import type { Face } from '#core/types';
+import type { Face } from '#common/types';
 import { opens } from '#kit/opens';
 
 /** Blocks a person after a question, or frees them. Answers how it stands now, null when nothing changed. */

@@ -1,4 +1,4 @@
-import type { MusicTrack } from '#core/types';
+import type { MusicTrack } from '#common/types';
 import { busy } from '#kit/actions';
 import { fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,10 +1,10 @@
+import { pluralForm } from '#common/format';
+import { fmt } from '#common/money';
+import type { ArtistTracks, MusicTrack } from '#common/types';
 import { trackRows } from '#components/tracks';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import { pluralForm } from '#core/format';
-import { fmt } from '#core/money';
 import { number, record } from '#core/records';
-import type { ArtistTracks, MusicTrack } from '#core/types';
 import { onActs } from '#kit/actions';
 import { firstCharacter } from '#kit/avatar';
 import { $, html, none } from '#kit/html';

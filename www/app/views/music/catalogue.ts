@@ -1,8 +1,8 @@
+import { quoted } from '#common/format';
+import type { MusicTrack } from '#common/types';
 import { trackRows } from '#components/tracks';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import { quoted } from '#core/format';
-import type { MusicTrack } from '#core/types';
 import { html } from '#kit/html';
 import { type RemoteList, remoteList } from '#kit/remotelist';
 import { emptyState } from '#kit/states';

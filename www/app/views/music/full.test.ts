@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
+import type { MusicTrack } from '#common/types';
 import { playTracks } from '#components/tracks';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
-import type { MusicTrack } from '#core/types';
 import { $ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { player } from '#media/player/player';

@@ -1,6 +1,6 @@
+import { dur } from '#common/format';
 import { drawPlay } from '#components/tracks';
 import { bus } from '#core/bus';
-import { dur } from '#core/format';
 import { onActs } from '#kit/actions';
 import { artBg, cover, trackSeed } from '#kit/art';
 import { $, fill, h, html } from '#kit/html';

@@ -1,5 +1,5 @@
+import type { MusicTrack, Playlist } from '#common/types';
 import { playTracks, toTrack } from '#components/tracks';
-import type { MusicTrack, Playlist } from '#core/types';
 import { artBg } from '#kit/art';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

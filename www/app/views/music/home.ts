@@ -1,11 +1,11 @@
+import { firstWord } from '#common/format';
+import type { MusicArtist, MusicHome, MusicTrack } from '#common/types';
 import { drawPlay, equaliser, playTracks, trackList } from '#components/tracks';
 import { mediaUrl } from '#core/address';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { firstWord } from '#core/format';
 import { state } from '#core/state';
-import type { MusicArtist, MusicHome, MusicTrack } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { cover } from '#kit/art';
 import { $, $$, each, fill, type Html, html, none } from '#kit/html';

@@ -1,9 +1,9 @@
+import { pluralForm } from '#common/format';
+import { fmt } from '#common/money';
+import type { Message } from '#common/types';
 import { shareToChats } from '#components/pickers';
 import { api } from '#core/api';
-import { pluralForm } from '#core/format';
 import { postText } from '#core/messages/outbox';
-import { fmt } from '#core/money';
-import type { Message } from '#core/types';
 import { toast } from '#kit/toast';
 import type { PlayerTrack } from '#media/player/track';
 

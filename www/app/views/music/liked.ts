@@ -1,5 +1,5 @@
+import type { MusicTrack } from '#common/types';
 import { trackList } from '#components/tracks';
-import type { MusicTrack } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, html } from '#kit/html';
 import { page } from '#kit/pages';

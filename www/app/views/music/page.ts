@@ -1,7 +1,7 @@
+import type { Face } from '#common/types';
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
 import { isMe } from '#core/state';
-import type { Face } from '#core/types';
 import { onActs } from '#kit/actions';
 import { artBg, trackSeed } from '#kit/art';
 import { $, html } from '#kit/html';

@@ -1,7 +1,7 @@
+import type { MusicTrack, Playlist } from '#common/types';
 import { trackRows } from '#components/tracks';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import type { MusicTrack, Playlist } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { $, html } from '#kit/html';

@@ -1,6 +1,6 @@
+import { LENGTHS } from '#common/limits';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { onActs } from '#kit/actions';
 import { promptDlg } from '#kit/dialog';

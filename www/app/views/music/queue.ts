@@ -1,5 +1,5 @@
+import { dur } from '#common/format';
 import { equaliser } from '#components/tracks';
-import { dur } from '#core/format';
 import { cover } from '#kit/art';
 import { $, each, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 import { opens } from '#kit/opens';
 
 /** Somebody's music, or one's own. */

@@ -1,7 +1,7 @@
+import { LENGTHS } from '#common/limits';
+import type { MusicTrack } from '#common/types';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
-import type { MusicTrack } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';

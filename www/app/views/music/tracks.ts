@@ -1,8 +1,8 @@
+import { folded } from '#common/messages/plaintext';
+import type { MusicTrack } from '#common/types';
 import { trackRows } from '#components/tracks';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import { folded } from '#core/messages/plaintext';
-import type { MusicTrack } from '#core/types';
 import { onActs } from '#kit/actions';
 import { cover } from '#kit/art';
 import { html } from '#kit/html';

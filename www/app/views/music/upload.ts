@@ -1,9 +1,9 @@
+import { pluralForm } from '#common/format';
+import { parseName } from '#common/trackname';
 import { ApiError, api, isUnanswered, requestKey } from '#core/api';
 import { inOneTab } from '#core/device/onetab';
-import { pluralForm } from '#core/format';
 import { begunNames, heldBegun, holdBegun } from '#core/messages/heldfiles';
 import { upload } from '#core/net/upload';
-import { parseName } from '#core/trackname';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { pickFiles, videoMeta } from '#kit/files';

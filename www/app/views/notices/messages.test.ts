@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import type { Chat, Message } from '#common/types';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { $ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
 import { openChat } from '#screens';

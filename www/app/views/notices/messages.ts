@@ -1,14 +1,14 @@
+import { isNews } from '#common/messages/content';
+import { straight } from '#common/messages/plaintext';
+import type { Chat, Message } from '#common/types';
 import { badge, card, face } from '#components/newscard';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
-import { isNews } from '#core/messages/content';
-import { straight } from '#core/messages/plaintext';
 import { maskOf, previewText } from '#core/messages/preview';
 import { faceOf } from '#core/people/presence';
 import { inBackground, native } from '#core/platform';
 import { settings } from '#core/settings';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { banner } from '#kit/banner';
 import { beep } from '#kit/sounds';
 import { haptic } from '#kit/touch';

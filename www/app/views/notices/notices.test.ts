@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { bus } from '#core/bus';
 import '#core/chats/chats';
+import type { Chat, Notice } from '#common/types';
 import { state } from '#core/state';
-import type { Chat, Notice } from '#core/types';
 import { showMention, showNotice } from './notices';
 
 const said = () =>

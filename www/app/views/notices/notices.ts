@@ -1,13 +1,13 @@
+import { dayMonth, hm, quoted } from '#common/format';
+import { plainText } from '#common/messages/plaintext';
+import { coins } from '#common/money';
+import { own } from '#common/own';
+import type { Notice } from '#common/types';
 import { face } from '#components/newscard';
 import type { Events } from '#core/events';
-import { dayMonth, hm, quoted } from '#core/format';
-import { plainText } from '#core/messages/plaintext';
 import { maskOf } from '#core/messages/preview';
-import { coins } from '#core/money';
-import { own } from '#core/own';
 import { inBackground } from '#core/platform';
 import { state } from '#core/state';
-import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';
 import { modal } from '#kit/dialog';
 import { animEmoji } from '#kit/emoji';

@@ -1,10 +1,10 @@
+import { own } from '#common/own';
+import type { Notice } from '#common/types';
 import { badge, card, face } from '#components/newscard';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { maskOf } from '#core/messages/preview';
-import { own } from '#core/own';
 import { state } from '#core/state';
-import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';
 import { beep } from '#kit/sounds';
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page as browser, userEvent } from 'vitest/browser';
+import { writeZip } from '#common/zip';
 import { ApiError } from '#core/api';
 import { bus } from '#core/bus';
 import { $, $$, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, page, stack } from '#kit/pages';
 import { buildShell, registerTab, switchTab } from '#kit/shell';
-import { writeZip } from '#office/zip';
 import { canOpen, newDocument, openOffice } from './screens';
 import type { OfficeSource } from './types';
 

@@ -1,8 +1,8 @@
 import '#core/standin';
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { forbidScreenshots } from '#core/device/screenshots';
 import { service, until } from '#core/standin';
-import type { Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { openOnce } from './layer';
 import { isUnseen, unseen } from './unseen';

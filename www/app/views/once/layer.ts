@@ -1,3 +1,4 @@
+import type { Message } from '#common/types';
 import { mediaUrl } from '#core/address';
 import { ApiError, api, isUnanswered } from '#core/api';
 import { after } from '#core/async';
@@ -5,7 +6,6 @@ import { bus } from '#core/bus';
 import { forbidScreenshots } from '#core/device/screenshots';
 import { findMessage } from '#core/messages/loaded';
 import { resender } from '#core/net/resend';
-import type { Message } from '#core/types';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { openPanel } from '#kit/overlays';

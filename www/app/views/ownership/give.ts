@@ -1,9 +1,9 @@
+import { quoted } from '#common/format';
+import type { Chat } from '#common/types';
 import { pickMember } from '#components/members';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
-import { quoted } from '#core/format';
 import { resender } from '#core/net/resend';
-import type { Chat } from '#core/types';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $ } from '#kit/html';

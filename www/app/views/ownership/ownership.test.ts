@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { OwnershipState } from '#common/records/ownership';
+import type { Chat, ChatMember } from '#common/types';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, ChatMember } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
 import { freshApp, press, shown, toasted, write } from '#kit/testing';
 import { openOwnership } from './page';
 import { proceeds } from './sell';
-import type { OwnershipState } from './types';
 
 const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк', role: 'owner' };
 const person = (id: number, more: Partial<ChatMember> = {}): ChatMember => ({ id, name: `Человек ${id}`, ...more });

@@ -1,10 +1,11 @@
+import { kindName } from '#common/chats/kindname';
+import { dayMonth, hm } from '#common/format';
+import { coins } from '#common/money';
+import type { OwnershipState } from '#common/records/ownership';
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { kindName } from '#core/chats/kindname';
-import { dayMonth, hm } from '#core/format';
-import { coins } from '#core/money';
 import { checkUser, number, record, time } from '#core/records';
-import type { Chat } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { type Html, h, html } from '#kit/html';
@@ -16,7 +17,6 @@ import { row } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { giveAway } from './give';
 import { sell } from './sell';
-import type { OwnershipState } from './types';
 import './ownership.css';
 
 const pending = record<NonNullable<OwnershipState['pending']>>({ id: number, buyer: checkUser, price: number, expires_at: time }, [

@@ -1,12 +1,12 @@
+import { kindName } from '#common/chats/kindname';
+import { quoted } from '#common/format';
+import { LEAST_OFFER, LENGTHS } from '#common/limits';
+import { coins, fmt, rublesOf } from '#common/money';
+import type { Chat } from '#common/types';
 import { pickUsers } from '#components/pickers';
 import { ApiError, api } from '#core/api';
-import { kindName } from '#core/chats/kindname';
-import { quoted } from '#core/format';
-import { LEAST_OFFER, LENGTHS } from '#core/limits';
-import { coins, fmt, rublesOf } from '#core/money';
 import { resender } from '#core/net/resend';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { confirmDlg, modal } from '#kit/dialog';
 import { field, selectField } from '#kit/form';
 import { $, $$, html } from '#kit/html';

@@ -1,12 +1,13 @@
+import { LENGTHS } from '#common/limits';
+import { coins } from '#common/money';
+import type { CreatorPack, CreatorPacks } from '#common/records/packmarket';
+import type { PackType } from '#common/types';
 import { offerPremium } from '#components/offerpremium';
 import { countText, TYPE } from '#components/packs';
 import { paySection } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
-import { coins } from '#core/money';
 import { resender } from '#core/net/resend';
-import type { PackType } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
@@ -19,7 +20,6 @@ import { row } from '#kit/rows';
 import { stickerEl } from '#media/sticker';
 import { editPack } from './editor';
 import { creatorPacks } from './records';
-import type { CreatorPack, CreatorPacks } from './types';
 import './packmarket.css';
 
 const SIGN: Record<PackType, IconName> = { stickers: 'sticker', emoji: 'smile' };

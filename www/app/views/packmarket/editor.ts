@@ -1,9 +1,10 @@
+import { pluralForm } from '#common/format';
+import { coins } from '#common/money';
+import type { OpenCreatorPack } from '#common/records/packmarket';
 import { TYPE } from '#components/packs';
 import { paySection } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { pluralForm } from '#core/format';
-import { coins } from '#core/money';
 import { inTurn } from '#core/wishes';
 import { type Act, busy, onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
@@ -19,7 +20,6 @@ import { openMarketPack } from '#screens';
 import { askField, type PackField } from './fields';
 import { addItems, changeItem } from './items';
 import { creatorPack } from './records';
-import type { OpenCreatorPack } from './types';
 import './packmarket.css';
 
 const NOTES = {

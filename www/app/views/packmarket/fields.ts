@@ -1,10 +1,10 @@
-import { LENGTHS } from '#core/limits';
-import { fmt, rublesOf } from '#core/money';
+import { LENGTHS } from '#common/limits';
+import { fmt, rublesOf } from '#common/money';
+import type { OpenCreatorPack } from '#common/records/packmarket';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $ } from '#kit/html';
 import { toast } from '#kit/toast';
-import type { OpenCreatorPack } from './types';
 
 const FIELDS = {
   title: { label: 'Название набора', max: LENGTHS.pack },

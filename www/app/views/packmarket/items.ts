@@ -1,8 +1,9 @@
+import { LENGTHS } from '#common/limits';
+import type { OpenCreatorPack } from '#common/records/packmarket';
+import type { CustomEmoji, PackType } from '#common/types';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
 import { upload } from '#core/net/upload';
-import type { CustomEmoji, PackType } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { confirmDlg, modal } from '#kit/dialog';
@@ -13,7 +14,6 @@ import { $ } from '#kit/html';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { prepareFile } from './preparefile';
-import type { OpenCreatorPack } from './types';
 
 const ACCEPT = 'image/png,image/webp,image/gif,image/jpeg,video/webm,.tgs';
 

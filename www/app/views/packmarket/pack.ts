@@ -1,10 +1,11 @@
+import { plural, quoted } from '#common/format';
+import { coins } from '#common/money';
+import type { OpenMarketPack } from '#common/records/packmarket';
 import { celebrate } from '#components/celebrate';
 import { countText, packGrid } from '#components/packs';
 import { agreeToBuy, pay } from '#components/pay';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { plural, quoted } from '#core/format';
-import { coins } from '#core/money';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { type Html, h, html } from '#kit/html';
@@ -17,7 +18,6 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
 import { marketPack } from './records';
-import type { OpenMarketPack } from './types';
 import './packmarket.css';
 
 function buttonLabel({ owned, mine, price }: OpenMarketPack): Html | string {

@@ -1,10 +1,11 @@
+import { coins } from '#common/money';
+import type { MarketPack } from '#common/records/packmarket';
+import type { PackType } from '#common/types';
 import { countText, TYPE } from '#components/packs';
 import { payHero } from '#components/paylook';
 import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
-import { coins } from '#core/money';
-import type { PackType } from '#core/types';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { choices, segmented } from '#kit/choices';
@@ -19,7 +20,6 @@ import { emptyState } from '#kit/states';
 import { stickerEl } from '#media/sticker';
 import { openCreator, openMarketPack } from '#screens';
 import { marketPacks } from './records';
-import type { MarketPack } from './types';
 import './packmarket.css';
 
 const SORTS = { top: 'Популярные', new: 'Новые', cheap: 'Дешевле' };

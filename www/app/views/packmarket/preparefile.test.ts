@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PackType } from '#core/types';
+import type { PackType } from '#common/types';
 import { prepareFile } from './preparefile';
 
 async function drawing(name: string, w: number, h: number): Promise<File> {

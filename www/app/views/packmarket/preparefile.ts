@@ -1,5 +1,5 @@
+import type { PackType } from '#common/types';
 import { ApiError } from '#core/api';
-import type { PackType } from '#core/types';
 
 /** What may move is sent as it is. */
 const AS_IS = /\.(?:tgs|webm|gif)$/i;

@@ -1,6 +1,6 @@
+import type { CreatorPack, CreatorPacks, MarketPack, OpenCreatorPack, OpenMarketPack } from '#common/records/packmarket';
 import { customEmoji, sticker } from '#core/answers-more';
 import { all, checkUser, type Fields, number, record, text, word } from '#core/records';
-import type { CreatorPack, CreatorPacks, MarketPack, OpenCreatorPack, OpenMarketPack } from './types';
 
 /** What the answers about packs pass on their way in. */
 

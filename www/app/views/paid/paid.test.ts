@@ -1,7 +1,7 @@
 import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { plansOf } from '#core/account/subscription';
+import { plansOf } from '#common/account/subscription';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { setChannelPrice } from './price';

@@ -1,7 +1,7 @@
+import { coins, fmt, rublesOf } from '#common/money';
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { setInChat } from '#core/chats/setinchat';
-import { coins, fmt, rublesOf } from '#core/money';
-import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';

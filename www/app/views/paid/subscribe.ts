@@ -1,10 +1,10 @@
+import { type Plan, plansOf } from '#common/account/subscription';
+import { coins } from '#common/money';
+import type { Chat } from '#common/types';
 import { pay, showRefusal } from '#components/pay';
-import { type Plan, plansOf } from '#core/account/subscription';
 import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { upsertChat } from '#core/chats/chats';
-import { coins } from '#core/money';
-import type { Chat } from '#core/types';
 import { busy } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { animEmoji } from '#kit/emoji';

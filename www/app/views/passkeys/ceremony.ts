@@ -1,6 +1,6 @@
+import type { PasskeyOptions } from '#common/records/passkeys';
 import { fromBase64Url, toBase64Url } from '#core/codes/base64';
 import { hasNative } from '#core/platform';
-import type { PasskeyOptions } from './types';
 
 /** A credential in its JSON form, as the service takes it. */
 export type PasskeyCredential = Record<string, unknown>;

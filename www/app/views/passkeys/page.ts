@@ -1,8 +1,9 @@
+import { ago } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { PasskeyInfo, Passkeys } from '#common/records/passkeys';
 import { hero } from '#components/hero';
 import { passkeySupported } from '#core/account/passkeys';
 import { api } from '#core/api';
-import { ago } from '#core/format';
-import { LENGTHS } from '#core/limits';
 import { untilAnswered } from '#core/net/untilanswered';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
@@ -12,7 +13,6 @@ import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { row } from '#kit/rows';
 import { addPasskey, passkeys } from './sign';
-import type { PasskeyInfo, Passkeys } from './types';
 import './passkeys.css';
 
 const WHAT =

@@ -1,5 +1,5 @@
+import { ago, quoted } from '#common/format';
 import { api } from '#core/api';
-import { ago, quoted } from '#core/format';
 import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { passkeys } from './sign';

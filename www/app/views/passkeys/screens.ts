@@ -1,4 +1,4 @@
-import type { SignInResult } from '#core/types';
+import type { SignInResult } from '#common/types';
 import { opens } from '#kit/opens';
 
 /** The keys by which the user signs in without a password. */

@@ -1,12 +1,12 @@
+import type { PasskeyInfo, PasskeyOptions, Passkeys } from '#common/records/passkeys';
+import type { SignInResult } from '#common/types';
 import { askPassword } from '#components/askpassword';
 import { postAuth } from '#core/account/auth';
 import { api } from '#core/api';
 import { all, record, text, time } from '#core/records';
-import type { SignInResult } from '#core/types';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { createPasskey, niceError, type PasskeyCredential, usePasskey } from './ceremony';
-import type { PasskeyInfo, PasskeyOptions, Passkeys } from './types';
 
 const key = record<PasskeyInfo>({ id: text, name: text, created_at: time, last_used: time }, ['id'], { name: '', created_at: 0 });
 export const passkeys = record<Passkeys>({ list: all(key), rp_id: text }, ['list']);

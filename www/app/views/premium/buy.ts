@@ -1,11 +1,11 @@
+import { fullDate, quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import { coins } from '#common/money';
+import type { PremiumPlan, User } from '#common/types';
 import { celebrate } from '#components/celebrate';
 import { pay } from '#components/pay';
 import { keepMe } from '#core/account/me';
-import { fullDate, quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import { coins } from '#core/money';
 import { state } from '#core/state';
-import type { PremiumPlan, User } from '#core/types';
 import { confirmDlg, modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';

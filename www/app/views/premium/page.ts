@@ -1,14 +1,15 @@
+import { fullDate } from '#common/format';
+import { coins, fmt } from '#common/money';
+import type { PremiumInfo } from '#common/records/premium';
+import type { PremiumPlan, User } from '#common/types';
 import { isShort } from '#components/pay';
 import { payFoot, payHero, paySection } from '#components/paylook';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { fullDate } from '#core/format';
-import { coins, fmt } from '#core/money';
 import { list, number, record, text } from '#core/records';
 import { state } from '#core/state';
-import type { PremiumPlan, User } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { $, fill, type Html, html } from '#kit/html';
@@ -20,7 +21,6 @@ import { toast } from '#kit/toast';
 import { openProfileStyle } from '#screens';
 import { agree, buy } from './buy';
 import { perkRows } from './perks';
-import type { PremiumInfo } from './types';
 import './premium.css';
 
 const checkPlan = record<PremiumPlan>(

@@ -1,11 +1,11 @@
 import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Me, PremiumPlan } from '#common/types';
 import { avatarWithVideo, themeGrad } from '#components/profilelook';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Me, PremiumPlan } from '#core/types';
 import { closeAllPages } from '#kit/pages';
 import { bestPlan, openPremium, planCards } from './page';
 import { openProfileStyle } from './style';

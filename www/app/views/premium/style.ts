@@ -1,12 +1,12 @@
+import { NAME_STYLES } from '#common/people/namestyles';
+import { STATUS_EMOJI } from '#common/people/profilelook';
+import type { Me } from '#common/types';
 import { cover } from '#components/cover';
 import { avatarWithVideo, PROFILE_THEMES, themeGrad } from '#components/profilelook';
 import { keepNext } from '#core/account/changeme';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { NAME_STYLES } from '#core/people/namestyles';
-import { STATUS_EMOJI } from '#core/people/profilelook';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { choices } from '#kit/choices';

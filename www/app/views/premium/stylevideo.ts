@@ -1,5 +1,5 @@
+import { LARGEST_FILE } from '#common/limits';
 import { changeMe } from '#core/account/changeme';
-import { LARGEST_FILE } from '#core/limits';
 import { upload } from '#core/net/upload';
 import { during } from '#kit/during';
 import { pickFiles, videoMeta } from '#kit/files';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { Me } from '#common/types';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { $, $$, h, html } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { privacyKeyPage } from './rule';

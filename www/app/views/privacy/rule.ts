@@ -1,3 +1,6 @@
+import { isSame } from '#common/merged';
+import { AUDIENCES, audienceOf } from '#common/people/privacy';
+import type { Audience, PrivacyRule, User } from '#common/types';
 import { pickUsers } from '#components/pickers';
 import { AUDIENCE_NAMES } from '#components/privacylabel';
 import { subPage } from '#components/subpage';
@@ -6,11 +9,8 @@ import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
 import { bus } from '#core/bus';
-import { isSame } from '#core/merged';
-import { AUDIENCES, audienceOf } from '#core/people/privacy';
 import { record } from '#core/records';
 import { state } from '#core/state';
-import type { Audience, PrivacyRule, User } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';

@@ -1,4 +1,4 @@
-import type { PrivacyRule } from '#core/types';
+import type { PrivacyRule } from '#common/types';
 
 interface RuleTexts {
   title: string;

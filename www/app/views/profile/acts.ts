@@ -1,8 +1,8 @@
+import type { Friendship } from '#common/types';
 import { offerPremium } from '#components/offerpremium';
 import { bus } from '#core/bus';
 import { befriend, dropRequest, unfriend } from '#core/people/friends';
 import { state } from '#core/state';
-import type { Friendship } from '#core/types';
 import { type Act, busy } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';

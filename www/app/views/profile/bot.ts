@@ -1,8 +1,8 @@
+import { LENGTHS } from '#common/limits';
+import type { User } from '#common/types';
 import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
 import { upload } from '#core/net/upload';
-import type { User } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { during } from '#kit/during';
 import { pickFiles, shrinkPicture } from '#kit/files';

@@ -1,4 +1,4 @@
-import type { Friendship } from '#core/types';
+import type { Friendship } from '#common/types';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import type { Profile } from './profile';

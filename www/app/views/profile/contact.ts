@@ -1,7 +1,7 @@
+import { LENGTHS } from '#common/limits';
+import type { UserProfile } from '#common/types';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
-import type { UserProfile } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';

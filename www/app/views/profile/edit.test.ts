@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Me } from '#common/types';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closePanels, overlayStack } from '#kit/overlays';
 import { choose, freshApp } from '#kit/testing';

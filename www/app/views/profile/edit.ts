@@ -1,6 +1,6 @@
+import { LENGTHS } from '#common/limits';
 import { changeMe } from '#core/account/changeme';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
 import { state } from '#core/state';
 import { busy, onActs, showError } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';

@@ -1,5 +1,5 @@
-import { firstWord, fnum, pluralForm, quoted } from '#core/format';
-import type { UserProfile } from '#core/types';
+import { firstWord, fnum, pluralForm, quoted } from '#common/format';
+import type { UserProfile } from '#common/types';
 import { avatar } from '#kit/avatar';
 import { each, type Html, html } from '#kit/html';
 import { emptyState } from '#kit/states';

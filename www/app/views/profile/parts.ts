@@ -1,3 +1,5 @@
+import { PER_PAGE } from '#common/limits';
+import type { PostPicture, UserProfile } from '#common/types';
 import { giftsSection } from '#components/giftshelf';
 import { postList } from '#components/posts/list';
 import { keepFace, writeCard } from '#components/posts/write';
@@ -7,8 +9,6 @@ import * as answers from '#core/answers';
 import * as more from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { PER_PAGE } from '#core/limits';
-import type { PostPicture, UserProfile } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

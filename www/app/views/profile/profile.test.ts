@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { UserProfile } from '#common/types';
 import { bus } from '#core/bus';
 import { befriend } from '#core/people/friends';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { UserProfile } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
 import { freshApp } from '#kit/testing';

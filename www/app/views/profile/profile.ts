@@ -1,4 +1,4 @@
-import type { UserProfile } from '#core/types';
+import type { UserProfile } from '#common/types';
 
 /** The open page of a person, or the user's own tab, for its parts. */
 export interface Profile {

@@ -1,10 +1,10 @@
+import type { UserProfile } from '#common/types';
 import { musicCard } from '#components/musiccard';
 import { tapText } from '#components/textacts';
 import { userProfile } from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { userStatus } from '#core/people/presence';
-import type { UserProfile } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { smoothly } from '#kit/motion';

@@ -1,9 +1,9 @@
+import { lastSeen } from '#common/format';
+import type { UserProfile } from '#common/types';
 import { cover } from '#components/cover';
 import { levelBadge } from '#components/level';
 import { avatarWithVideo, themeGrad } from '#components/profilelook';
-import { lastSeen } from '#core/format';
 import { birthdayText } from '#core/people/birthday';
-import type { UserProfile } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html, none } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,3 +1,4 @@
+import type { TwoFactorState } from '#common/records/protection';
 import { subPage } from '#components/subpage';
 import { lockCfg } from '#core/account/applock';
 import { bioAvailable } from '#core/account/biometrics';
@@ -14,7 +15,6 @@ import { changeCode, chooseTimeout, flipBio, timeoutLabel, turnCode } from './ap
 import { type Protection, score } from './score';
 import { moveSecretChats } from './secretdevice';
 import { twoFactorPage } from './twofactor';
-import type { TwoFactorState } from './types';
 import './protection.css';
 
 function appRows(): Html {

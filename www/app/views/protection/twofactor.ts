@@ -1,3 +1,4 @@
+import type { TwoFactorSetup, TwoFactorState } from '#common/records/protection';
 import { askPassword } from '#components/askpassword';
 import { qrCode } from '#components/qrcode';
 import { api } from '#core/api';
@@ -10,7 +11,6 @@ import { icon } from '#kit/icons';
 import { actionSheet, sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import type { TwoFactorSetup, TwoFactorState } from './types';
 
 interface NewCodes {
   backup_codes: string[];

@@ -1,13 +1,13 @@
+import { hm, quoted } from '#common/format';
+import type { QrLoginDevice } from '#common/records/qrlogin';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
-import { hm, quoted } from '#core/format';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import type { QrLoginDevice } from './types';
 import './qrlogin.css';
 
 export async function confirmCode(code: string): Promise<void> {

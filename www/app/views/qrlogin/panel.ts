@@ -1,13 +1,13 @@
+import { QR_LIVES } from '#common/limits';
+import type { QrLoginTicket, QrLoginWait } from '#common/records/qrlogin';
 import { qrCode } from '#components/qrcode';
 import { postAuth } from '#core/account/auth';
 import { api } from '#core/api';
 import { after, sleep } from '#core/async';
-import { QR_LIVES } from '#core/limits';
 import { $, fill, type Html, h, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 import { haptic } from '#kit/touch';
 import type { SignInScreen } from './screens';
-import type { QrLoginTicket, QrLoginWait } from './types';
 import './qrlogin.css';
 
 const markup = html`

@@ -1,4 +1,4 @@
-import type { SignInResult } from '#core/types';
+import type { SignInResult } from '#common/types';
 import { opens } from '#kit/opens';
 
 /** What the panel with the code needs of the sign-in screen that it stands in. */

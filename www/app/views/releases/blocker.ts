@@ -1,9 +1,9 @@
+import type { AppRelease } from '#common/records/releases';
 import { type Gate, openGate } from '#kit/gate';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { appCard } from './card';
 import { install } from './install';
-import type { AppRelease } from './types';
 
 /** The demand that is up. */
 let up: { code: number; gate: Gate } | undefined;

@@ -1,9 +1,9 @@
+import { fsize } from '#common/format';
+import type { AppRelease } from '#common/records/releases';
 import { installedCode, installedName } from '#core/device/version';
-import { fsize } from '#core/format';
 import { type Html, html } from '#kit/html';
 import { logoSvg } from '#kit/logo';
 import { wasTried } from './install';
-import type { AppRelease } from './types';
 import './releases.css';
 
 /** What a release is and what it brings. */

@@ -1,3 +1,4 @@
+import type { AppRelease } from '#common/records/releases';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { installedCode } from '#core/device/version';
@@ -9,7 +10,6 @@ import { demandUpdate } from './blocker';
 import { appCard } from './card';
 import { offerDesktop } from './desktop';
 import { install } from './install';
-import type { AppRelease } from './types';
 
 /** The build that was put off: it isn't offered by itself again. */
 const SKIPPED = 'upd_skip';

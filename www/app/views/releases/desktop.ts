@@ -1,3 +1,4 @@
+import type { DesktopRelease } from '#common/records/releases';
 import { rawUrl } from '#core/address';
 import { api } from '#core/api';
 import { installedName } from '#core/device/version';
@@ -6,7 +7,6 @@ import { modal } from '#kit/dialog';
 import { html } from '#kit/html';
 import { openOutside } from '#kit/outside';
 import { releaseCard } from './card';
-import type { DesktopRelease } from './types';
 
 /** The version that was put off. */
 const SKIPPED = 'dupd_skip';

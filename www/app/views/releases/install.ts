@@ -1,9 +1,9 @@
+import type { AppRelease } from '#common/records/releases';
 import { rawUrl } from '#core/address';
 import { ls } from '#core/ls';
 import { hasNative } from '#core/platform';
 import { openOutside, saveFile } from '#kit/outside';
 import { toast } from '#kit/toast';
-import type { AppRelease } from './types';
 
 /** The build whose installation was begun last. */
 const TRIED = 'upd_tried';

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AppRelease } from '#common/records/releases';
 import { bus } from '#core/bus';
 import { type Asked, service, until } from '#core/standin';
 import { openGate } from '#kit/gate';
@@ -6,7 +7,6 @@ import { $, $$, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { checkUpdate } from './check';
 import { versionValue } from './desktop';
-import type { AppRelease } from './types';
 
 const RELEASE: AppRelease = {
   version_code: 58,

@@ -1,7 +1,7 @@
+import { LENGTHS } from '#common/limits';
+import type { Message } from '#common/types';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
-import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { bindForm, field } from '#kit/form';
 import { h, html } from '#kit/html';

@@ -1,6 +1,6 @@
+import type { Chat, ChatMember } from '#common/types';
 import { adminForm } from '#components/adminform';
 import { api } from '#core/api';
-import type { Chat, ChatMember } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';

@@ -1,9 +1,9 @@
+import type { RoleCatalogue, RoleRecord } from '#common/records/roles';
+import type { Chat, RightMap } from '#common/types';
 import { api } from '#core/api';
 import { list, number, object, record, text } from '#core/records';
-import type { Chat, RightMap } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
-import type { RoleCatalogue, RoleRecord } from './types';
 
 const role = record<RoleRecord>({ id: number, name: text, color: text, icon: text, perms: object, members: number }, ['id', 'name'], {
   perms: {},

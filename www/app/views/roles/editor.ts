@@ -1,12 +1,13 @@
+import { kindName } from '#common/chats/kindname';
+import { quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { RoleCatalogue, RoleRecord } from '#common/records/roles';
+import type { Chat } from '#common/types';
 import { followChat } from '#components/followchat';
 import { type RightGroup, rightLists, searchRights } from '#components/rightlists';
 import { roleChip } from '#components/rolechip';
 import { api } from '#core/api';
-import { kindName } from '#core/chats/kindname';
-import { quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
-import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
@@ -18,7 +19,6 @@ import { toast } from '#kit/toast';
 import { takeOver, touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import { fetchRoles, rightMap } from './catalogue';
-import type { RoleCatalogue, RoleRecord } from './types';
 import './roles.css';
 
 const COLOURS = ['#ff8a1f', '#ff453a', '#ff2d92', '#bf5af2', '#5e5ce6', '#3d9bff', '#32ade6', '#30d158', '#a2845e', '#8e8e93'];

@@ -1,7 +1,8 @@
+import { kindName } from '#common/chats/kindname';
+import type { RoleCatalogue, RoleRecord } from '#common/records/roles';
+import type { Chat } from '#common/types';
 import { roleChip, roleDot } from '#components/rolechip';
 import { api } from '#core/api';
-import { kindName } from '#core/chats/kindname';
-import type { Chat } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { type Html, h, html } from '#kit/html';
@@ -13,7 +14,6 @@ import { row } from '#kit/rows';
 import { editEveryone } from '#screens';
 import { fetchRoles, givenBy } from './catalogue';
 import { roleEditor } from './editor';
-import type { RoleCatalogue, RoleRecord } from './types';
 import './roles.css';
 
 const SENIORITY =

@@ -1,6 +1,6 @@
+import { quoted } from '#common/format';
+import type { Chat, ChatMember } from '#common/types';
 import { api } from '#core/api';
-import { quoted } from '#core/format';
-import type { Chat, ChatMember } from '#core/types';
 import { wish } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';

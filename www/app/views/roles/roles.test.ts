@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RoleCatalogue, RoleRecord } from '#common/records/roles';
+import type { Chat, ChatMember } from '#common/types';
 import { service } from '#core/standin';
-import type { Chat, ChatMember } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { freshApp, press, shown, toasted, write } from '#kit/testing';
 import { adminEditor } from './admin';
 import { rolesPage } from './page';
 import { pickRole } from './pick';
-import type { RoleCatalogue, RoleRecord } from './types';
 
 const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк' };
 const MEMBER: ChatMember = { id: 5, name: 'Борис', role: 'member', role_id: 1 };

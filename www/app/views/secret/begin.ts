@@ -1,10 +1,10 @@
+import { quoted } from '#common/format';
+import type { Chat, User } from '#common/types';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
-import { quoted } from '#core/format';
 import { hasNative } from '#core/platform';
 import { e2eSupported, initE2E } from '#core/secret/devicekey';
 import { state } from '#core/state';
-import type { Chat, User } from '#core/types';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { stillWanted } from '#kit/pages';

@@ -1,11 +1,11 @@
+import type { Layout, ServerData } from '#common/records/server';
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
 import { ckeepTopics } from '#core/device/cache';
-import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { serverData } from './records';
-import type { Layout, ServerData } from './types';
 
 /**
  * A server on a screen, as the pages and sheets around it know it: the page of the server is one, the list that orders its

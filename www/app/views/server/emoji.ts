@@ -1,7 +1,8 @@
+import type { ServerEmojiSet } from '#common/records/server';
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
-import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { pickFiles } from '#kit/files';
@@ -14,7 +15,6 @@ import { toast } from '#kit/toast';
 import { stickerEl } from '#media/sticker';
 import { serverEmoji } from './records';
 import { pageIntro } from './rights/parts';
-import type { ServerEmojiSet } from './types';
 import './emoji.css';
 
 const KINDS = 'image/png,image/gif,image/webp,video/webm,.tgs';

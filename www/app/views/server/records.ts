@@ -1,5 +1,3 @@
-import { all, checkCall, checkChat, checkMessage, checkUser, number, object, PERSON, record, text, time, word } from '#core/records';
-import type { Role } from '#core/types';
 import type {
   AuditEntry,
   MemberGroup,
@@ -11,7 +9,9 @@ import type {
   ServerEvents,
   ServerMember,
   ServerMembers,
-} from './types';
+} from '#common/records/server';
+import type { Role } from '#common/types';
+import { all, checkCall, checkChat, checkMessage, checkUser, number, object, PERSON, record, text, time, word } from '#core/records';
 
 /** What the answers about a server pass on their way in. */
 

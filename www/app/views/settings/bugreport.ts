@@ -1,7 +1,7 @@
+import { LENGTHS, MOST_OF } from '#common/limits';
 import { hero } from '#components/hero';
 import { api } from '#core/api';
 import { APP_VER } from '#core/device/version';
-import { LENGTHS, MOST_OF } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { busy, onActs } from '#kit/actions';

@@ -1,8 +1,8 @@
+import { plural } from '#common/format';
+import type { Folder } from '#common/types';
 import { subPage } from '#components/subpage';
 import { myFolders } from '#core/account/me';
 import { bus } from '#core/bus';
-import { plural } from '#core/format';
-import type { Folder } from '#core/types';
 import { busy } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { each, type Html, html } from '#kit/html';

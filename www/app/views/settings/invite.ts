@@ -1,7 +1,8 @@
+import { bareLink, plural } from '#common/format';
+import { coins } from '#common/money';
+import type { ReferralStats } from '#common/records/settings';
 import { qrCode } from '#components/qrcode';
 import { api } from '#core/api';
-import { bareLink, plural } from '#core/format';
-import { coins } from '#core/money';
 import { SITE } from '#core/net/servers';
 import { untilAnswered } from '#core/net/untilanswered';
 import { native } from '#core/platform';
@@ -15,7 +16,6 @@ import type { Tint } from '#kit/rows';
 import { shareOut } from '#kit/share';
 import { sheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
-import type { ReferralStats } from './types';
 import './settings.css';
 
 /** The addresses by which others find the application, and this user in it. */

@@ -1,7 +1,7 @@
+import { coins } from '#common/money';
 import { askPassword } from '#components/askpassword';
 import { refreshBalance } from '#core/account/wallet';
 import { api } from '#core/api';
-import { coins } from '#core/money';
 import { modal } from '#kit/dialog';
 import { during } from '#kit/during';
 import { field } from '#kit/form';

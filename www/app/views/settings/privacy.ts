@@ -1,8 +1,8 @@
+import type { PrivacyRule } from '#common/types';
 import { hero } from '#components/hero';
 import { privacyLabel } from '#components/privacylabel';
 import { accountToggle, subPage } from '#components/subpage';
 import { privacyNow } from '#core/account/changeme';
-import type { PrivacyRule } from '#core/types';
 import { type Html, html } from '#kit/html';
 import type { IconName } from '#kit/icons';
 import { row, type Tint } from '#kit/rows';

@@ -1,7 +1,8 @@
+import { ago } from '#common/format';
+import type { DeviceSession } from '#common/records/settings';
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { ago } from '#core/format';
 import { all, record, text, time } from '#core/records';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
@@ -11,7 +12,6 @@ import { page } from '#kit/pages';
 import { remote } from '#kit/remote';
 import { toast } from '#kit/toast';
 import { scanAndConfirm } from '#screens';
-import type { DeviceSession } from './types';
 import './settings.css';
 
 const answer = all(record<DeviceSession>({ device: text, ip: text, last_active: time }, ['id'], { device: '', ip: '', last_active: 0 }));

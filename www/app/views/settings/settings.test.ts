@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { Me } from '#common/types';
 import { bus } from '#core/bus';
 import { saveSettings, settings } from '#core/settings';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages } from '#kit/pages';

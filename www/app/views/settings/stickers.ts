@@ -1,8 +1,8 @@
+import { LENGTHS } from '#common/limits';
+import type { StickerPack } from '#common/types';
 import { stickerPacks } from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
-import type { StickerPack } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';

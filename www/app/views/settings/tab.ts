@@ -1,14 +1,14 @@
+import { dayMonth } from '#common/format';
+import { coins } from '#common/money';
+import type { Me } from '#common/types';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { api } from '#core/api';
 import { afterFrame, ignore, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { APP_VER } from '#core/device/version';
 import type { Events } from '#core/events';
-import { dayMonth } from '#core/format';
-import { coins } from '#core/money';
 import { inApp } from '#core/platform';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, $$, fill, type Html, html } from '#kit/html';

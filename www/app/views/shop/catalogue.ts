@@ -1,7 +1,7 @@
+import type { ShopCatalog, ShopItem } from '#common/records/shop';
 import { api } from '#core/api';
 import { ls } from '#core/ls';
 import { all, number, record, text, word } from '#core/records';
-import type { ShopCatalog, ShopItem } from './types';
 
 const item = record<ShopItem>({ key: text, type: word, title: text, price: number, css: text }, ['key', 'type', 'price'], { title: '' });
 const answer = record<ShopCatalog>({ items: all(item), owned: all(text), frame: text }, ['items'], { owned: [] });

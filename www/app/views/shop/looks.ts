@@ -1,8 +1,9 @@
+import { coins } from '#common/money';
+import type { ShopCatalog, ShopItem } from '#common/records/shop';
 import { celebrate } from '#components/celebrate';
 import { agreeToBuy, pay } from '#components/pay';
 import { keepMe } from '#core/account/me';
 import { api } from '#core/api';
-import { coins } from '#core/money';
 import { saveSettings, settings } from '#core/settings';
 import { state } from '#core/state';
 import { wish } from '#core/wishes';
@@ -11,7 +12,6 @@ import { avatar } from '#kit/avatar';
 import { each, type Html, html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import type { ShopCatalog, ShopItem } from './types';
 
 /** One thing for sale: a tap buys it, or puts it on. */
 function good({ key, title, price }: ShopItem, picture: Html, { owned }: ShopCatalog, inUse: string | false): Html {

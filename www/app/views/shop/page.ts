@@ -1,7 +1,8 @@
+import type { ShopCatalog, ShopItem, StorePack } from '#common/records/shop';
+import type { PackType } from '#common/types';
 import { payHero } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import type { PackType } from '#core/types';
 import { onActs } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
 import { $, html } from '#kit/html';
@@ -13,7 +14,6 @@ import { openPackMarket } from '#screens';
 import { loadShop } from './catalogue';
 import { backgroundShelf, frameShelf, lookActs } from './looks';
 import { openStorePack, packActs, packShelf, storePacks } from './storepack';
-import type { ShopCatalog, ShopItem, StorePack } from './types';
 import './shop.css';
 
 type Tab = ShopItem['type'];

@@ -1,13 +1,13 @@
 import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
+import type { ShopCatalog, StorePack } from '#common/records/shop';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { closeAllPages } from '#kit/pages';
 import { wallpaperCss } from '#media/wallpapers';
 import { openShop } from './page';
-import type { ShopCatalog, StorePack } from './types';
 import './start';
 
 const CATALOGUE: ShopCatalog = {

@@ -1,3 +1,6 @@
+import { quoted } from '#common/format';
+import { coins } from '#common/money';
+import type { OpenStorePack, StorePack } from '#common/records/shop';
 import { celebrate } from '#components/celebrate';
 import { offerPremium } from '#components/offerpremium';
 import { countText, packGrid } from '#components/packs';
@@ -6,8 +9,6 @@ import { paySection } from '#components/paylook';
 import { sticker } from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { quoted } from '#core/format';
-import { coins } from '#core/money';
 import { all, type Fields, number, record, text } from '#core/records';
 import { state } from '#core/state';
 import { inTurn } from '#core/wishes';
@@ -20,7 +21,6 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { stickerEl } from '#media/sticker';
-import type { OpenStorePack, StorePack } from './types';
 
 const PACK: Fields<StorePack> = {
   id: number,

@@ -1,4 +1,4 @@
-import { dayMonth, fnum } from '#core/format';
+import { dayMonth, fnum } from '#common/format';
 import { $, $$, fill, type Html, html, none } from '#kit/html';
 
 /** One line of a line chart. */

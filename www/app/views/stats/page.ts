@@ -1,9 +1,10 @@
+import { counted, fnum, plural, shortTime } from '#common/format';
+import { coins } from '#common/money';
+import type { ChatStats } from '#common/records/stats';
+import type { Chat } from '#common/types';
 import { mediaUrl } from '#core/address';
 import { ApiError, api } from '#core/api';
 import { latest, sleep } from '#core/async';
-import { counted, fnum, plural, shortTime } from '#core/format';
-import { coins } from '#core/money';
-import type { Chat } from '#core/types';
 import { onActs } from '#kit/actions';
 import { againButton } from '#kit/again';
 import { avatar } from '#kit/avatar';
@@ -14,7 +15,6 @@ import { page } from '#kit/pages';
 import { emptyState } from '#kit/states';
 import { openChat } from '#screens';
 import { barChart, bindHover, type ChartSeries, lineChart } from './charts';
-import type { ChatStats } from './types';
 import './stats.css';
 
 const PERIODS = [7, 30, 90];

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ChatStats } from '#common/records/stats';
 import { service } from '#core/standin';
 import { $, $$, h, html } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { freshApp, press, shown } from '#kit/testing';
 import { barChart, bindHover, type ChartSeries, dLabel, lineChart, namedDays, scaleOf } from './charts';
 import { openStats } from './page';
-import type { ChatStats } from './types';
 
 const line = (data: number[], more: Partial<ChartSeries> = {}): ChartSeries => ({ name: 'Люди', data, color: '#4f8bff', ...more });
 

@@ -1,8 +1,8 @@
+import { quoted } from '#common/format';
+import type { PictureMedia, StickerPack } from '#common/types';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { quoted } from '#core/format';
 import { isMe } from '#core/state';
-import type { PictureMedia, StickerPack } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';

@@ -1,9 +1,9 @@
+import type { StickerPack } from '#common/types';
 import { countText, packGrid } from '#components/packs';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import type { StickerPack } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { h, html } from '#kit/html';

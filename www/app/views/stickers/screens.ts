@@ -1,4 +1,4 @@
-import type { PictureMedia } from '#core/types';
+import type { PictureMedia } from '#common/types';
 import { opens } from '#kit/opens';
 
 const load = () => import('./all');

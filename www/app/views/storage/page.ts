@@ -1,9 +1,9 @@
+import { fsize } from '#common/format';
 import { type RingPart, ring } from '#components/ring';
 import { subPage } from '#components/subpage';
 import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { clearChatCopy, clearCopies } from '#core/chats/clearing';
-import { fsize } from '#core/format';
 import { faceOf } from '#core/people/presence';
 import { native } from '#core/platform';
 import { state } from '#core/state';

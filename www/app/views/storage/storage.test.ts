@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat } from '#common/types';
 import { cclear, cset } from '#core/device/cache';
 import { until } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { openStorage } from './page';

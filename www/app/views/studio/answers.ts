@@ -1,5 +1,5 @@
+import type { BotHostInfo, HostLogEntry, ProjectFile, ProjectListing } from '#common/records/studio';
 import { all, type Check, flag, list, number, object, record, text, time, word } from '#core/records';
-import type { BotHostInfo, HostLogEntry, ProjectFile, ProjectListing } from './types';
 
 const line = record<HostLogEntry>({ level: word, text, t: time }, ['text']);
 

@@ -1,10 +1,10 @@
+import type { BotHostInfo, HostStatus } from '#common/records/studio';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { inTurn } from '#core/wishes';
 import { hostInfo } from './answers';
 import type { LogLines } from './console/lines';
-import type { BotHostInfo, HostStatus } from './types';
 
 export interface HostRecord {
   /** The last record; null until the first one has come. */

@@ -1,5 +1,5 @@
+import type { BotHostInfo, HostLogEntry, ProjectFile } from '#common/records/studio';
 import type { PageEntry } from '#kit/pages';
-import type { BotHostInfo, HostLogEntry, ProjectFile } from './types';
 
 /** Whose studio it is. */
 export interface StudioBot {

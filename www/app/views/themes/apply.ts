@@ -1,4 +1,5 @@
-import { saveIfFits, saveSettings, settings, type ThemeData } from '#core/settings';
+import type { ThemeData } from '#common/records/themes';
+import { saveIfFits, saveSettings, settings } from '#core/settings';
 import { colour } from '#kit/html';
 import { toast } from '#kit/toast';
 import { isWallpaper } from '#media/wallpapers';

@@ -1,5 +1,5 @@
+import { quoted } from '#common/format';
 import { followSliders, sliderRow } from '#components/looks';
-import { quoted } from '#core/format';
 import { type Settings, saveSettings, settings } from '#core/settings';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';

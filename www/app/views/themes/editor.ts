@@ -1,8 +1,8 @@
+import { LENGTHS } from '#common/limits';
+import type { ThemeData, ThemeRecord } from '#common/records/themes';
 import { followSliders, sliderRow } from '#components/looks';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
-import type { ThemeData } from '#core/settings';
 import { busy, onActs } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
 import { confirmDlg } from '#kit/dialog';
@@ -19,7 +19,6 @@ import { mock } from './mock';
 import { FIELDS, type Field } from './presets';
 import { shareTheme } from './share';
 import { turner } from './sides';
-import type { ThemeRecord } from './types';
 
 /** A theme to change, or the beginnings of a new one. */
 export type Draft = ThemeRecord | { id?: undefined; name: string; data: ThemeData; public?: boolean };

@@ -1,4 +1,4 @@
-import type { ThemeData } from '#core/settings';
+import type { ThemeData } from '#common/records/themes';
 import { type Html, html } from '#kit/html';
 import type { Look } from '#kit/theme';
 import { themeLook } from '#kit/themelook';

@@ -1,6 +1,7 @@
-import { quoted } from '#core/format';
+import { quoted } from '#common/format';
 import { all } from '#core/records';
 import '#components/looks';
+import type { ThemeData, ThemeRecord } from '#common/records/themes';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { settings } from '#core/settings';
@@ -18,7 +19,6 @@ import { editTheme } from './editor';
 import { mock } from './mock';
 import { PRESETS } from './presets';
 import { checkTheme, previewTheme } from './preview';
-import type { ThemeData, ThemeRecord } from './types';
 import './themes.css';
 
 const answer = all(checkTheme);

@@ -1,4 +1,4 @@
-import type { ThemeData } from '#core/settings';
+import type { ThemeData } from '#common/records/themes';
 
 /** What makes a theme, in the order of the editor. */
 export const FIELDS = {

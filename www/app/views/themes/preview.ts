@@ -1,6 +1,7 @@
+import { plural, quoted } from '#common/format';
+import type { ThemeRecord } from '#common/records/themes';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
-import { plural, quoted } from '#core/format';
 import { checkUser, number, object, record, text } from '#core/records';
 import { showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -15,7 +16,6 @@ import { applyTheme, isInForce } from './apply';
 import { editTheme } from './editor';
 import { mock } from './mock';
 import { shareTheme } from './share';
-import type { ThemeRecord } from './types';
 
 /** A theme in an answer. */
 export const checkTheme = record<ThemeRecord>(

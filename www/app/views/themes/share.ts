@@ -1,9 +1,9 @@
+import { quoted } from '#common/format';
+import type { ThemeRecord } from '#common/records/themes';
 import { shareToChats } from '#components/pickers';
-import { quoted } from '#core/format';
 import { postText } from '#core/messages/outbox';
 import { copyText } from '#kit/clipboard';
 import { actionSheet } from '#kit/sheet';
-import type { ThemeRecord } from './types';
 
 /** Hands a saved theme on: its address, or a message with it. */
 export async function shareTheme({ name, link }: ThemeRecord): Promise<void> {

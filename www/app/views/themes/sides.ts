@@ -1,4 +1,4 @@
-import type { ThemeData } from '#core/settings';
+import type { ThemeData } from '#common/records/themes';
 import { mix } from '#kit/colours';
 import { themeLook } from '#kit/themelook';
 

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { ThemeData } from '#common/records/themes';
 import { ls } from '#core/ls';
-import { saveSettings, settings, type ThemeData } from '#core/settings';
+import { saveSettings, settings } from '#core/settings';
 import { service, until } from '#core/standin';
 import '/www/styles/index.css';
+import type { ThemeRecord } from '#common/records/themes';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, stack } from '#kit/pages';
@@ -14,7 +16,6 @@ import { editTheme } from './editor';
 import { openThemes } from './page';
 import { PRESETS } from './presets';
 import { previewTheme } from './preview';
-import type { ThemeRecord } from './types';
 
 const DATA: ThemeData = { base: 'dark', accent: '#ff7aa8', bg: '#160d18', text: '#fbeff6' };
 const record = (more: Partial<ThemeRecord> = {}): ThemeRecord => ({

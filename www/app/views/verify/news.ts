@@ -1,6 +1,6 @@
+import type { Notice } from '#common/types';
 import { keepMe } from '#core/account/me';
 import { state } from '#core/state';
-import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';

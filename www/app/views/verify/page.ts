@@ -1,7 +1,8 @@
+import { LENGTHS } from '#common/limits';
+import type { VerificationState } from '#common/records/verify';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
 import { upload } from '#core/net/upload';
 import { state } from '#core/state';
 import { busy, onActs } from '#kit/actions';
@@ -16,7 +17,6 @@ import { type PageEntry, page, stack } from '#kit/pages';
 import { fault } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import type { VerificationState } from './types';
 import './verify.css';
 
 const approved = html`

@@ -1,6 +1,6 @@
 import { mdiFastForward10, mdiFullscreen, mdiFullscreenExit, mdiRewind10, mdiVolumeOff } from '@mdi/js?media';
+import { dur } from '#common/format';
 import { mediaUrl } from '#core/address';
-import { dur } from '#core/format';
 import { $, $$, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toolIcon } from '#kit/toolicon';

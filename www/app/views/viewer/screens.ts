@@ -1,4 +1,4 @@
-import type { MediaSize, Message } from '#core/types';
+import type { MediaSize, Message } from '#common/types';
 import { opens } from '#kit/opens';
 
 export interface ViewerItem extends MediaSize {

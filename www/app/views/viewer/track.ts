@@ -1,4 +1,4 @@
-import { dur } from '#core/format';
+import { dur } from '#common/format';
 import { $, html } from '#kit/html';
 import { pointIn } from '#kit/scale';
 

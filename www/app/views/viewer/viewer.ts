@@ -1,7 +1,7 @@
+import { ago } from '#common/format';
+import type { Message } from '#common/types';
 import { mediaUrl } from '#core/address';
 import { bus } from '#core/bus';
-import { ago } from '#core/format';
-import type { Message } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

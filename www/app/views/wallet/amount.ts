@@ -1,10 +1,10 @@
+import { LENGTHS } from '#common/limits';
+import { coins, fmt, rublesOf } from '#common/money';
+import type { Face } from '#common/types';
 import { celebrate } from '#components/celebrate';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
-import { coins, fmt, rublesOf } from '#core/money';
-import type { Face } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';

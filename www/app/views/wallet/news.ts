@@ -1,6 +1,6 @@
+import { coins } from '#common/money';
+import type { Notice } from '#common/types';
 import { celebrate } from '#components/celebrate';
-import { coins } from '#core/money';
-import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,7 +1,7 @@
-import { ago } from '#core/format';
-import { coins } from '#core/money';
-import { own } from '#core/own';
-import type { WalletOperation } from '#core/types';
+import { ago } from '#common/format';
+import { coins } from '#common/money';
+import { own } from '#common/own';
+import type { WalletOperation } from '#common/types';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { facts } from '#kit/rows';

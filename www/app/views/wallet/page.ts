@@ -1,15 +1,16 @@
+import { ago } from '#common/format';
+import { coins, fmt } from '#common/money';
+import { own } from '#common/own';
+import type { WithdrawalRequest } from '#common/records/wallet';
+import type { WalletInfo, WalletOperation, WalletSide } from '#common/types';
 import { paySection } from '#components/paylook';
 import { pickUsers } from '#components/pickers';
 import { checkWallet, refreshBalance, walletPath } from '#core/account/wallet';
 import { api } from '#core/api';
 import { afterFrame, debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { ago } from '#core/format';
 import { lsPlain } from '#core/ls';
-import { coins, fmt } from '#core/money';
-import { own } from '#core/own';
 import { all, number, record, text, time, word } from '#core/records';
-import type { WalletInfo, WalletOperation, WalletSide } from '#core/types';
 import { onActs } from '#kit/actions';
 import { againButton } from '#kit/again';
 import { choices } from '#kit/choices';
@@ -23,7 +24,6 @@ import { emptyState, skeletonList } from '#kit/states';
 import { haptic } from '#kit/touch';
 import { operationRow, roundTile } from './operations';
 import { sendTransfer } from './transfer';
-import type { WithdrawalRequest } from './types';
 import { MINIMUM, withdraw } from './withdraw';
 import './wallet.css';
 

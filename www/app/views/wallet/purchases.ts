@@ -1,10 +1,10 @@
+import { quoted } from '#common/format';
+import { coins } from '#common/money';
+import type { Chat, ChatSaleMedia, InvoiceMedia } from '#common/types';
 import { celebrate } from '#components/celebrate';
 import { canPay, pay, showRefusal } from '#components/pay';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { upsertChat } from '#core/chats/chats';
-import { quoted } from '#core/format';
-import { coins } from '#core/money';
-import type { Chat, ChatSaleMedia, InvoiceMedia } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 

@@ -1,6 +1,6 @@
+import { coins } from '#common/money';
+import type { Chat, User } from '#common/types';
 import { pay } from '#components/pay';
-import { coins } from '#core/money';
-import type { Chat, User } from '#core/types';
 import { toast } from '#kit/toast';
 import { amountSheet } from './amount';
 

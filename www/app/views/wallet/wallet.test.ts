@@ -1,9 +1,9 @@
 import { freshApp } from '#kit/testing';
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
+import type { WalletInfo, WalletOperation } from '#common/types';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
-import type { WalletInfo, WalletOperation } from '#core/types';
 import { $, $$, h } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { applyMask, MASKS } from './masks';

@@ -1,9 +1,10 @@
+import { LENGTHS } from '#common/limits';
+import { coins, rublesOf } from '#common/money';
+import type { WithdrawMethod } from '#common/records/wallet';
+import type { WalletInfo } from '#common/types';
 import { isShort, pay } from '#components/pay';
 import { refreshBalance } from '#core/account/wallet';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
-import { coins, rublesOf } from '#core/money';
-import type { WalletInfo } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { modal } from '#kit/dialog';
@@ -14,7 +15,6 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { applyMask, MASKS } from './masks';
-import type { WithdrawMethod } from './types';
 import '#components/paylook';
 import './wallet.css';
 

@@ -1,7 +1,7 @@
+import { own } from '#common/own';
 import { openLink, openMention, routeOf } from '#components/links';
 import { api, parseJson } from '#core/api';
 import { resender } from '#core/net/resend';
-import { own } from '#core/own';
 import { showError } from '#kit/actions';
 import { $ } from '#kit/html';
 import { toast } from '#kit/toast';

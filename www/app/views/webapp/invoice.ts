@@ -1,13 +1,14 @@
+import { coins } from '#common/money';
+import type { InvoiceLink } from '#common/records/webapp';
 import { celebrate } from '#components/celebrate';
 import { canPay, pay, showRefusal } from '#components/pay';
 import { balance } from '#core/account/wallet';
 import { api } from '#core/api';
-import { coins } from '#core/money';
 import { number, record, text } from '#core/records';
 import { inTurn } from '#core/wishes';
 import { confirmDlg } from '#kit/dialog';
 import { haptic } from '#kit/touch';
-import type { InvoiceLink, Outcome } from './types';
+import type { Outcome } from './types';
 
 const checkLink = record<InvoiceLink>({ amount: number, title: text, description: text }, ['amount'], { title: '', description: '' });
 

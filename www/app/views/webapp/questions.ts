@@ -1,6 +1,6 @@
+import { quoted } from '#common/format';
+import { own } from '#common/own';
 import { sleep } from '#core/async';
-import { quoted } from '#core/format';
-import { own } from '#core/own';
 import { confirmDlg, type DialogButton, modal } from '#kit/dialog';
 import { askAlone, payInvoiceLink } from './invoice';
 import { type Given, words } from './messages';

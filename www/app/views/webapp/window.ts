@@ -1,3 +1,4 @@
+import type { AppOpening, AppWanted } from '#common/records/webapp';
 import { api } from '#core/api';
 import { after, ignore } from '#core/async';
 import { isForeign } from '#core/net/foreign';
@@ -20,7 +21,7 @@ import { type Features, featuresOf } from './features';
 import type { ThemeParams, ToPage } from './messages';
 import { more } from './more';
 import { themeParams } from './theme';
-import type { AppOpening, AppOptions, AppWanted } from './types';
+import type { AppOptions } from './types';
 import './webapp.css';
 
 /** The window of a mini-app, as the bridge to its page uses it. */

@@ -1,4 +1,4 @@
-import { readZip } from '../../zip';
+import { readZip } from '#common/zip';
 import { boxAround } from '../read/boxes';
 import { markedElements } from '../read/marks';
 import { readSource, type Source } from '../read/source';

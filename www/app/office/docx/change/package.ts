@@ -1,5 +1,5 @@
+import { writeZip, type ZipEntry } from '#common/zip';
 import { xmlEsc } from '../../xml';
-import { writeZip, type ZipEntry } from '../../zip';
 import { attribute, descendants, parseXml, property } from '../read/xml';
 import { DECLARATION, RELATIONS, WORD } from '../write/names';
 import { definitionXml, type ListKind, listXml, type NumberedList } from '../write/numbering';

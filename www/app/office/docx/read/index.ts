@@ -1,4 +1,4 @@
-import { readZip } from '../../zip';
+import { readZip } from '#common/zip';
 import { blocksHtml } from './blocks';
 import { readSource } from './source';
 

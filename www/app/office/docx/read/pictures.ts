@@ -1,4 +1,4 @@
-import type { ZipEntry } from '../../zip';
+import type { ZipEntry } from '#common/zip';
 import { boxAround, isShown } from './boxes';
 import { escapeHtml } from './markup';
 import { descendants, relationId } from './xml';

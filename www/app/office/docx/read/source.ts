@@ -1,4 +1,4 @@
-import type { ZipEntry } from '../../zip';
+import type { ZipEntry } from '#common/zip';
 import { markedElements } from './marks';
 import { Numbering } from './numbering';
 import { readPictures } from './pictures';

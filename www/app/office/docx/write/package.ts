@@ -1,5 +1,5 @@
+import { writeZip } from '#common/zip';
 import { xmlEsc } from '../../xml';
-import { writeZip } from '../../zip';
 import { RELATIONS } from './names';
 import { type NumberedList, numberingXml } from './numbering';
 import { CONTENT_TYPES, corePropertiesXml, DOCUMENT_RELATIONS, documentXml, PACKAGE_RELATIONS, relationsXml } from './parts';

@@ -1,5 +1,5 @@
+import { MOST_BYTES, readZip, type ZipEntry } from '#common/zip';
 import { type Book, type BookSheet, newBook, newSheet } from '../../book';
-import { MOST_BYTES, readZip, type ZipEntry } from '../../zip';
 import { inTurns } from '../turns';
 import { damaged, tooLarge } from './failures';
 import { readNames } from './names';

@@ -1,5 +1,5 @@
+import { readZip, writeZip } from '#common/zip';
 import { addr, type BookSheet } from '../../book';
-import { readZip, writeZip } from '../../zip';
 
 const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 const PARTS = {

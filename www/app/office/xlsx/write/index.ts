@@ -1,6 +1,6 @@
+import { writeZip } from '#common/zip';
 import type { Book, BookSheet } from '../../book';
 import { Engines, type Origins } from '../../formula';
-import { writeZip } from '../../zip';
 import { append, create, Package } from '../package';
 import { elements } from '../read/xml';
 import { follow, followNotes } from './follow';

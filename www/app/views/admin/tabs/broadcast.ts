@@ -1,7 +1,8 @@
+import { LENGTHS } from '#common/limits';
+import { fmt, rublesOf } from '#common/money';
+import type { EarningSettings } from '#common/records/admin';
 import { pay } from '#components/pay';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
-import { fmt, rublesOf } from '#core/money';
 import { busy, onActs } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { shrinkPicture } from '#kit/files';
@@ -15,7 +16,6 @@ import { haptic } from '#kit/touch';
 import { broadcastQuote, lastBroadcasts } from '../broadcasts';
 import { mailForm } from '../mail';
 import type { Tab } from '../panel';
-import type { EarningSettings } from '../types';
 import { uploadField } from '../uploadfield';
 
 type NumberName = { [K in keyof EarningSettings]: EarningSettings[K] extends number ? K : never }[keyof EarningSettings] & string;

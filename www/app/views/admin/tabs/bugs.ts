@@ -1,8 +1,9 @@
+import { ago } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import { own } from '#common/own';
+import type { BugReport, BugReports, BugStatus } from '#common/records/admin';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
-import { ago } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import { own } from '#core/own';
 import { all, checkUser, list, number, object, record, text, time, word } from '#core/records';
 import { busy } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -14,7 +15,6 @@ import { openViewer } from '#screens';
 import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
 import { BUG_ST } from '../tables';
-import type { BugReport, BugReports, BugStatus } from '../types';
 
 const reports = all(
   record<BugReport>(

@@ -1,8 +1,9 @@
+import { fmt } from '#common/money';
+import type { AdminGift, GiftOffice } from '#common/records/admin';
 import { giftCard } from '#components/gift';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { fmt } from '#core/money';
 import { flag, list, number, record, text, word } from '#core/records';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
@@ -15,7 +16,6 @@ import { toast } from '#kit/toast';
 import { giftEditor } from '../gifteditor';
 import { grantGift, tierOf } from '../grantgift';
 import type { Tab } from '../panel';
-import type { AdminGift, GiftOffice } from '../types';
 import '../gifts.css';
 
 const checkGift = record<AdminGift>(

@@ -1,8 +1,9 @@
+import { pluralForm } from '#common/format';
+import { fmt, rublesOf } from '#common/money';
+import { own } from '#common/own';
+import type { HostedProject, HostingLimits, HostingLog, HostingState } from '#common/records/admin';
 import { api } from '#core/api';
 import { after, ignore, latest } from '#core/async';
-import { pluralForm } from '#core/format';
-import { fmt, rublesOf } from '#core/money';
-import { own } from '#core/own';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { choices } from '#kit/choices';
@@ -19,7 +20,6 @@ import { openUser } from '#screens';
 import type { Tab } from '../panel';
 import { toned } from '../requests';
 import type { Tone } from '../tables';
-import type { HostedProject, HostingLimits, HostingLog, HostingState } from '../types';
 import '../hosting.css';
 
 const PATH = '/api/admin/bothost';

@@ -1,14 +1,14 @@
+import { ago } from '#common/format';
+import { own } from '#common/own';
+import type { ActionLogEntry } from '#common/records/admin';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { ago } from '#core/format';
-import { own } from '#core/own';
 import { all, checkUser, number, record, text, word } from '#core/records';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { remoteList } from '#kit/remotelist';
 import type { Tab } from '../panel';
 import { ACTIONS } from '../tables';
-import type { ActionLogEntry } from '../types';
 
 const read = all(
   record<ActionLogEntry>({ action: word, admin: checkUser, target: checkUser, details: text, created_at: number }, ['action'], {

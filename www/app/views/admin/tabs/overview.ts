@@ -1,8 +1,9 @@
+import { pluralForm } from '#common/format';
+import { fmt } from '#common/money';
+import type { AdminCharts, AdminStats } from '#common/records/admin';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { pluralForm } from '#core/format';
-import { fmt } from '#core/money';
 import { onActs, showError } from '#kit/actions';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
@@ -11,7 +12,6 @@ import { row } from '#kit/rows';
 import { renderCharts } from '../charts';
 import type { Tab } from '../panel';
 import type { TabKey } from '../tables';
-import type { AdminCharts, AdminStats } from '../types';
 
 const alerts = ({ reports, withdrawals, verifications, bugs, withdraw_pending_sum }: AdminStats): Html | false => {
   const waiting: [count: number | undefined, text: string, colour: string, tab: TabKey][] = [

@@ -1,6 +1,7 @@
+import { LENGTHS } from '#common/limits';
+import { fmt, rublesOf } from '#common/money';
+import type { PlanPrice, PremiumPrices } from '#common/records/admin';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
-import { fmt, rublesOf } from '#core/money';
 import { all, type Check, flag, number, object, record, text } from '#core/records';
 import { busy, onActs } from '#kit/actions';
 import { field } from '#kit/form';
@@ -9,7 +10,6 @@ import { icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
 import { toast } from '#kit/toast';
 import type { Tab } from '../panel';
-import type { PlanPrice, PremiumPrices } from '../types';
 
 const plans = all(
   record<PlanPrice>({ key: text, title: text, months: number, price: number, old_price: number, badge: text, enabled: flag }, ['key'], {

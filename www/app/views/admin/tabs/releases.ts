@@ -1,9 +1,9 @@
+import { ago } from '#common/format';
+import { LENGTHS } from '#common/limits';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { installedCode, installedName } from '#core/device/version';
-import { ago } from '#core/format';
-import { LENGTHS } from '#core/limits';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { field } from '#kit/form';

@@ -1,9 +1,10 @@
+import { ago } from '#common/format';
+import { labelOf } from '#common/messages/kinds';
+import { own } from '#common/own';
+import type { AbuseReport } from '#common/records/admin';
+import type { ChecklistMedia, FileMedia, MessageType, PollMedia, StickerMedia, StoredFile } from '#common/types';
 import { mediaUrl } from '#core/address';
-import { ago } from '#core/format';
-import { labelOf } from '#core/messages/kinds';
-import { own } from '#core/own';
 import { all, checkUser, type Fields, flag, number, object, PERSON, record, text, word } from '#core/records';
-import type { ChecklistMedia, FileMedia, MessageType, PollMedia, StickerMedia, StoredFile } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { isFilm, loopEl } from '#media/loop';
@@ -11,7 +12,6 @@ import { stickerHtml } from '#media/sticker';
 import { openViewer } from '#screens';
 import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
-import type { AbuseReport } from '../types';
 
 type Target = NonNullable<AbuseReport['target']>;
 const read = all(

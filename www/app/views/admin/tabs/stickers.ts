@@ -1,10 +1,11 @@
+import { plural, quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import { coins, fmt, rublesOf } from '#common/money';
+import type { OfficialPack } from '#common/records/admin';
 import { sticker } from '#core/answers-more';
 import { api } from '#core/api';
 import { ignore, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { plural, quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import { coins, fmt, rublesOf } from '#core/money';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { all, flag, number, record, text } from '#core/records';
@@ -20,7 +21,6 @@ import { switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { stickerEl } from '#media/sticker';
 import type { Tab } from '../panel';
-import type { OfficialPack } from '../types';
 
 const packs = all(
   record<OfficialPack>(

@@ -1,6 +1,7 @@
+import { ago } from '#common/format';
+import type { TicketRow } from '#common/records/admin';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { ago } from '#core/format';
 import { all, checkUser, number, record, text, time } from '#core/records';
 import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';
@@ -11,7 +12,6 @@ import { toast } from '#kit/toast';
 import type { Tab } from '../panel';
 import { pager } from '../requests';
 import { supportChat } from '../ticket';
-import type { TicketRow } from '../types';
 
 const tickets = all(
   record<TicketRow>({ user: checkUser, last_text: text, last_at: time, unread: number }, [], { last_text: '', last_at: 0, unread: 0 }),

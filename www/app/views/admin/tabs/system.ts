@@ -1,7 +1,8 @@
+import { ago } from '#common/format';
+import { fmt, rublesOf } from '#common/money';
+import type { AddressBan, BackupFile } from '#common/records/admin';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
-import { ago } from '#core/format';
-import { fmt, rublesOf } from '#core/money';
 import { fetchBytes } from '#core/net/rawfile';
 import { all, number, record, text, time } from '#core/records';
 import { inTurn } from '#core/wishes';
@@ -16,7 +17,6 @@ import { redraw } from '#kit/redraw';
 import { buttonsOf, flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import type { Tab } from '../panel';
-import type { AddressBan, BackupFile } from '../types';
 
 interface Safety {
   captcha_enabled: boolean | number;

@@ -1,6 +1,7 @@
+import { own } from '#common/own';
+import type { StaffMember, StaffRole, StaffTeam } from '#common/records/admin';
 import { api, isUnanswered } from '#core/api';
 import { ignore, latest } from '#core/async';
-import { own } from '#core/own';
 import { all, type Fields, object, PERSON, record, text, word } from '#core/records';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -11,7 +12,6 @@ import { redraw } from '#kit/redraw';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { Tab } from '../panel';
-import type { StaffMember, StaffRole, StaffTeam } from '../types';
 
 const COLOURS: Record<StaffRole, string> = { owner: '#ff6a00', admin: '#ff3b30', moderator: '#5856d6', support: '#34c759' };
 

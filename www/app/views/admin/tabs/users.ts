@@ -1,5 +1,6 @@
+import { coins } from '#common/money';
+import type { AdminUserRow } from '#common/records/admin';
 import { api } from '#core/api';
-import { coins } from '#core/money';
 import { all, type Fields, flag, number, PERSON, record } from '#core/records';
 import { busy } from '#kit/actions';
 import { choices } from '#kit/choices';
@@ -8,7 +9,6 @@ import { userItem } from '#kit/people';
 import { remoteList } from '#kit/remotelist';
 import type { Tab } from '../panel';
 import { pager, toned } from '../requests';
-import type { AdminUserRow } from '../types';
 import { userCard } from '../usercard';
 
 const read = all(

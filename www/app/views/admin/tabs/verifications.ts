@@ -1,5 +1,6 @@
+import { LENGTHS } from '#common/limits';
+import type { VerificationRequest } from '#common/records/admin';
 import { ignore } from '#core/async';
-import { LENGTHS } from '#core/limits';
 import { fetchBytes } from '#core/net/rawfile';
 import { all, checkUser, number, record, text, word } from '#core/records';
 import { modal } from '#kit/dialog';
@@ -9,7 +10,6 @@ import { icon } from '#kit/icons';
 import { openViewer } from '#screens';
 import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
-import type { VerificationRequest } from '../types';
 import { asker, writtenDay } from '../who';
 
 const read = all(

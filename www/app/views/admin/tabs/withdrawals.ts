@@ -1,5 +1,6 @@
-import { ago } from '#core/format';
-import { coins } from '#core/money';
+import { ago } from '#common/format';
+import { coins } from '#common/money';
+import type { WithdrawalRequest } from '#common/records/admin';
 import { all, type Fields, flag, number, PERSON, record, text, word } from '#core/records';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';
@@ -8,7 +9,6 @@ import { icon } from '#kit/icons';
 import { askReason } from '../ask';
 import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
-import type { WithdrawalRequest } from '../types';
 import { asker } from '../who';
 
 type Payee = NonNullable<WithdrawalRequest['user']>;

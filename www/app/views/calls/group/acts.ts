@@ -1,6 +1,6 @@
+import { quoted } from '#common/format';
 import { shareToChats } from '#components/pickers';
 import { turnTo } from '#core/calls';
-import { quoted } from '#core/format';
 import { postText } from '#core/messages/outbox';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';

@@ -1,14 +1,14 @@
+import { own } from '#common/own';
+import type { MediaState } from '#common/records/calls';
+import type { ActiveCall, CallMode, Chat, ServerFrames, User, WatchState } from '#common/types';
 import { bus } from '#core/bus';
 import { type RunningGroupCall, running, setRunning } from '#core/calls';
 import type { Events } from '#core/events';
 import { socket } from '#core/net/socket';
-import { own } from '#core/own';
-import type { ActiveCall, CallMode, Chat, ServerFrames, User, WatchState } from '#core/types';
 import { toast } from '#kit/toast';
 import type { Slot } from '../media/connection';
 import { Devices, switched } from '../media/devices';
 import { phone } from '../phone';
-import type { MediaState } from '../types';
 import { type Sound, sfx } from '../voice/sounds';
 import type { CallWindow } from '../window';
 import { applyHotkeys } from './keys';

@@ -1,8 +1,8 @@
+import { quoted } from '#common/format';
+import type { ActiveCall, Chat, ServerFrames } from '#common/types';
 import { api } from '#core/api';
 import { running } from '#core/calls';
-import { quoted } from '#core/format';
 import { all, checkCall, checkChat, number, record, text } from '#core/records';
-import type { ActiveCall, Chat, ServerFrames } from '#core/types';
 import { toast } from '#kit/toast';
 import { openServer } from '#screens';
 import type { GroupCall } from './call';

@@ -1,11 +1,11 @@
+import { own } from '#common/own';
+import type { CallRights, MediaState } from '#common/records/calls';
 import { bus } from '#core/bus';
-import { own } from '#core/own';
 import { state } from '#core/state';
 import { toast } from '#kit/toast';
 import { mediaClient } from '../media/mediaroom';
 import { hasMediaServer, relays } from '../media/relays';
 import { phone } from '../phone';
-import type { CallRights, MediaState } from '../types';
 import type { GroupCall } from './call';
 import { Hub } from './hub';
 import { Mesh } from './mesh';

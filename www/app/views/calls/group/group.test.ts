@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Joined } from '#common/records/calls';
+import type { CallMode, Chat, ClientFrames, Me } from '#common/types';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
 import { socket } from '#core/net/socket';
 import { Line, service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { CallMode, Chat, ClientFrames, Me } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { mediaClient, type RoomEvents } from '../media/mediaroom';
 import { openStandin } from '../media/mediastandin';
-import type { Joined } from '../types';
 import type { GroupCall } from './call';
 import { joinVoice, obeyMove } from './channel';
 import { joinGroupCall } from './join';

@@ -1,6 +1,6 @@
+import type { User } from '#common/types';
 import { api } from '#core/api';
 import { state } from '#core/state';
-import type { User } from '#core/types';
 import type { Slot } from '../media/connection';
 import type { MediaRoom, OpenRoom } from '../media/mediaroom';
 import type { GroupCall, Peer, Transport } from './call';

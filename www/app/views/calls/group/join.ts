@@ -1,7 +1,7 @@
+import type { CallMode } from '#common/types';
 import { running, turnTo } from '#core/calls';
 import { socket } from '#core/net/socket';
 import { state } from '#core/state';
-import type { CallMode } from '#core/types';
 import { toast } from '#kit/toast';
 import { noCalls } from '../media/connection';
 import { hushPage } from '../window';

@@ -1,9 +1,9 @@
+import { LENGTHS } from '#common/limits';
+import { coins, rublesOf } from '#common/money';
+import type { ServerFrames, User } from '#common/types';
 import { pay } from '#components/pay';
 import { ApiError } from '#core/api';
-import { LENGTHS } from '#core/limits';
-import { coins, rublesOf } from '#core/money';
 import { socket } from '#core/net/socket';
-import type { ServerFrames, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { modal } from '#kit/dialog';
 import { animEmoji } from '#kit/emoji';

@@ -1,10 +1,10 @@
+import type { GroupSignal, MediaState } from '#common/records/calls';
+import type { User } from '#common/types';
 import { ignore } from '#core/async';
 import { socket } from '#core/net/socket';
 import { state } from '#core/state';
-import type { User } from '#core/types';
 import { haptic } from '#kit/touch';
 import { Connection, type Slot } from '../media/connection';
-import type { GroupSignal, MediaState } from '../types';
 import type { GroupCall, Peer, Transport } from './call';
 import { limit } from './share';
 

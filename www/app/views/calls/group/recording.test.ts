@@ -1,9 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { Me } from '#common/types';
 import { ApiError } from '#core/api';
 import { socket } from '#core/net/socket';
 import { Line, service } from '#core/standin';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { videoMeta } from '#kit/files';
 import { $, $$ } from '#kit/html';
 import { soundGraph } from '../voice/sounds';

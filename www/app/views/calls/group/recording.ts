@@ -1,3 +1,4 @@
+import type { Chat, MediaOf } from '#common/types';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
@@ -5,7 +6,6 @@ import { postText } from '#core/messages/outbox';
 import { socket } from '#core/net/socket';
 import { upload } from '#core/net/upload';
 import { state } from '#core/state';
-import type { Chat, MediaOf } from '#core/types';
 import { modal } from '#kit/dialog';
 import { wouldLose } from '#kit/loss';
 import { toast } from '#kit/toast';

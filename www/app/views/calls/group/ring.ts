@@ -1,12 +1,12 @@
-import { RINGS_FOR } from '#core/limits';
+import { RINGS_FOR } from '#common/limits';
 import './ring.css';
+import type { ServerFrames } from '#common/types';
 import { badge, card, face } from '#components/newscard';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
 import { maskOf } from '#core/messages/preview';
 import { state } from '#core/state';
-import type { ServerFrames } from '#core/types';
 import { banner } from '#kit/banner';
 import { standAbove } from '#kit/gate';
 import { html } from '#kit/html';

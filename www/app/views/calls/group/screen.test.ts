@@ -1,10 +1,10 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { CallMode, Me, ServerFrames } from '#common/types';
 import { seal } from '#core/account/seal';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { CallMode, Me, ServerFrames } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { overlayStack } from '#kit/overlays';
 import { GroupCall, type Peer } from './call';

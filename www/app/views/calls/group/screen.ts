@@ -1,10 +1,10 @@
 import './group.css';
+import { dur, pluralForm, quoted } from '#common/format';
+import { fmt } from '#common/money';
+import type { CallMode, User } from '#common/types';
 import { card, face } from '#components/newscard';
 import { bus } from '#core/bus';
-import { dur, pluralForm, quoted } from '#core/format';
 import { maskOf } from '#core/messages/preview';
-import { fmt } from '#core/money';
-import type { CallMode, User } from '#core/types';
 import { banner } from '#kit/banner';
 import { toggleFullScreen } from '#kit/fullscreen';
 import { $, type Html, html } from '#kit/html';

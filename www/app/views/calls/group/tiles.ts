@@ -1,12 +1,12 @@
+import type { MediaState } from '#common/records/calls';
+import type { User } from '#common/types';
 import { seal } from '#core/account/seal';
 import { after } from '#core/async';
 import { state } from '#core/state';
-import type { User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, $$, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { film } from '../film';
-import type { MediaState } from '../types';
 import type { GroupCall } from './call';
 
 /** What is seen of somebody in the call. */

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { GroupSignal } from '../types';
+import type { GroupSignal } from '#common/records/calls';
 import { Connection, type Slot } from './connection';
 import { Devices } from './devices';
 

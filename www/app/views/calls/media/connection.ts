@@ -1,5 +1,5 @@
+import type { GroupSignal } from '#common/records/calls';
 import { ignore } from '#core/async';
-import type { GroupSignal } from '../types';
 
 /** Why this browser takes part in no calls; false when it can. */
 export const noCalls = (): string | false => !('RTCPeerConnection' in window) && 'Звонки доступны в приложении Vantiro для Android';

@@ -1,7 +1,7 @@
 import { LocalAudioTrack, type LocalTrackPublication, type Participant, Room, RoomEvent, setLogLevel, Track } from 'livekit-client';
+import type { User } from '#common/types';
 import { parseJson } from '#core/api';
 import { ignore } from '#core/async';
-import type { User } from '#core/types';
 import type { Slot } from './connection';
 import type { MediaRoom, RoomEvents } from './mediaroom';
 

@@ -1,4 +1,4 @@
-import type { User } from '#core/types';
+import type { User } from '#common/types';
 import type { Slot } from './connection';
 
 /** What a room on the media server tells. People are known by their ids. */

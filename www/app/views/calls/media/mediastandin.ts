@@ -1,4 +1,4 @@
-import type { User } from '#core/types';
+import type { User } from '#common/types';
 import type { Slot } from './connection';
 import type { MediaRoom, RoomEvents } from './mediaroom';
 

@@ -1,5 +1,5 @@
+import type { IceServers } from '#common/records/calls';
 import { api } from '#core/api';
-import type { IceServers } from '../types';
 
 declare global {
   interface Window {

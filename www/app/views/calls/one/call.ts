@@ -1,15 +1,15 @@
+import { LINE_KEPT, RINGS_FOR } from '#common/limits';
+import type { CallEnd, CallSignal, GroupSignal } from '#common/records/calls';
+import type { ServerFrames, User } from '#common/types';
 import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { type RunningCall, running, setRunning, turnTo } from '#core/calls';
 import type { Events } from '#core/events';
-import { LINE_KEPT, RINGS_FOR } from '#core/limits';
 import { socket } from '#core/net/socket';
-import type { ServerFrames, User } from '#core/types';
 import { haptic } from '#kit/touch';
 import { Connection, type Slot } from '../media/connection';
 import { Devices, switched } from '../media/devices';
 import { relays } from '../media/relays';
-import type { CallEnd, CallSignal, GroupSignal } from '../types';
 
 type CallFrame = 'call:ringing' | 'call:accepted' | 'call:signal' | 'call:end';
 

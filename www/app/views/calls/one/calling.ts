@@ -1,10 +1,10 @@
+import type { ServerFrames, User } from '#common/types';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
 import { socket } from '#core/net/socket';
 import { checkUser } from '#core/records';
 import { state } from '#core/state';
-import type { ServerFrames, User } from '#core/types';
 import { toast } from '#kit/toast';
 import { noCalls } from '../media/connection';
 import { stopAll } from '../media/devices';

@@ -1,14 +1,14 @@
 import { ignore } from '#core/async';
 import './screen.css';
+import { dur } from '#common/format';
+import { own } from '#common/own';
+import type { Face, User } from '#common/types';
 import { seal } from '#core/account/seal';
 import { mediaUrl } from '#core/address';
 import { bus } from '#core/bus';
 import { turnTo } from '#core/calls';
-import { dur } from '#core/format';
 import { maskOf } from '#core/messages/preview';
-import { own } from '#core/own';
 import { state } from '#core/state';
-import type { Face, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

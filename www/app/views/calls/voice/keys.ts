@@ -1,4 +1,4 @@
-import { own } from '#core/own';
+import { own } from '#common/own';
 
 const MODIFIERS: Record<string, string> = {
   ControlLeft: 'LCtrl',

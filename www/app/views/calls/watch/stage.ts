@@ -1,10 +1,10 @@
 import './watch.css';
+import type { ServerFrames, WatchState } from '#common/types';
 import { NO_CONNECTION } from '#core/api';
 import { after } from '#core/async';
 import { socket } from '#core/net/socket';
 import { inBackground } from '#core/platform';
 import { isMe } from '#core/state';
-import type { ServerFrames, WatchState } from '#core/types';
 import { toggleFullScreen } from '#kit/fullscreen';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

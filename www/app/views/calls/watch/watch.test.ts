@@ -1,8 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { Me, ServerFrames, WatchState } from '#common/types';
 import { bus } from '#core/bus';
 import { socket } from '#core/net/socket';
 import { state } from '#core/state';
-import type { Me, ServerFrames, WatchState } from '#core/types';
 import { $ } from '#kit/html';
 import { GroupCall } from '../group/call';
 import { openScreen } from '../group/screen';

@@ -1,4 +1,4 @@
-import type { AlbumItem } from '#core/types';
+import type { AlbumItem } from '#common/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type Body, headBlock, textBlock } from './frame';

@@ -1,5 +1,5 @@
-import { fsize } from '#core/format';
-import { parseName } from '#core/trackname';
+import { fsize } from '#common/format';
+import { parseName } from '#common/trackname';
 import { artBg, trackSeed } from '#kit/art';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,4 +1,4 @@
-import { dur } from '#core/format';
+import { dur } from '#common/format';
 import { callLabel } from '#core/messages/preview';
 import { isMe } from '#core/state';
 import { html } from '#kit/html';

@@ -1,5 +1,5 @@
-import { fsize } from '#core/format';
-import { straight } from '#core/messages/plaintext';
+import { fsize } from '#common/format';
+import { straight } from '#common/messages/plaintext';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type Body, ending } from './frame';

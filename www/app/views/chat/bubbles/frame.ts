@@ -1,6 +1,6 @@
-import { isKind } from '#core/messages/content';
+import { isKind } from '#common/messages/content';
+import type { Message, MessageType, User } from '#common/types';
 import { previewText } from '#core/messages/preview';
-import type { Message, MessageType, User } from '#core/types';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

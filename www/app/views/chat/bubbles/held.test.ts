@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import type { Message } from '#common/types';
 import { type Settings, settings } from '#core/settings';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { dsLoaded, heldBack } from './held';
 
 const message = (type: 'image' | 'gif', id: number, sender = 2) =>

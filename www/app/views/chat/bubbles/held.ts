@@ -1,6 +1,6 @@
+import type { Message } from '#common/types';
 import { saverActive, settings } from '#core/settings';
 import { isMe } from '#core/state';
-import type { Message } from '#core/types';
 
 /** Messages whose media the user asked for while data saving holds them back. */
 export const dsLoaded = new Set<number>();

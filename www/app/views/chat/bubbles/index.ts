@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 import { bubbleOf } from '../feature';
 import type { Body } from './frame';
 import { unknown } from './text';

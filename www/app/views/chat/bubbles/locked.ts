@@ -1,6 +1,6 @@
-import { filesOf } from '#core/messages/content';
-import { coins } from '#core/money';
-import type { Message } from '#core/types';
+import { filesOf } from '#common/messages/content';
+import { coins } from '#common/money';
+import type { Message } from '#common/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type Body, headBlock, textBlock } from './frame';

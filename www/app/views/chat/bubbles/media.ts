@@ -1,6 +1,6 @@
+import { dur, fsize } from '#common/format';
+import type { PictureMedia, StoredFile } from '#common/types';
 import { mediaUrl } from '#core/address';
-import { dur, fsize } from '#core/format';
-import type { PictureMedia, StoredFile } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { loopEl } from '#media/loop';

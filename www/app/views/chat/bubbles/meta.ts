@@ -1,6 +1,6 @@
+import { dayMonth, fnum, hm } from '#common/format';
+import type { Message } from '#common/types';
 import { isRead } from '#core/chats/readmarks';
-import { dayMonth, fnum, hm } from '#core/format';
-import type { Message } from '#core/types';
 import { $, type Html, h, html, trusted } from '#kit/html';
 import { icon } from '#kit/icons';
 import type { ChatView } from '../view';

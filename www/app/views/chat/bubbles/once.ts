@@ -1,5 +1,5 @@
-import { dur } from '#core/format';
-import { filesOf } from '#core/messages/content';
+import { dur } from '#common/format';
+import { filesOf } from '#common/messages/content';
 import { state } from '#core/state';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,5 +1,5 @@
+import type { Message, Reaction } from '#common/types';
 import { state } from '#core/state';
-import type { Message, Reaction } from '#core/types';
 import { type Html, html } from '#kit/html';
 
 const isMine = ({ users }: Reaction): boolean => users.includes(state.me?.id ?? 0);

@@ -1,5 +1,5 @@
-import { filesOf } from '#core/messages/content';
-import type { Message } from '#core/types';
+import { filesOf } from '#common/messages/content';
+import type { Message } from '#common/types';
 import { $, $$, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { isStill } from '#kit/motion';

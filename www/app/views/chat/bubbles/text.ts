@@ -1,5 +1,5 @@
-import { graphemes } from '#core/messages/letters';
-import { emojiCount } from '#core/messages/plaintext';
+import { graphemes } from '#common/messages/letters';
+import { emojiCount } from '#common/messages/plaintext';
 import { previewText } from '#core/messages/preview';
 import { animEmoji } from '#kit/emoji';
 import { html } from '#kit/html';

@@ -1,6 +1,6 @@
-import { fsize } from '#core/format';
+import { fsize } from '#common/format';
+import type { Message } from '#common/types';
 import { percent, type UploadJob, uploadLabel } from '#core/net/uploadjobs';
-import type { Message } from '#core/types';
 import { $, $$, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 

@@ -1,5 +1,5 @@
+import { dur } from '#common/format';
 import { mediaUrl } from '#core/address';
-import { dur } from '#core/format';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { AROUND } from '../players/videonote';

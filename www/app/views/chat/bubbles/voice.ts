@@ -1,5 +1,5 @@
-import { dur } from '#core/format';
-import type { Message } from '#core/types';
+import { dur } from '#common/format';
+import type { Message } from '#common/types';
 import { html, trusted } from '#kit/html';
 import { icon } from '#kit/icons';
 import { BARS, playhead, playLabel, playSign, speedLabel } from '../players/voice';

@@ -1,5 +1,5 @@
+import { fmt, rublesOf } from '#common/money';
 import { api } from '#core/api';
-import { fmt, rublesOf } from '#core/money';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';

@@ -1,5 +1,5 @@
+import type { Message } from '#common/types';
 import { ls } from '#core/ls';
-import type { Message } from '#core/types';
 import type { ChatView } from '../view';
 import { placeIn } from './drafts';
 import { setEdit } from './replybar';

@@ -1,5 +1,5 @@
+import type { InlineButton, Message } from '#common/types';
 import { state } from '#core/state';
-import type { InlineButton, Message } from '#core/types';
 import { $, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { passPress } from '#kit/press';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat, Message } from '#common/types';
 import { bus } from '#core/bus';
 import { saveSettings } from '#core/settings';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { $, h, html } from '#kit/html';
 import { push } from '#kit/pages';
 import { sendFiles } from '../sending/media';

@@ -1,9 +1,9 @@
+import type { Message } from '#common/types';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { isSame, keepIn, keptIn, NOTHING, placeOf, type Unsent } from '#core/chats/drafts';
 import type { Events } from '#core/events';
-import type { Message } from '#core/types';
 import { shownOf } from '../secret/shown';
 import type { ChatView } from '../view';
 import { renderBar } from './bar';

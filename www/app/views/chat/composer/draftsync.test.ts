@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { closeAllPages } from '#kit/pages';
 import { openChat } from '../open';
 import { privateReply } from '../privatereply';

@@ -1,4 +1,4 @@
-import type { Message, ReplyRef } from '#core/types';
+import type { Message, ReplyRef } from '#common/types';
 import type { ChatView } from '../view';
 import { renderBar } from './bar';
 import { keepDraft } from './drafts';

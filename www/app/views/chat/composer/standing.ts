@@ -1,12 +1,12 @@
+import { kindName } from '#common/chats/kindname';
+import { dayLabel, hm, sameDay } from '#common/format';
+import { coins } from '#common/money';
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
 import { fetchChat, upsertChat } from '#core/chats/chats';
-import { kindName } from '#core/chats/kindname';
 import { toggleSound } from '#core/chats/muting';
-import { dayLabel, hm, sameDay } from '#core/format';
-import { coins } from '#core/money';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { busy } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

@@ -1,5 +1,5 @@
-import { fsize, plural, quoted } from '#core/format';
-import { coins } from '#core/money';
+import { fsize, plural, quoted } from '#common/format';
+import { coins } from '#common/money';
 import { type Act, busy } from '#kit/actions';
 import { asSeen, isReadable, pickFiles } from '#kit/files';
 import { $, fill, type Html, h, html } from '#kit/html';

@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 import type { Recording } from '../recording/recording';
 import type { Attachment, TrayOptions } from './tray';
 

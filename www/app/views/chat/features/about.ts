@@ -1,6 +1,6 @@
-import { kindName } from '#core/chats/kindname';
+import { kindName } from '#common/chats/kindname';
+import type { Chat } from '#common/types';
 import { toggleSound } from '#core/chats/muting';
-import type { Chat } from '#core/types';
 import { donate, openChatInfo, openManage, openUser } from '#screens';
 import type { Feature } from '../feature';
 

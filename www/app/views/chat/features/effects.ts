@@ -1,7 +1,7 @@
+import type { Message } from '#common/types';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { isMe } from '#core/state';
-import type { Message } from '#core/types';
 import type { Feature } from '../feature';
 import { submitText } from '../sending/send';
 import type { ChatView } from '../view';

@@ -1,7 +1,7 @@
+import { filesOf } from '#common/messages/content';
+import { canSave } from '#common/messages/kinds';
 import { isDocument, mayOpen, openFile } from '#components/files';
 import { mediaUrl } from '#core/address';
-import { filesOf } from '#core/messages/content';
-import { canSave } from '#core/messages/kinds';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { saveFile } from '#kit/outside';

@@ -1,6 +1,6 @@
+import type { BotGame, Message } from '#common/types';
 import { api, requestKey } from '#core/api';
 import { bus } from '#core/bus';
-import type { BotGame, Message } from '#core/types';
 import { busy } from '#kit/actions';
 import { html } from '#kit/html';
 import { toast } from '#kit/toast';

@@ -1,5 +1,5 @@
+import type { Message } from '#common/types';
 import { findMessage } from '#core/messages/loaded';
-import type { Message } from '#core/types';
 import { busy } from '#kit/actions';
 import { html } from '#kit/html';
 import { createGiveaway, giveaways, openUser } from '#screens';

@@ -1,4 +1,4 @@
-import { filesOf } from '#core/messages/content';
+import { filesOf } from '#common/messages/content';
 import { busy } from '#kit/actions';
 import { pickFiles } from '#kit/files';
 import { openOnce } from '#screens';

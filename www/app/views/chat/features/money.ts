@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 import { busy } from '#kit/actions';
 import { buyChatSale, payInvoice } from '#screens';
 import type { Feature } from '../feature';

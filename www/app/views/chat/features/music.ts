@@ -1,6 +1,6 @@
+import { parseName } from '#common/trackname';
 import { mayOpen } from '#components/files';
 import { ignore } from '#core/async';
-import { parseName } from '#core/trackname';
 import { pickFiles, videoMeta } from '#kit/files';
 import { audio } from '../bubbles/audio';
 import type { Feature } from '../feature';

@@ -1,6 +1,6 @@
+import type { Message } from '#common/types';
 import { pay, showRefusal } from '#components/pay';
 import { editMessage, findMessage } from '#core/messages/loaded';
-import type { Message } from '#core/types';
 import { busy, showError } from '#kit/actions';
 import { pickFiles } from '#kit/files';
 import { haptic } from '#kit/touch';

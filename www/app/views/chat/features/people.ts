@@ -1,10 +1,10 @@
+import type { Message } from '#common/types';
 import { pickUsers } from '#components/pickers';
 import { postToChat } from '#core/chats/opentopics';
 import { onMessage } from '#core/messages/messages';
 import { inLine } from '#core/messages/outbox';
 import { resender } from '#core/net/resend';
 import { isMe } from '#core/state';
-import type { Message } from '#core/types';
 import { toast } from '#kit/toast';
 import { muteMember, openPrivate, openUser, sendGift, sendTransfer, startCall } from '#screens';
 import { call } from '../bubbles/call';

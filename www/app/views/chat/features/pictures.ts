@@ -1,5 +1,5 @@
-import { isKind } from '#core/messages/content';
-import type { Message } from '#core/types';
+import { isKind } from '#common/messages/content';
+import type { Message } from '#common/types';
 import { addToStickers, openViewer, saveGif } from '#screens';
 import { album } from '../bubbles/album';
 import { dsLoaded } from '../bubbles/held';

@@ -1,5 +1,5 @@
+import type { Message } from '#common/types';
 import { openMap } from '#components/map';
-import type { Message } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { livePlaces, openLiveMap, sendPlace } from '#screens';
 import { location } from '../bubbles/location';

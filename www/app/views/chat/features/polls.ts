@@ -1,5 +1,5 @@
+import type { Message } from '#common/types';
 import { lazy } from '#core/async';
-import type { Message } from '#core/types';
 import { html } from '#kit/html';
 import { metaHtml } from '../bubbles/meta';
 import type { Feature } from '../feature';

@@ -1,4 +1,4 @@
-import { canEdit } from '#core/messages/kinds';
+import { canEdit } from '#common/messages/kinds';
 import { previewText } from '#core/messages/preview';
 import { isMe } from '#core/state';
 import { html } from '#kit/html';

@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 import { openStickerPack } from '#screens';
 import { sticker } from '../bubbles/sticker';
 import type { Feature } from '../feature';

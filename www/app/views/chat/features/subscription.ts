@@ -1,4 +1,4 @@
-import { coins } from '#core/money';
+import { coins } from '#common/money';
 import { setChannelPrice } from '#screens';
 import type { Feature } from '../feature';
 

@@ -1,7 +1,7 @@
+import type { Topic } from '#common/types';
 import { closeTopic, isTopic, muteTopic } from '#components/topics';
 import { isTopicMuted } from '#core/chats/muting';
 import { isMe } from '#core/state';
-import type { Topic } from '#core/types';
 import { editTopic, openForum, openServer } from '#screens';
 import { renderComposer } from '../composer/composer';
 import type { Feature } from '../feature';

@@ -1,10 +1,10 @@
+import { kindName, ofAllParts } from '#common/chats/kindname';
+import { quoted } from '#common/format';
 import { codeToLose, leaveAsked } from '#components/leave';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fetchChat } from '#core/chats/chats';
-import { kindName, ofAllParts } from '#core/chats/kindname';
 import { pinMessage } from '#core/chats/setinchat';
-import { quoted } from '#core/format';
 import { findMessage } from '#core/messages/loaded';
 import { isMe } from '#core/state';
 import { confirmDlg } from '#kit/dialog';

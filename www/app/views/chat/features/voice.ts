@@ -1,6 +1,6 @@
+import type { Message } from '#common/types';
 import { bus } from '#core/bus';
 import { editMessage } from '#core/messages/loaded';
-import type { Message } from '#core/types';
 import { videonote } from '../bubbles/videonote';
 import { voice } from '../bubbles/voice';
 import type { Feature } from '../feature';

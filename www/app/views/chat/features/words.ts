@@ -1,5 +1,5 @@
+import type { Message } from '#common/types';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { copyText } from '#kit/clipboard';
 import { text } from '../bubbles/text';
 import type { Feature } from '../feature';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { ActiveCall, Chat, ChatMember, Topic } from '#common/types';
 import { state } from '#core/state';
-import type { ActiveCall, Chat, ChatMember, Topic } from '#core/types';
 import { ChatView } from '../view';
 import { callButtons, callLine, memberTag, statusText } from './head';
 

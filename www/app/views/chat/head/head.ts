@@ -1,12 +1,12 @@
+import { lastSeen, plural, pluralForm } from '#common/format';
+import type { ActiveCall, Chat, ChatMember } from '#common/types';
 import { rankTag, roleTag } from '#components/ranks';
 import { topicTile } from '#components/topictile';
 import { running } from '#core/calls';
 import { typingText } from '#core/chats/typing';
-import { lastSeen, plural, pluralForm } from '#core/format';
 import { previewText } from '#core/messages/preview';
 import { faceOf, peerOf } from '#core/people/presence';
 import { state } from '#core/state';
-import type { ActiveCall, Chat, ChatMember } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { fill, type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

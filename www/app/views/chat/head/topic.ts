@@ -1,7 +1,7 @@
+import type { Topic } from '#common/types';
 import { checkTopics } from '#components/topics';
 import { api } from '#core/api';
 import { record } from '#core/records';
-import type { Topic } from '#core/types';
 import { toast } from '#kit/toast';
 import { renderComposer } from '../composer/composer';
 import type { ChatView } from '../view';

@@ -1,4 +1,4 @@
-import type { InlineButton } from '#core/types';
+import type { InlineButton } from '#common/types';
 import { colour, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import './keyboards.css';

@@ -1,8 +1,8 @@
+import { isKind } from '#common/messages/content';
+import type { InlineButton, Message } from '#common/types';
 import { openLink } from '#components/links';
 import { api, requestKey } from '#core/api';
 import { after } from '#core/async';
-import { isKind } from '#core/messages/content';
-import type { InlineButton, Message } from '#core/types';
 import { copyText } from '#kit/clipboard';
 import { drawAlone, type Html, html } from '#kit/html';
 import type { IconName } from '#kit/icons';

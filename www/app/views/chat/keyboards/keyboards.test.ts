@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat, InlineButton, Message } from '#common/types';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, InlineButton, Message } from '#core/types';
 import { $, $$, fill, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, push } from '#kit/pages';

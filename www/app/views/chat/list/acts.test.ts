@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Me, Message, User } from '#common/types';
 import { state } from '#core/state';
-import type { Me, Message, User } from '#core/types';
 import { $, $$, fill, h, html } from '#kit/html';
 import type { PageEntry } from '#kit/pages';
 import { gather } from '../feature';

@@ -1,9 +1,9 @@
+import { dayLabel } from '#common/format';
+import type { Message } from '#common/types';
 import { afterFrame } from '#core/async';
-import { dayLabel } from '#core/format';
 import { findMessage, keepMessages } from '#core/messages/loaded';
 import { type UploadJob, uploadJobs } from '#core/net/uploadjobs';
 import { isMe, state } from '#core/state';
-import type { Message } from '#core/types';
 import { $, $$, fill, type Html, h, html } from '#kit/html';
 import { animate } from '#kit/motion';
 import { paintProgress } from '../bubbles/upload';

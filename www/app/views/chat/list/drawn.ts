@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 
 /** Messages that follow each other faster than this (ms) are there without a movement. */
 const CALM = 700;

@@ -1,5 +1,5 @@
+import type { Message, MessageType } from '#common/types';
 import { untilLoaded } from '#core/net/untilanswered';
-import type { Message, MessageType } from '#core/types';
 import type { Body } from '../bubbles/frame';
 import { inWords } from '../bubbles/text';
 import type { ChatView } from '../view';

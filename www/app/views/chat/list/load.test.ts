@@ -1,10 +1,10 @@
 import '/www/styles/index.css';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { Chat, Message } from '#common/types';
 import { bus } from '#core/bus';
 import { resolvePending } from '#core/messages/messages';
 import { addPending, failPending } from '#core/messages/pending';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { closeAllPages } from '#kit/pages';
 import { startSelect } from '../menu/select';
 import { openChat } from '../open';

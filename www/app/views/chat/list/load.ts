@@ -1,10 +1,10 @@
+import type { Message } from '#common/types';
 import { offlineError } from '#core/api';
 import { after, afterFrame, ignore, latest, sleep } from '#core/async';
 import { loadCachedMessages } from '#core/messages/cache';
 import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/messages/history';
 import { findMessage, isLoaded } from '#core/messages/loaded';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { isDesk } from '#kit/pages';
 import { toast } from '#kit/toast';

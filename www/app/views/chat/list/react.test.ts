@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Message, Reaction } from '#common/types';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Message, Reaction } from '#core/types';
 import { $, h, html } from '#kit/html';
 import { msgEl } from '../list/row';
 import { ChatView } from '../view';

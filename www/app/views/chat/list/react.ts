@@ -1,9 +1,9 @@
+import { mostOf } from '#common/limits';
+import type { Message, Reaction } from '#common/types';
 import { api } from '#core/api';
 import { after } from '#core/async';
-import { mostOf } from '#core/limits';
 import { editMessage, findMessage } from '#core/messages/loaded';
 import { state } from '#core/state';
-import type { Message, Reaction } from '#core/types';
 import { tapped, turnOver, wish, wished } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { animEmoji } from '#kit/emoji';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { dayLabel } from '#core/format';
+import { dayLabel } from '#common/format';
+import type { Chat, Me, Message, Reaction, User } from '#common/types';
 import { state } from '#core/state';
-import type { Chat, Me, Message, Reaction, User } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { metaHtml, setRead } from '../bubbles/meta';
 import '../features';

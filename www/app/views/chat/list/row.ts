@@ -1,7 +1,7 @@
-import { plural } from '#core/format';
-import { isKind } from '#core/messages/content';
+import { plural } from '#common/format';
+import { isKind } from '#common/messages/content';
+import type { Message } from '#common/types';
 import { isMe } from '#core/state';
-import type { Message } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, $$, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,11 +1,11 @@
+import { dayLabel, dur, hm, plural } from '#common/format';
+import { isKind } from '#common/messages/content';
+import type { Message, Reaction } from '#common/types';
 import { debounce } from '#core/async';
 import { isRead } from '#core/chats/readmarks';
-import { dayLabel, dur, hm, plural } from '#core/format';
-import { isKind } from '#core/messages/content';
 import { previewText } from '#core/messages/preview';
 import { inBackground } from '#core/platform';
 import { isMe, state } from '#core/state';
-import type { Message, Reaction } from '#core/types';
 import { focusedNow } from '#kit/focus';
 import { h, html } from '#kit/html';
 import { liveRegion } from '#kit/overlays';

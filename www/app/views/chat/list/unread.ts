@@ -1,6 +1,6 @@
-import { isNews } from '#core/messages/content';
+import { isNews } from '#common/messages/content';
+import type { Chat, Topic } from '#common/types';
 import { isMe, state } from '#core/state';
-import type { Chat, Topic } from '#core/types';
 import { type Html, html } from '#kit/html';
 import type { ChatView } from '../view';
 

@@ -1,5 +1,5 @@
+import type { Message, Reaction } from '#common/types';
 import { state } from '#core/state';
-import type { Message, Reaction } from '#core/types';
 import { wished } from '#core/wishes';
 
 /** Under these names the changes of a message go through their queues. */

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat, Message } from '#common/types';
 import { cget, cset } from '#core/device/cache';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, handleBack, stack } from '#kit/pages';
 import { freshApp } from '#kit/testing';

@@ -1,7 +1,7 @@
+import { plural } from '#common/format';
+import type { Message } from '#common/types';
 import { api } from '#core/api';
 import { latest } from '#core/async';
-import { plural } from '#core/format';
-import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { toast } from '#kit/toast';

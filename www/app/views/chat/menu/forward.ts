@@ -1,8 +1,8 @@
+import { canForward } from '#common/messages/kinds';
+import type { Message } from '#common/types';
 import { ApiError, api } from '#core/api';
-import { canForward } from '#core/messages/kinds';
 import { inLine } from '#core/messages/outbox';
 import { resender } from '#core/net/resend';
-import type { Message } from '#core/types';
 
 /** Whether the user may send the message on: what came encrypted stays as secret as it was. */
 export const isForwardable = (message: Message): boolean => !!message.id && !message.__enc && canForward(message);

@@ -1,11 +1,11 @@
 import '/www/styles/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { Chat, Message } from '#common/types';
 import { bus } from '#core/bus';
 import { addPending, failPending } from '#core/messages/pending';
 import { endUpload, trackUpload } from '#core/net/uploadjobs';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { closeAllPages } from '#kit/pages';
 import { setText } from '../composer/field';
 import { setEdit } from '../composer/replybar';

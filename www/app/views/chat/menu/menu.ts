@@ -1,6 +1,6 @@
+import type { Message } from '#common/types';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { REACTIONS } from '#kit/emoji';
 import { $, $$, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

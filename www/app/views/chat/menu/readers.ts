@@ -1,6 +1,6 @@
+import type { Message } from '#common/types';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { fill, html } from '#kit/html';

@@ -1,5 +1,5 @@
+import type { Message } from '#common/types';
 import { shareToChats } from '#components/pickers';
-import type { Message } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { $, $$, h, html } from '#kit/html';

@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 
 /** The messages that the user has picked. They stay picked when the list goes elsewhere. */
 export class Selection {

@@ -1,9 +1,9 @@
+import { dayMonth, hm, pluralForm } from '#common/format';
+import { labelOf } from '#common/messages/kinds';
+import { fmt } from '#common/money';
+import type { HistoryLine, Message } from '#common/types';
 import { api } from '#core/api';
-import { dayMonth, hm, pluralForm } from '#core/format';
-import { labelOf } from '#core/messages/kinds';
-import { fmt } from '#core/money';
 import { all, flag, number, record, text, word } from '#core/records';
-import type { HistoryLine, Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { $, type Html, html } from '#kit/html';

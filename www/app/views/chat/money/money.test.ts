@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Message, MessageType, User } from '#core/types';
+import type { Message, MessageType, User } from '#common/types';
 import { $$, h, html } from '#kit/html';
 import { type Body, frameOf } from '../bubbles/frame';
 import { ChatView } from '../view';

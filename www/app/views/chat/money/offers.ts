@@ -1,6 +1,6 @@
-import { plural } from '#core/format';
-import { coins, fmt } from '#core/money';
-import type { ChatSaleMedia, ImportMedia } from '#core/types';
+import { plural } from '#common/format';
+import { coins, fmt } from '#common/money';
+import type { ChatSaleMedia, ImportMedia } from '#common/types';
 import { avatar } from '#kit/avatar';
 import { html } from '#kit/html';
 import type { Body } from '../bubbles/frame';

@@ -1,7 +1,7 @@
+import { coins, fmt } from '#common/money';
+import type { InvoiceMedia, Message } from '#common/types';
 import { giftCard } from '#components/gift';
 import { mediaUrl } from '#core/address';
-import { coins, fmt } from '#core/money';
-import type { InvoiceMedia, Message } from '#core/types';
 import { animEmoji } from '#kit/emoji';
 import { html } from '#kit/html';
 import type { Body } from '../bubbles/frame';

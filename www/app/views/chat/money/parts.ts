@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import type { Frame } from '../bubbles/frame';

@@ -1,8 +1,8 @@
+import type { PictureMedia } from '#common/types';
 import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { upload } from '#core/net/upload';
 import { all, record, text } from '#core/records';
-import type { PictureMedia } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { movingSize, pickFiles } from '#kit/files';
 import { $, each, type Html, h, html } from '#kit/html';

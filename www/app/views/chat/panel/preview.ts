@@ -1,5 +1,5 @@
+import type { Sticker } from '#common/types';
 import { after } from '#core/async';
-import type { Sticker } from '#core/types';
 import { h, html } from '#kit/html';
 import { appRoot, reveal } from '#kit/overlays';
 import { stickerEl } from '#media/sticker';

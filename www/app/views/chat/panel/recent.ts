@@ -1,6 +1,6 @@
+import type { Sticker, StickerMedia } from '#common/types';
 import { mediaUrl } from '#core/address';
 import { ls } from '#core/ls';
-import type { Sticker, StickerMedia } from '#core/types';
 
 const MOST = 30;
 

@@ -1,11 +1,11 @@
+import { quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { Sticker, StickerMedia, StickerPack } from '#common/types';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
 import { ls } from '#core/ls';
 import { isMe } from '#core/state';
-import type { Sticker, StickerMedia, StickerPack } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';

@@ -1,8 +1,8 @@
+import { dur } from '#common/format';
+import { isKind } from '#common/messages/content';
+import type { Message } from '#common/types';
 import { bus } from '#core/bus';
-import { dur } from '#core/format';
-import { isKind } from '#core/messages/content';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { $, $$, fill } from '#kit/html';
 import { icon } from '#kit/icons';
 import { pointIn } from '#kit/scale';

@@ -1,6 +1,6 @@
+import { dur } from '#common/format';
+import type { Message } from '#common/types';
 import { ignore } from '#core/async';
-import { dur } from '#core/format';
-import type { Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { pauseSound } from '#media/sound';
 import type { ChatView } from '../view';

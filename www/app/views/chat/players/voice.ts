@@ -1,9 +1,9 @@
-import { dur } from '#core/format';
+import { dur } from '#common/format';
+import { isKind } from '#common/messages/content';
+import { fmt } from '#common/money';
+import type { Message } from '#common/types';
 import { ls } from '#core/ls';
-import { isKind } from '#core/messages/content';
-import { fmt } from '#core/money';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { $, $$, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { pointIn } from '#kit/scale';

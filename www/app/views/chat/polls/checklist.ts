@@ -1,9 +1,9 @@
+import { LENGTHS, MOST_OF } from '#common/limits';
+import type { ChecklistItem, Message } from '#common/types';
 import { api } from '#core/api';
-import { LENGTHS, MOST_OF } from '#core/limits';
 import { editMessage } from '#core/messages/loaded';
 import { resender } from '#core/net/resend';
 import { isMe } from '#core/state';
-import type { ChecklistItem, Message } from '#core/types';
 import { inTurn, wish, wished } from '#core/wishes';
 import { promptDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';

@@ -1,9 +1,9 @@
+import { LENGTHS, MOST_OF } from '#common/limits';
+import type { NewChecklist, NewPoll } from '#common/types';
 import { after } from '#core/async';
 import { postToChat } from '#core/chats/opentopics';
-import { LENGTHS, MOST_OF } from '#core/limits';
 import { inLine } from '#core/messages/outbox';
 import { resender } from '#core/net/resend';
-import type { NewChecklist, NewPoll } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { confirmDlg } from '#kit/dialog';

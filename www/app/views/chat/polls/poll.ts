@@ -1,8 +1,8 @@
+import { plural } from '#common/format';
+import type { Message, PollMedia, PollOption } from '#common/types';
 import { api } from '#core/api';
-import { plural } from '#core/format';
 import { editMessage, findMessage } from '#core/messages/loaded';
 import { isMe, state } from '#core/state';
-import type { Message, PollMedia, PollOption } from '#core/types';
 import { tapped, turnOver, wish, wished } from '#core/wishes';
 import { type Html, html } from '#kit/html';
 import { toast } from '#kit/toast';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Chat, Message, NewChecklist, NewPoll, PollMedia } from '#common/types';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, Message, NewChecklist, NewPoll, PollMedia } from '#core/types';
 import { $, $$, fill, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, push } from '#kit/pages';

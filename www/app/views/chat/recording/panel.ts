@@ -1,5 +1,5 @@
+import { dur } from '#common/format';
 import { ignore } from '#core/async';
-import { dur } from '#core/format';
 import { onActs } from '#kit/actions';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,9 +1,9 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { bus } from '#core/bus';
 import { setRunning } from '#core/calls';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { openGate } from '#kit/gate';
 import { $, h, html } from '#kit/html';
 import { closeAllPages, handleBack, page } from '#kit/pages';

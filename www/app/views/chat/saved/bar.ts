@@ -1,10 +1,10 @@
+import { LENGTHS } from '#common/limits';
+import type { SavedFolder, SavedMeta } from '#common/types';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { savedFolders } from '#core/chats/opentopics';
-import { LENGTHS } from '#core/limits';
 import { untilAnswered } from '#core/net/untilanswered';
-import type { SavedFolder, SavedMeta } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';

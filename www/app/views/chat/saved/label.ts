@@ -1,3 +1,3 @@
-import type { SavedFolder } from '#core/types';
+import type { SavedFolder } from '#common/types';
 
 export const folderLabel = ({ emoji, name }: SavedFolder): string => `${emoji || '📁'} ${name}`;

@@ -1,8 +1,8 @@
+import type { SavedFolder, SavedMeta } from '#common/types';
 import { tags } from '#core/answers-more';
 import { api } from '#core/api';
 import { resender } from '#core/net/resend';
 import { all, number, record, text } from '#core/records';
-import type { SavedFolder, SavedMeta } from '#core/types';
 import { inTurn } from '#core/wishes';
 
 const folder = record<SavedFolder>({ id: number, name: text, emoji: text, count: number }, ['id'], { name: '', emoji: '📁', count: 0 });

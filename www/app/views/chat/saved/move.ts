@@ -1,8 +1,8 @@
+import { LENGTHS } from '#common/limits';
+import type { Message } from '#common/types';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { LENGTHS } from '#core/limits';
 import { editMessage } from '#core/messages/loaded';
-import type { Message } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { promptDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';

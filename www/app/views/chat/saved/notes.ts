@@ -1,9 +1,9 @@
+import type { Message } from '#common/types';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { waitingIn } from '#core/messages/pending';
-import type { Message } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Message } from '#common/types';
 import { savedFolders } from '#core/chats/opentopics';
 import { addPending, answerPending } from '#core/messages/pending';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { openChat } from '../open';

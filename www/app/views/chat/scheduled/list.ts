@@ -1,9 +1,9 @@
+import type { Scheduled } from '#common/types';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { previewText } from '#core/messages/preview';
 import { isMe } from '#core/state';
-import type { Scheduled } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

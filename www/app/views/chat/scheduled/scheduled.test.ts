@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat } from '#common/types';
 import { bus } from '#core/bus';
 import { type Asked, service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages } from '#kit/pages';

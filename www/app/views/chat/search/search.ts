@@ -1,13 +1,13 @@
+import { dayLabel } from '#common/format';
+import { PER_PAGE } from '#common/limits';
+import { namesOf } from '#common/messages/kinds';
+import { folded } from '#common/messages/plaintext';
+import type { Message } from '#common/types';
 import { foundRow, foundWords, joinNews, keepTrue } from '#components/found';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { dayLabel } from '#core/format';
-import { PER_PAGE } from '#core/limits';
-import { namesOf } from '#core/messages/kinds';
-import { folded } from '#core/messages/plaintext';
 import { faceOf } from '#core/people/presence';
 import type { SecretPayload } from '#core/secret/envelope';
-import type { Message } from '#core/types';
 import { $, discard, h, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type Page, pageBefore, type RemoteList, remoteList } from '#kit/remotelist';

@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 import { renderBar } from '../composer/bar';
 import { updateRow } from '../list/draw';
 import type { ChatView } from '../view';

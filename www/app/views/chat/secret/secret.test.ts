@@ -1,12 +1,12 @@
 import '/www/styles/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Chat, Message } from '#common/types';
 import { bus } from '#core/bus';
 import { fromBase64 } from '#core/codes/base64';
 import { initE2E } from '#core/secret/devicekey';
 import { encryptFor, type SecretPayload } from '#core/secret/envelope';
 import { encryptBlob } from '#core/secret/files';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
 import { closeAllPages } from '#kit/pages';
 import { openChat } from '../open';
 import { openPages } from '../view';

@@ -1,6 +1,7 @@
+import { filesOf } from '#common/messages/content';
+import type { Message, SendBody, StoredFile } from '#common/types';
 import { ApiError } from '#core/api';
 import { postToChat } from '#core/chats/opentopics';
-import { filesOf } from '#core/messages/content';
 import { resolvePending } from '#core/messages/messages';
 import { addPending, failPending, waitingIn } from '#core/messages/pending';
 import { resender } from '#core/net/resend';
@@ -10,7 +11,6 @@ import { e2eSupported, UNSUPPORTED } from '#core/secret/devicekey';
 import { peerPub } from '#core/secret/envelope';
 import { type FileKey, keepCopy } from '#core/secret/files';
 import { secretPayload, secretUpload } from '#core/secret/payload';
-import type { Message, SendBody, StoredFile } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { beep } from '#kit/sounds';
 import { refTo } from '../composer/replybar';

@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import type { Message } from '#common/types';
 import { asWished } from '../list/wished';
 import type { ChatView } from '../view';
 

@@ -1,5 +1,5 @@
+import type { MessageType } from '#common/types';
 import { ApiError } from '#core/api';
-import type { MessageType } from '#core/types';
 import { setReply, takeReply } from '../composer/replybar';
 import { returnFiles, type TrayOptions } from '../composer/tray';
 import type { ChatView } from '../view';

@@ -1,7 +1,7 @@
+import { fsize, plural } from '#common/format';
+import type { AlbumItem, AudioMedia, MediaOf, MediaSize, MessageType, RecordingMedia, UploadResult } from '#common/types';
 import { withoutNotes } from '#core/cameranotes';
-import { fsize, plural } from '#core/format';
 import { settings } from '#core/settings';
-import type { AlbumItem, AudioMedia, MediaOf, MediaSize, MessageType, RecordingMedia, UploadResult } from '#core/types';
 import { compressImage, videoMeta } from '#kit/files';
 import { toast } from '#kit/toast';
 import { endingOf } from '#media/recording/mime';

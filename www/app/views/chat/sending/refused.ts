@@ -1,7 +1,7 @@
+import type { MessageType } from '#common/types';
 import { holdFiles, sweepFiles } from '#core/messages/heldfiles';
 import { flushOutbox, takeUp } from '#core/messages/outbox';
 import { findText, forgetText, keepText, type WaitingText } from '#core/messages/waitingtexts';
-import type { MessageType } from '#core/types';
 import { modal } from '#kit/dialog';
 import { type Parcel, sizeOf } from './parcel';
 

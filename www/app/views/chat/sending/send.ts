@@ -1,11 +1,11 @@
+import { mergedText } from '#common/merged';
+import type { Message, PictureMedia, SendBody, StickerMedia } from '#common/types';
 import { ApiError, api } from '#core/api';
 import { after, ignore, lazy } from '#core/async';
 import { postToChat } from '#core/chats/opentopics';
-import { mergedText } from '#core/merged';
 import { editMessage } from '#core/messages/loaded';
 import { postText } from '#core/messages/outbox';
 import { resender } from '#core/net/resend';
-import type { Message, PictureMedia, SendBody, StickerMedia } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { beep } from '#kit/sounds';

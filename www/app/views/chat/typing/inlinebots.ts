@@ -1,3 +1,4 @@
+import type { InlineAnswer, InlineResult } from '#common/records/chat';
 import { mediaUrl } from '#core/address';
 import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
@@ -11,7 +12,6 @@ import { icon } from '#kit/icons';
 import { haptic } from '#kit/touch';
 import { returnDraft } from '../composer/drafts';
 import { setText } from '../composer/field';
-import type { InlineAnswer, InlineResult } from '../types';
 import type { ChatView } from '../view';
 import './typing.css';
 

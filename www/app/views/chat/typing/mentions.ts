@@ -1,10 +1,10 @@
+import { folded } from '#common/messages/plaintext';
+import type { ChatMember } from '#common/types';
 import { suggestions } from '#components/suggestions';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { loadMembers } from '#core/chats/chats';
-import { folded } from '#core/messages/plaintext';
 import { isMe } from '#core/state';
-import type { ChatMember } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { html } from '#kit/html';
 import type { ChatView } from '../view';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Chat, ChatMember } from '#common/types';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, ChatMember } from '#core/types';
 import { $, $$, h, html } from '#kit/html';
 import { closeAllPages, push } from '#kit/pages';
 import { renderComposer } from '../composer/composer';

@@ -1,6 +1,6 @@
+import type { Message } from '#common/types';
 import { api } from '#core/api';
 import { editMessage } from '#core/messages/loaded';
-import type { Message } from '#core/types';
 import { toast } from '#kit/toast';
 import { updateRow } from '../list/draw';
 import type { ChatView } from '../view';

@@ -1,7 +1,7 @@
-import { isKind } from '#core/messages/content';
-import { own } from '#core/own';
+import { isKind } from '#common/messages/content';
+import { own } from '#common/own';
+import type { Message } from '#common/types';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { typingDots } from '#kit/people';

@@ -1,7 +1,7 @@
+import { LENGTHS } from '#common/limits';
+import { standsIn } from '#common/messages/letters';
+import type { Message } from '#common/types';
 import { ApiError } from '#core/api';
-import { LENGTHS } from '#core/limits';
-import { standsIn } from '#core/messages/letters';
-import type { Message } from '#core/types';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
 

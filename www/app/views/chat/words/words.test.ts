@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Message } from '#common/types';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { openChat } from '../open';

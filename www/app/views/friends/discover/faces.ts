@@ -1,4 +1,4 @@
-import type { User } from '#core/types';
+import type { User } from '#common/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 

@@ -1,7 +1,7 @@
-import { normEmail, normPhone } from '#core/account/contactkeys';
+import { normEmail, normPhone } from '#common/account/contactkeys';
+import { MOST_OF } from '#common/limits';
+import type { ContactEntry, DiscoverAnswer } from '#common/types';
 import { ApiError, api } from '#core/api';
-import { MOST_OF } from '#core/limits';
-import type { ContactEntry, DiscoverAnswer } from '#core/types';
 import type { BookEntry } from './vcard';
 
 /** Somebody of the phone book who is here. */

@@ -1,6 +1,6 @@
+import { plural } from '#common/format';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { plural } from '#core/format';
 import { resender } from '#core/net/resend';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';

@@ -1,8 +1,8 @@
+import { plural } from '#common/format';
+import type { OwnPhone, User } from '#common/types';
 import { friendLists } from '#core/answers';
 import { api } from '#core/api';
-import { plural } from '#core/format';
 import { hasNative } from '#core/platform';
-import type { OwnPhone, User } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';

@@ -1,5 +1,5 @@
+import type { OwnPhone } from '#common/types';
 import { ApiError, api } from '#core/api';
-import type { OwnPhone } from '#core/types';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';

@@ -1,4 +1,4 @@
-import type { PersonResult } from '#core/types';
+import type { PersonResult } from '#common/types';
 
 /** What the user looks for. It stays for as long as the application runs. */
 export const filter = {

@@ -1,11 +1,11 @@
+import { plural } from '#common/format';
+import { PER_PAGE } from '#common/limits';
+import type { PersonResult } from '#common/types';
 import { meetCard } from '#components/meet';
 import * as answers from '#core/answers-more';
 import { api } from '#core/api';
-import { plural } from '#core/format';
-import { PER_PAGE } from '#core/limits';
 import { ageOf, ageText } from '#core/people/birthday';
 import { userStatus } from '#core/people/presence';
-import type { PersonResult } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { $, each, fill, type Html, html } from '#kit/html';

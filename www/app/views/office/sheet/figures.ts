@@ -1,5 +1,5 @@
+import { pluralForm } from '#common/format';
 import { latest } from '#core/async';
-import { pluralForm } from '#core/format';
 import { fill, html } from '#kit/html';
 import { disp } from '#office/book';
 import type { Scalar } from '#office/formula';

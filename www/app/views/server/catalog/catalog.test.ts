@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CatalogServer } from '#common/records/server';
 import { bus } from '#core/bus';
 import { removeChat } from '#core/chats/chats';
 import { service } from '#core/standin';
@@ -6,7 +7,6 @@ import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, closeSide } from '#kit/pages';
 import { freshApp, press, shown, toasted, write } from '#kit/testing';
-import type { CatalogServer } from '../types';
 import { openCatalog } from './catalog';
 import { editCatalog } from './listing';
 

@@ -1,10 +1,10 @@
+import { LENGTHS } from '#common/limits';
+import type { Chat } from '#common/types';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
-import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
-import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { pickFiles, shrinkPicture } from '#kit/files';

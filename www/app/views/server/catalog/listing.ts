@@ -1,9 +1,10 @@
+import { LENGTHS, MOST_OF } from '#common/limits';
+import { changesOf, merged } from '#common/merged';
+import type { CatalogListing } from '#common/records/server';
+import type { Chat } from '#common/types';
 import { followChat } from '#components/followchat';
 import { api } from '#core/api';
-import { LENGTHS, MOST_OF } from '#core/limits';
-import { changesOf, merged } from '#core/merged';
 import { all, list, record, text } from '#core/records';
-import type { Chat } from '#core/types';
 import { inTurn, tapped } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
@@ -15,7 +16,6 @@ import { flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { pageIntro, saveFoot } from '../rights/parts';
-import type { CatalogListing } from '../types';
 import './catalog.css';
 
 const answer = record<CatalogListing>(

@@ -1,6 +1,6 @@
+import { quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
 import { api } from '#core/api';
-import { quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { bindForm, field } from '#kit/form';

@@ -1,3 +1,4 @@
+import type { ServerChannel } from '#common/records/server';
 import { messages } from '#core/answers';
 import { api } from '#core/api';
 import { showError } from '#kit/actions';
@@ -8,7 +9,6 @@ import { haptic } from '#kit/touch';
 import { joinVoice, openChat } from '#screens';
 import { isOfAge, keepAge, keepLastChannel, lastChannel } from '../memory';
 import type { ServerView } from '../page/view';
-import type { ServerChannel } from '../types';
 import { isVoice, kindOf } from './grouping';
 
 async function askAge({ id, nsfw }: ServerChannel): Promise<boolean> {

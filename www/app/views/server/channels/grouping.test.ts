@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ServerChannel } from '../types';
+import type { ServerChannel } from '#common/records/server';
 import { categoryMoved, channelMoved, groupsOf } from './grouping';
 
 const channel = (id: number, category: string | null): ServerChannel => ({ id, title: `${id}`, category, position: id, overwrites: null });

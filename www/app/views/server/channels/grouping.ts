@@ -1,5 +1,5 @@
+import type { ChannelKind, Layout, ServerChannel, ServerData } from '#common/records/server';
 import type { IconName } from '#kit/icons';
-import type { ChannelKind, Layout, ServerChannel, ServerData } from '../types';
 
 export const KIND: Record<ChannelKind, { icon: IconName; label: string; about: string }> = {
   text: { icon: 'hash', label: 'Текстовый', about: 'Сообщения, фото, файлы, стикеры' },

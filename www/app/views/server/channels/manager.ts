@@ -1,7 +1,8 @@
+import { quoted } from '#common/format';
+import type { ServerChannel, ServerData } from '#common/records/server';
+import type { Chat } from '#common/types';
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
-import { quoted } from '#core/format';
-import type { Chat } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { each, fill, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
@@ -10,7 +11,6 @@ import { redraw } from '#kit/redraw';
 import { buttonsOf, row } from '#kit/rows';
 import { fault, skeletonList } from '#kit/states';
 import { fetchServer, type ServerBase } from '../base';
-import type { ServerChannel, ServerData } from '../types';
 import { createCategory, deleteCategory, moveCategory, renameCategory } from './categories';
 import { createChannel, editChannel, moveChannel } from './editor';
 import { type Group, groupsOf, KIND, kindOf } from './grouping';

@@ -1,10 +1,10 @@
+import type { ServerChannel } from '#common/records/server';
 import { isTopicMuted, toggleTopicSound } from '#core/chats/muting';
 import { readTopicTo } from '#core/chats/readmarks';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import type { ServerView } from '../page/view';
-import type { ServerChannel } from '../types';
 import { editVoiceStatus } from '../voice/menu';
 import { deleteChannel, editChannel, moveChannel } from './editor';
 import { openChannel, readChannel } from './enter';

@@ -1,6 +1,6 @@
+import type { ChannelKind, Overwrites, ServerChannel } from '#common/records/server';
 import { opens } from '#kit/opens';
 import type { ServerBase } from '../base';
-import type { ChannelKind, Overwrites, ServerChannel } from '../types';
 import { kindOf } from './grouping';
 
 /** The channel or category whose rights are edited. */

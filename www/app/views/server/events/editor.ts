@@ -1,6 +1,7 @@
+import { LENGTHS } from '#common/limits';
+import type { ServerEvent } from '#common/records/server';
 import { followChat } from '#components/followchat';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { inTurn } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
@@ -14,7 +15,6 @@ import { isVoice } from '../channels/grouping';
 import type { ServerView } from '../page/view';
 import { choosePicture } from '../picture';
 import { serverEvents } from '../records';
-import type { ServerEvent } from '../types';
 import { fromLocalInput, suggestedStart, toLocalInput } from './times';
 import './list.css';
 

@@ -1,8 +1,9 @@
+import { plural } from '#common/format';
+import type { ServerEvent, ServerEvents } from '#common/records/server';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { plural } from '#core/format';
 import { inTurn, wish, wished } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
@@ -19,7 +20,6 @@ import { openChannel } from '../channels/enter';
 import { isVoice } from '../channels/grouping';
 import type { ServerView } from '../page/view';
 import { serverEvents } from '../records';
-import type { ServerEvent, ServerEvents } from '../types';
 import { inLeft, when } from './times';
 import './list.css';
 

@@ -1,4 +1,4 @@
-import { hm, plural, sameDay } from '#core/format';
+import { hm, plural, sameDay } from '#common/format';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

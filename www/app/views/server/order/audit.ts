@@ -1,7 +1,8 @@
+import { hm, plural, quoted } from '#common/format';
+import { PER_PAGE } from '#common/limits';
+import type { AuditEntry } from '#common/records/server';
+import type { Chat } from '#common/types';
 import { api } from '#core/api';
-import { hm, plural, quoted } from '#core/format';
-import { PER_PAGE } from '#core/limits';
-import type { Chat } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';
@@ -11,7 +12,6 @@ import { page } from '#kit/pages';
 import { remote } from '#kit/remote';
 import { rollSideways } from '#kit/strip';
 import { auditEntries } from '../records';
-import type { AuditEntry } from '../types';
 import './audit.css';
 
 /** What can be looked for: the actions of each chip. */

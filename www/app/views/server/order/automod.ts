@@ -1,9 +1,10 @@
+import { changesOf, merged } from '#common/merged';
+import type { Automod } from '#common/records/server';
+import type { Chat, Role } from '#common/types';
 import { followChat } from '#components/followchat';
 import { roleDot } from '#components/rolechip';
 import { api } from '#core/api';
-import { changesOf, merged } from '#core/merged';
 import { list, number, record, text } from '#core/records';
-import type { Chat, Role } from '#core/types';
 import { inTurn, tapped } from '#core/wishes';
 import { onActs } from '#kit/actions';
 import { bindForm, field, selectField, type Values, valuesOf } from '#kit/form';
@@ -17,7 +18,6 @@ import { haptic } from '#kit/touch';
 import { takeOver, touchedIn } from '#kit/touched';
 import { watchForm } from '#kit/unsaved';
 import { pageIntro, saveFoot } from '../rights/parts';
-import type { Automod } from '../types';
 import './automod.css';
 
 /** It goes back whole: a list that didn't come mustn't be saved as an empty one. */

@@ -1,8 +1,9 @@
+import { LENGTHS } from '#common/limits';
+import type { ServerRules } from '#common/records/server';
+import type { Chat } from '#common/types';
 import { followChat } from '#components/followchat';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
 import { record, text } from '#core/records';
-import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { onActs } from '#kit/actions';
 import { bindForm, field } from '#kit/form';
@@ -13,7 +14,6 @@ import { toast } from '#kit/toast';
 import { takeOver, touched, touchedIn } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import { choosePicture } from '../picture';
-import type { ServerRules } from '../types';
 
 const USUAL = [
   '1. Уважайте друг друга',

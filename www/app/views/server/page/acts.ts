@@ -1,3 +1,4 @@
+import type { ServerChannel } from '#common/records/server';
 import { openLink } from '#components/links';
 import { toggleSound } from '#core/chats/muting';
 import { isMe, state } from '#core/state';
@@ -13,7 +14,6 @@ import { isVoice } from '../channels/grouping';
 import { openEvents, openMembers } from '../doors';
 import { toggleCategory } from '../memory';
 import { editNick } from '../people/nick';
-import type { ServerChannel } from '../types';
 import { voiceActs } from '../voice/bar';
 import { accept, agree, showRules } from './gate';
 import type { ServerView } from './view';

@@ -1,3 +1,4 @@
+import type { ServerChannel } from '#common/records/server';
 import { afterFrame } from '#core/async';
 import { running } from '#core/calls';
 import { isTopicMuted } from '#core/chats/muting';
@@ -7,7 +8,6 @@ import { redraw } from '#kit/redraw';
 import { buttonsOf } from '#kit/rows';
 import { type Group, groupsOf, isVoice, KIND, kindOf } from '../channels/grouping';
 import { isCollapsed } from '../memory';
-import type { ServerChannel } from '../types';
 import { voiceLines } from '../voice/lines';
 import { gate } from './gate';
 import type { ServerView } from './view';

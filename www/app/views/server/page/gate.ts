@@ -1,6 +1,6 @@
+import { quoted } from '#common/format';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
-import { quoted } from '#core/format';
 import { busy } from '#kit/actions';
 import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

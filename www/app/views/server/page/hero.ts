@@ -1,12 +1,12 @@
+import { pluralForm } from '#common/format';
+import { fmt } from '#common/money';
+import type { ServerData } from '#common/records/server';
 import { cover } from '#components/cover';
-import { pluralForm } from '#core/format';
-import { fmt } from '#core/money';
 import { avatar } from '#kit/avatar';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { vb } from '#kit/names';
 import { redraw } from '#kit/redraw';
-import type { ServerData } from '../types';
 import type { ServerView } from './view';
 
 const button = (act: string, sign: IconName, label: string): Html =>

@@ -1,4 +1,4 @@
-import type { Chat } from '#core/types';
+import type { Chat } from '#common/types';
 import { isDesk, stack, stillWanted } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { openMessage } from '../channels/enter';

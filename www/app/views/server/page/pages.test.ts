@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AuditEntry, Automod, ServerEvent, ServerFlags } from '#common/records/server';
+import type { Chat } from '#common/types';
 import { bus } from '#core/bus';
 import { type Asked, service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { choose, freshApp, press, shown, toasted, write } from '#kit/testing';
 import { openAudit, openAutomod, openEvents, openServerEmoji } from '../doors';
 import { emojiName } from '../emoji';
-import type { AuditEntry, Automod, ServerEvent, ServerFlags } from '../types';
 import { serverMenu } from './menu';
 import type { ServerView } from './view';
 

@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CallParticipant, Chat, Message } from '#common/types';
 import { bus } from '#core/bus';
 import { type RunningGroupCall, running } from '#core/calls';
 import { removeChat } from '#core/chats/chats';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { CallParticipant, Chat, Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, closeSide, stack } from '#kit/pages';
 import { freshApp, press, shown, toasted } from '#kit/testing';
 import { openChat } from '#screens';
 import '../start';
-import type { ServerChannel, ServerData } from '../types';
+import type { ServerChannel, ServerData } from '#common/records/server';
 
 const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк', member: true, server: true, forum: true, muted_topics: [4] };
 const OTHER: Chat = { id: 8, type: 'group', title: 'Причал', member: true };

@@ -1,5 +1,5 @@
-import { own } from '#core/own';
-import type { ActivityStatus } from '#core/types';
+import { own } from '#common/own';
+import type { ActivityStatus } from '#common/types';
 import { type Html, html } from '#kit/html';
 
 /** What people can be doing, with the words before its name. */

@@ -1,6 +1,6 @@
+import { LENGTHS } from '#common/limits';
+import type { ActivityStatus } from '#common/types';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
-import type { ActivityStatus } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { bindForm, field, selectField } from '#kit/form';

@@ -1,5 +1,5 @@
+import { quoted } from '#common/format';
 import { shareToChats } from '#components/pickers';
-import { quoted } from '#core/format';
 import { postText } from '#core/messages/outbox';
 import { inviteAddress, SITE } from '#core/net/servers';
 import { copyText } from '#kit/clipboard';

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ServerFlags, ServerMember, ServerMembers } from '#common/records/server';
+import type { Chat } from '#common/types';
 import { bus } from '#core/bus';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import { freshApp, press, shown, toasted, write } from '#kit/testing';
 import type { ServerView } from '../page/view';
-import type { ServerFlags, ServerMember, ServerMembers } from '../types';
 import { openMembers } from './members';
 
 const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк', member: true, server: true };

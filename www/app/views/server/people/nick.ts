@@ -1,7 +1,7 @@
+import { quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
 import { setNick } from '#components/nick';
 import { fetchChat } from '#core/chats/chats';
-import { quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
 import { isMe } from '#core/state';
 import { ifChanged, promptDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';

@@ -1,9 +1,9 @@
+import type { ServerPerms } from '#common/records/server';
+import type { Chat, Role } from '#common/types';
 import { api } from '#core/api';
 import { list, number, object, record, text } from '#core/records';
-import type { Chat, Role } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
-import type { ServerPerms } from '../types';
 
 const role = record<Role>({ id: number, name: text, color: text, icon: text, position: number }, ['id', 'name']);
 const answer = record<ServerPerms>(

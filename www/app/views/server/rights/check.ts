@@ -1,8 +1,9 @@
+import { quoted } from '#common/format';
+import type { PermsCheck } from '#common/records/server';
+import type { User } from '#common/types';
 import { rightLists } from '#components/rightlists';
 import { api } from '#core/api';
-import { quoted } from '#core/format';
 import { object, record } from '#core/records';
-import type { User } from '#core/types';
 import { showError } from '#kit/actions';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -10,7 +11,6 @@ import { stillWanted } from '#kit/pages';
 import { actionSheet, sheet } from '#kit/sheet';
 import type { ServerBase } from '../base';
 import { KIND, kindOf } from '../channels/grouping';
-import type { PermsCheck } from '../types';
 import { permMeta } from './catalogue';
 import './rights.css';
 

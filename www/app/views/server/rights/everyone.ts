@@ -1,7 +1,7 @@
+import type { Chat } from '#common/types';
 import { followChat } from '#components/followchat';
 import { rightLists, searchRights } from '#components/rightlists';
 import { api } from '#core/api';
-import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { $$, html } from '#kit/html';

@@ -1,13 +1,13 @@
+import { quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { ServerChannel } from '#common/records/server';
+import type { User } from '#common/types';
 import { api } from '#core/api';
-import { quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import type { User } from '#core/types';
 import { showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { type ActionItem, actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { ServerBase } from '../base';
-import type { ServerChannel } from '../types';
 import { voiceUserMenu } from '../voice/menu';
 
 /** In minutes. */

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Overwrites, ServerChannel, ServerData, ServerFlags, ServerPerms } from '#common/records/server';
+import type { Chat } from '#common/types';
 import { service } from '#core/standin';
-import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
 import { freshApp, press, shown, toasted } from '#kit/testing';
 import { fetchServer, type ServerBase } from '../base';
 import { categoryTarget, channelTarget, type OverwriteTarget, openOverwrites } from '../channels/overwrites';
-import type { Overwrites, ServerChannel, ServerData, ServerFlags, ServerPerms } from '../types';
 import { checkPerms } from './check';
 import { editEveryone } from './everyone';
 import { moderate } from './moderate';

@@ -1,6 +1,6 @@
+import { plural } from '#common/format';
 import { followChat } from '#components/followchat';
 import { api } from '#core/api';
-import { plural } from '#core/format';
 import { inTurn } from '#core/wishes';
 import { choices } from '#kit/choices';
 import { bindForm, selectField } from '#kit/form';

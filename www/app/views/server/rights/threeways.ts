@@ -1,7 +1,7 @@
+import type { Overwrite } from '#common/records/server';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import type { OverwriteTarget } from '../channels/overwrites';
-import type { Overwrite } from '../types';
 
 /** Rights that a channel gives, takes, or leaves as they are on the server. */
 

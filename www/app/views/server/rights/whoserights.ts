@@ -1,5 +1,5 @@
+import type { Role, User } from '#common/types';
 import { roleChip, roleName } from '#components/rolechip';
-import type { Role, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { actionSheet } from '#kit/sheet';

@@ -1,12 +1,12 @@
+import type { ServerChannel } from '#common/records/server';
+import type { CallParticipant, Chat } from '#common/types';
 import { isMe } from '#core/state';
-import type { CallParticipant, Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { each, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { isVoice } from '../channels/grouping';
 import type { ServerView } from '../page/view';
 import { activityHtml } from '../people/activity';
-import type { ServerChannel } from '../types';
 
 const sign = (name: IconName, text: string): Html =>
   html`<span class="srv-mark" role="img" title="${text}" aria-label="${text}">${icon(name, 18)}</span>`;

@@ -1,6 +1,7 @@
+import { plural } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import type { ServerChannel } from '#common/records/server';
 import { api } from '#core/api';
-import { plural } from '#core/format';
-import { LENGTHS } from '#core/limits';
 import { isMe } from '#core/state';
 import { inTurn } from '#core/wishes';
 import { ifChanged, promptDlg } from '#kit/dialog';
@@ -10,7 +11,6 @@ import { joinVoice, openUser } from '#screens';
 import type { ServerBase } from '../base';
 import { isVoice, KIND, kindOf } from '../channels/grouping';
 import { editNick } from '../people/nick';
-import type { ServerChannel } from '../types';
 
 /** Asks what a voice channel is busy with. */
 export async function editVoiceStatus(server: ServerBase, { id, can_status, voice_status }: ServerChannel): Promise<void> {

@@ -1,4 +1,4 @@
-import type { ProjectFile } from '../types';
+import type { ProjectFile } from '#common/records/studio';
 
 export const CMDS =
   `help ls tree cd pwd cat head tail touch mkdir rm mv cp echo grep find wc du start stop restart status logs env entry kv api

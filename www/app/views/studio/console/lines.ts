@@ -1,6 +1,6 @@
 import { h, html } from '#kit/html';
 import './console.css';
-import type { HostLogEntry } from '../types';
+import type { HostLogEntry } from '#common/records/studio';
 
 /** So near to its end, the list follows what comes. */
 const NEAR = 120;

@@ -1,7 +1,7 @@
+import type { TermAnswer } from '#common/records/studio';
 import { api } from '#core/api';
 import { $, h, html } from '#kit/html';
 import type { Studio, Terminal } from '../studio';
-import type { TermAnswer } from '../types';
 import { completed, completions } from './completion';
 import './console.css';
 import { history } from './history';

@@ -1,7 +1,7 @@
+import { quoted } from '#common/format';
+import type { ServerFrames } from '#common/types';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { quoted } from '#core/format';
-import type { ServerFrames } from '#core/types';
 import { type Act, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { h, html } from '#kit/html';

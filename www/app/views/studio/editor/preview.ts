@@ -1,4 +1,4 @@
-import { fsize } from '#core/format';
+import { fsize } from '#common/format';
 import { type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import type { EditorTab } from '../studio';

@@ -1,7 +1,7 @@
+import type { FileAnswer } from '#common/records/studio';
 import { api } from '#core/api';
 import { fetchBytes } from '#core/net/rawfile';
 import type { EditorTab, Studio } from '../studio';
-import type { FileAnswer } from '../types';
 import { isText } from './kinds';
 
 type Content = Pick<EditorTab, 'text' | 'saved' | 'dirty' | 'version' | 'size' | 'bytes'>;

@@ -1,9 +1,9 @@
+import type { FileAnswer } from '#common/records/studio';
 import { ApiError, api } from '#core/api';
 import { showError } from '#kit/actions';
 import { toast } from '#kit/toast';
 import { base } from '../files/paths';
 import type { EditorTab, Studio } from '../studio';
-import type { FileAnswer } from '../types';
 import { read } from './reading';
 import { whoseText } from './whose';
 

@@ -1,4 +1,4 @@
-import { quoted } from '#core/format';
+import { quoted } from '#common/format';
 import { modal } from '#kit/dialog';
 
 /** Another window has saved a file since the user began to change it. Asks which text is to stay. */

@@ -1,11 +1,11 @@
+import { quoted } from '#common/format';
+import type { ProjectFile } from '#common/records/studio';
 import { ApiError, api } from '#core/api';
-import { quoted } from '#core/format';
 import { sendBytes } from '#core/net/upload';
 import { during } from '#kit/during';
 import { isReadable, pickFiles } from '#kit/files';
 import { toast } from '#kit/toast';
 import type { Studio } from '../studio';
-import type { ProjectFile } from '../types';
 import { askPath } from './askpath';
 import { change } from './change';
 import { base, dirOf, join } from './paths';

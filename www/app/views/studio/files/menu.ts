@@ -1,4 +1,5 @@
-import { quoted } from '#core/format';
+import { quoted } from '#common/format';
+import type { ProjectFile } from '#common/records/studio';
 import { fetchBytes } from '#core/net/rawfile';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';
@@ -6,7 +7,6 @@ import { download } from '#kit/outside';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { Studio } from '../studio';
-import type { ProjectFile } from '../types';
 import { newFile, uploadFiles } from './add';
 import { askPath } from './askpath';
 import { change } from './change';

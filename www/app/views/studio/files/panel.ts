@@ -1,6 +1,7 @@
+import { fsize } from '#common/format';
+import type { ProjectFile, ProjectListing } from '#common/records/studio';
 import { api } from '#core/api';
 import { latest } from '#core/async';
-import { fsize } from '#core/format';
 import { busy, onActs, showError } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -12,7 +13,6 @@ import { longPress } from '#kit/touch';
 import { listing } from '../answers';
 import { fileIc } from '../editor/kinds';
 import type { Files, Studio } from '../studio';
-import type { ProjectFile, ProjectListing } from '../types';
 import { acceptDrops, newDir, newFile, uploadFiles } from './add';
 import './files.css';
 import { itemMenu } from './menu';

@@ -1,4 +1,4 @@
-import { quoted } from '#core/format';
+import { quoted } from '#common/format';
 import { fetchBytes } from '#core/net/rawfile';
 import { sendBytes } from '#core/net/upload';
 import { confirmDlg } from '#kit/dialog';

@@ -1,9 +1,9 @@
+import { fsize } from '#common/format';
+import type { BotHostInfo } from '#common/records/studio';
 import { hostLook } from '#components/hoststatus';
-import { fsize } from '#core/format';
 import { each, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { switchRow } from '#kit/rows';
-import type { BotHostInfo } from '../types';
 
 const card = (name: IconName, title: string, body: Html, beside = ''): Html => html`
   <section class="card"><h3 aria-level="2">${icon(name, 20)}${title}${beside && html`<small>${beside}</small>`}</h3>${body}</section>`;

@@ -1,4 +1,4 @@
-import { plural, quoted } from '#core/format';
+import { plural, quoted } from '#common/format';
 import { confirmDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';

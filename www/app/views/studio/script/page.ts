@@ -1,7 +1,8 @@
+import { quoted } from '#common/format';
+import type { BotHostInfo } from '#common/records/studio';
 import { hostLook, hostWords } from '#components/hoststatus';
 import { ApiError } from '#core/api';
 import { bus } from '#core/bus';
-import { quoted } from '#core/format';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { pickFiles } from '#kit/files';
@@ -16,7 +17,6 @@ import { logLines } from '../console/lines';
 import { whoseText } from '../editor/whose';
 import { hostRecord, isAlive } from '../hostrecord';
 import type { StudioBot } from '../studio';
-import type { BotHostInfo } from '../types';
 import './script.css';
 
 const MOST = 1.5 * 1024 * 1024;

@@ -1,13 +1,13 @@
+import { LENGTHS } from '#common/limits';
+import { rublesOf } from '#common/money';
+import type { SupportSummary } from '#common/records/wallet';
 import { pay } from '#components/pay';
 import { api } from '#core/api';
-import { LENGTHS } from '#core/limits';
-import { rublesOf } from '#core/money';
 import { inTurn } from '#core/wishes';
 import { bindForm, field, type Values } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import type { SupportSummary } from '../types';
 import { supportSummary } from './records';
 
 /** What the staff change. Each change answers with the new report. */

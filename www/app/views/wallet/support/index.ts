@@ -1,7 +1,8 @@
+import { coins, rublesOf } from '#common/money';
+import type { SupportSummary } from '#common/records/wallet';
 import { isShort, pay, TOO_LITTLE } from '#components/pay';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { api } from '#core/api';
-import { coins, rublesOf } from '#core/money';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
@@ -12,7 +13,6 @@ import { fault, skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
-import type { SupportSummary } from '../types';
 import { addExpense, setGoal } from './edit';
 import { supportSummary } from './records';
 import { reportHtml } from './report';

@@ -1,5 +1,5 @@
+import type { SupportSummary } from '#common/records/wallet';
 import { all, checkUser, number, record, text, time } from '#core/records';
-import type { SupportSummary } from '../types';
 
 type Expense = SupportSummary['spending'][number];
 type Giver = SupportSummary['top'][number];

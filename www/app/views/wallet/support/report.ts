@@ -1,13 +1,13 @@
+import { ago, fullDate, pluralForm, quoted } from '#common/format';
+import { LENGTHS } from '#common/limits';
+import { coins } from '#common/money';
+import type { SupportSummary } from '#common/records/wallet';
 import { payHero, paySection } from '#components/paylook';
-import { ago, fullDate, pluralForm, quoted } from '#core/format';
-import { LENGTHS } from '#core/limits';
-import { coins } from '#core/money';
 import { avatar } from '#kit/avatar';
 import { field } from '#kit/form';
 import { each, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { switchRow } from '#kit/rows';
-import type { SupportSummary } from '../types';
 import '../wallet.css';
 import './support.css';
 

@@ -1,5 +1,5 @@
+import { coins } from '#common/money';
 import { after } from '#core/async';
-import { coins } from '#core/money';
 import { animEmoji } from '#kit/emoji';
 import { each, h, html } from '#kit/html';
 import { appRoot, reveal } from '#kit/overlays';

@@ -1,5 +1,4 @@
-import type {} from '#core/events';
-import type { ActiveCall, ActivityStatus, Chat, ChatRole, RightMap, Role, Topic, User } from '#core/types';
+import type { ActiveCall, ActivityStatus, Chat, ChatRole, RightMap, Role, Topic, User } from '../types';
 
 /** A server is a group whose topics are channels, in categories. These are its records. */
 
@@ -246,7 +245,7 @@ export interface CatalogListing {
   username: string | null;
 }
 
-declare module '#core/types' {
+declare module '../types' {
   interface ServerFrames {
     /** Something about the events of a server has changed. */
     'server:events': { chat_id: number };

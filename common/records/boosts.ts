@@ -1,4 +1,4 @@
-import type { Chat, Face, UserProfile } from '#core/types';
+import type { Chat, Face, UserProfile } from '../types';
 
 /** What collects votes: a group or channel, or a bot, by its id. */
 export type Target = 'chat' | 'bot';

@@ -1,4 +1,4 @@
-import type { RightMap, Role } from '#core/types';
+import type { RightMap, Role } from '../types';
 
 /** A role as those see it who hand out roles. */
 export interface RoleRecord extends Role {

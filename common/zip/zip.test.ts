@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readZip, writeZip } from '.';
+import { readZip, writeZip } from '../zip';
 import { inflateRaw } from './inflate';
 import members from './members.zip?url';
 

@@ -1,4 +1,4 @@
-import type {} from '#core/types';
+import type {} from '../types';
 
 interface Release {
   /** Where the program lies: a path of the service or a whole address. */
@@ -24,7 +24,7 @@ export interface DesktopRelease extends Release {
   version: string;
 }
 
-declare module '#core/types' {
+declare module '../types' {
   interface ServerFrames {
     app_update: AppRelease;
     desktop_update: unknown;

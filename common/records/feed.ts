@@ -1,6 +1,6 @@
-import type {} from '#core/types';
+import type {} from '../types';
 
-declare module '#core/types' {
+declare module '../types' {
   interface ServerFrames {
     /** Somebody has published a post; `friend` tells whether it is a friend of the reader. */
     post: { author_id: number; friend?: boolean };

@@ -1,4 +1,4 @@
-import type {} from '#core/types';
+import type {} from '../types';
 
 export type HostStatus = 'running' | 'starting' | 'stopped' | 'error';
 
@@ -83,7 +83,7 @@ export interface TermAnswer {
   clear?: boolean;
 }
 
-declare module '#core/types' {
+declare module '../types' {
   interface ServerFrames {
     'bothost:log': HostLogEntry & { bot_id: number };
     /** Another window has saved a file. */

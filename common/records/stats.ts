@@ -1,4 +1,4 @@
-import type { User } from '#core/types';
+import type { User } from '../types';
 
 /** What happened in a chat, day by day. Money is in rubles, hours and days are those of Moscow. */
 export interface ChatStats {

@@ -1,4 +1,4 @@
-import type { Me, SignInResult } from '#core/types';
+import type { Me, SignInResult } from '../types';
 
 /** A code by which a phone signs a computer in. */
 export interface QrLoginTicket {

@@ -1,4 +1,4 @@
-import type { Sticker } from '#core/types';
+import type { Sticker } from '../types';
 
 export interface ShopItem {
   key: string;

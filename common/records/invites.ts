@@ -1,5 +1,4 @@
-import type {} from '#core/events';
-import type { Chat, User } from '#core/types';
+import type { Chat, User } from '../types';
 
 /** What a link leads to, for whoever has it. */
 export interface InvitePreview {
@@ -53,7 +52,7 @@ export interface ChatInvites {
   username: string | null;
 }
 
-declare module '#core/types' {
+declare module '../types' {
   interface ServerFrames {
     /** Somebody asks to be let into a chat of which the user decides. */
     join_request: { chat_id: number; title: string; user: User };

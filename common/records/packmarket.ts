@@ -1,4 +1,4 @@
-import type { CustomEmoji, PackType, Sticker, User } from '#core/types';
+import type { CustomEmoji, PackType, Sticker, User } from '../types';
 
 interface Pack {
   id: number;

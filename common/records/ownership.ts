@@ -1,4 +1,4 @@
-import type { User } from '#core/types';
+import type { User } from '../types';
 
 /** What an owner can do with their ownership. */
 export interface OwnershipState {

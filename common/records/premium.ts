@@ -1,4 +1,4 @@
-import type { PremiumPlan } from '#core/types';
+import type { PremiumPlan } from '../types';
 
 export interface PremiumInfo {
   plans: PremiumPlan[];
@@ -9,7 +9,7 @@ export interface PremiumInfo {
   balance: number;
 }
 
-declare module '#core/types' {
+declare module '../types' {
   interface ServerFrames {
     /** The user's subscription is new, longer, or over. */
     premium: { until: number };

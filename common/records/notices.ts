@@ -1,6 +1,6 @@
-import type { User } from '#core/types';
+import type { User } from '../types';
 
-declare module '#core/types' {
+declare module '../types' {
   interface ServerFrames {
     /** Somebody called the user by name in a group. */
     mention: { chat_id: number; message_id: number; from: User; text: string; title: string };

@@ -1,7 +1,22 @@
-import type { ThemeData } from '#core/settings';
-import type { User } from '#core/types';
+import type { User } from '../types';
 
-export type { ThemeData };
+export interface ThemeData {
+  base?: 'dark' | 'light';
+  accent?: string;
+  accent2?: string;
+  bg?: string;
+  bg2?: string;
+  card?: string;
+  elev?: string;
+  text?: string;
+  text2?: string;
+  bubble_in?: string;
+  bubble_in_text?: string;
+  bubble_out_text?: string;
+  radius?: number;
+  wallpaper?: string;
+  name?: string;
+}
 
 /** A theme that the service keeps. */
 export interface ThemeRecord {

@@ -1,4 +1,4 @@
-import type { BotCommand, BotMenu, Face, User } from '#core/types';
+import type { BotCommand, BotMenu, Face, User } from '../types';
 
 /** A bot as its owner sees and edits it. */
 export interface Bot extends Face {
@@ -95,7 +95,7 @@ export interface BotBroadcast {
   created_at: number;
 }
 
-declare module '#core/types' {
+declare module '../types' {
   interface Chat {
     created_at?: number;
     /** What the user is called there as its owner or an administrator. */

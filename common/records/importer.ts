@@ -1,4 +1,4 @@
-import type { Chat } from '#core/types';
+import type { Chat } from '../types';
 
 /** One of the chats of an export that holds several. */
 export interface ExportedChat {
