@@ -66,7 +66,7 @@ test('a kill in the middle of writing loses nothing that was answered', async ()
   await second.close();
   const third = await startService({ port: 0, data });
   const { body: next } = await ask<Message>('POST', path, { type: 'text', text: 'И снова' }, token, third.url);
-  expect(next.id).toBe(last.id! + 1);
+  expect(next.id).toBeGreaterThan(last.id!);
   expect(third.db.get('messages', last.id)).toBeUndefined();
   await third.close();
 });

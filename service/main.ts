@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, realpathSync } from 'node:fs';
+import { mkdirSync, realpathSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findAreas } from './areas';
@@ -56,8 +56,6 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   let release = () => {};
   try {
     mkdirSync(folder, { recursive: true });
-    // Other users of the machine read nobody's messages.
-    chmodSync(folder, 0o700);
     release = hold(folder);
     if (settings.restore) await restore(folder, settings.restore);
     return begin(door, folder, release, settings);

@@ -2,7 +2,7 @@ import { renameSync, rmSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { setImmediate as pause } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
-import Libsql from 'libsql';
+import { DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } from '@photostructure/sqlite';
 import { Sql, type Value } from './sql';
 
 /** The rows of every table by its name. An area declares its own: `interface Tables { drafts: DraftRow }`. */
@@ -14,7 +14,7 @@ type New<Row> = Row extends { id: number } ? Omit<Row, 'id'> & { id?: number } :
 type Read = (value: never) => unknown;
 
 interface Prepared {
-  statement: Libsql.Statement;
+  statement: StatementSyncInstance;
   columns: string[];
   /** How the values of a column become those of a row, where they differ. */
   read: (Read | undefined)[];
@@ -37,10 +37,10 @@ const READ: Record<string, Read> = {
 async function aside(file: string, statement: string, values: string[] = []): Promise<void> {
   const program = `
     const { workerData: [driver, file, statement, values] } = require('node:worker_threads');
-    const db = new (require(driver))(file);
-    db.prepare(statement).all(values);
+    const db = new (require(driver).DatabaseSync)(file);
+    db.prepare(statement).all(...values);
     db.close();`;
-  const workerData = [createRequire(import.meta.url).resolve('libsql'), file, statement, values];
+  const workerData = [createRequire(import.meta.url).resolve('@photostructure/sqlite'), file, statement, values];
   const worker = new Worker(program, { eval: true, workerData });
   await new Promise<void>((done, fail) => worker.once('error', fail).once('exit', () => done()));
 }
@@ -50,6 +50,9 @@ const SETTLED_EVERY = 2000;
 const MANY = 1000;
 /** When the log has so many pages, as the thread doesn't keep up, whoever writes next moves them, and everybody waits. */
 const TOO_MANY = 32_000;
+
+/** So many rows of a table are read in one step where others are not to wait for all of them. */
+const PART = 1000;
 
 /** The names of a row's fields. They become part of the SQL, so nothing but a name passes. */
 function namesOf(row: object): string[] {
@@ -83,7 +86,7 @@ function rowOf<Row>({ columns, read }: Prepared, cells: unknown[]): Row {
  * comes between the steps of one transaction.
  */
 export class Database {
-  private driver: Libsql.Database;
+  private driver: DatabaseSyncInstance;
   private prepared = new Map<string, Prepared>();
   private keys = new Map<string, string[]>();
   private depth = 0;
@@ -97,7 +100,7 @@ export class Database {
   closed = false;
 
   constructor(private file: string) {
-    this.driver = new Libsql(file);
+    this.driver = new DatabaseSync(file);
     this.driver.exec(
       'PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON; PRAGMA cache_size = -32000',
     );
@@ -110,7 +113,7 @@ export class Database {
     if (!found) {
       const statement = this.driver.prepare(text);
       const columns = statement.columns();
-      if (columns.length) statement.raw(true);
+      statement.setReturnArrays(true);
       found = {
         statement,
         columns: columns.map(({ name }) => name),
@@ -123,7 +126,7 @@ export class Database {
 
   private row<Row>(text: string, values: readonly Value[]): Row | undefined {
     const prepared = this.prepare(text);
-    const cells = prepared.statement.get(values.map(written)) as unknown[] | undefined;
+    const cells = prepared.statement.get(...values.map(written)) as unknown[] | undefined;
     return cells && rowOf(prepared, cells);
   }
 
@@ -131,7 +134,7 @@ export class Database {
   all<Row>(strings: TemplateStringsArray, ...values: Value[]): Row[] {
     const query = new Sql(strings, values);
     const prepared = this.prepare(query.text);
-    return (prepared.statement.all(query.values.map(written)) as unknown[][]).map((cells) => rowOf(prepared, cells));
+    return (prepared.statement.all(...query.values.map(written)) as unknown[][]).map((cells) => rowOf(prepared, cells));
   }
 
   one<Row>(strings: TemplateStringsArray, ...values: Value[]): Row | undefined {
@@ -142,19 +145,19 @@ export class Database {
   /** The first column of what a query finds. */
   values<T extends string | number>(strings: TemplateStringsArray, ...values: Value[]): T[] {
     const query = new Sql(strings, values);
-    return (this.prepare(query.text).statement.all(query.values.map(written)) as [T][]).map(([value]) => value);
+    return (this.prepare(query.text).statement.all(...query.values.map(written)) as [T][]).map(([value]) => value);
   }
 
   /** A single number, 0 when there is none. */
   number(strings: TemplateStringsArray, ...values: Value[]): number {
     const query = new Sql(strings, values);
-    return (this.prepare(query.text).statement.get(query.values.map(written)) as [number | null] | undefined)?.[0] ?? 0;
+    return (this.prepare(query.text).statement.get(...query.values.map(written)) as [number | null] | undefined)?.[0] ?? 0;
   }
 
   /** Changes rows and gives their number. */
   run(strings: TemplateStringsArray, ...values: Value[]): number {
     const query = new Sql(strings, values);
-    return this.prepare(query.text).statement.run(query.values.map(written)).changes;
+    return this.prepare(query.text).statement.run(...query.values.map(written)).changes;
   }
 
   /** The columns by which a table finds its rows. */
@@ -188,7 +191,7 @@ export class Database {
         `SELECT ${table}.* FROM json_each(?) AS asked CROSS JOIN ${table} ON ${names.map((name, at) => `${table}.${name} = asked.value ->> ${at}`).join(' AND ')}`,
       );
       const rows = new Map<string, object | undefined>(asked.map((key) => [String(key), undefined]));
-      for (const cells of prepared.statement.all([JSON.stringify(asked)]) as unknown[][]) {
+      for (const cells of prepared.statement.all(JSON.stringify(asked)) as unknown[][]) {
         const row = rowOf<Record<string, Key>>(prepared, cells);
         rows.set(String(names.map((name) => row[name])), row);
       }
@@ -231,14 +234,14 @@ export class Database {
     if (names.length) {
       const text = `UPDATE ${table} SET ${names.map((name) => `${name} = ?`)} WHERE ${this.where(table)}`;
       const key = this.keyOf(table).map((name) => (row as unknown as Record<string, Value>)[name]);
-      this.prepare(text).statement.run([...Object.values(changes), ...key].map((value) => written(value as Value)));
+      this.prepare(text).statement.run(...[...Object.values(changes), ...key].map((value) => written(value as Value)));
     }
     return { ...row, ...changes };
   }
 
   /** Takes a row out, and with it what the tables hang on it. False when there was none. */
   delete<N extends keyof Tables>(table: N, ...key: Key[]): boolean {
-    return this.prepare(`DELETE FROM ${table} WHERE ${this.where(table)}`).statement.run(key.map(written)).changes > 0;
+    return this.prepare(`DELETE FROM ${table} WHERE ${this.where(table)}`).statement.run(...key.map(written)).changes > 0;
   }
 
   /**
@@ -259,7 +262,7 @@ export class Database {
     } catch (error) {
       this.waiting.length = before;
       // On a full disk, SQLite has ended the transaction by itself.
-      if (this.driver.inTransaction) this.driver.exec(outer ? 'ROLLBACK' : 'ROLLBACK TO part; RELEASE part');
+      if (this.driver.isTransaction) this.driver.exec(outer ? 'ROLLBACK' : 'ROLLBACK TO part; RELEASE part');
       throw error;
     } finally {
       this.depth--;
@@ -314,33 +317,45 @@ export class Database {
 
   /**
    * The texts in all tables but one that hold a word, or are a word of at most so many signs. They are read as they were
-   * at the beginning, some at a time: in between, others may read and write.
+   * at the beginning, some rows at a time: in between, others may read and write.
    */
   async *texts(but: keyof Tables, word: string, longest: number): AsyncGenerator<string> {
-    const reader = new Libsql(this.file, { readonly: true });
+    const reader = new DatabaseSync(this.file, { readOnly: true });
+    const rows = (text: string, values: (string | number)[]): (string | number | null)[][] => {
+      const statement = reader.prepare(text);
+      statement.setReturnArrays(true);
+      return statement.all(...values) as never;
+    };
     try {
       reader.exec('BEGIN');
-      const columns = reader
-        .prepare(
-          `SELECT tables.name, json_group_array(columns.name) FROM pragma_table_list AS tables, pragma_table_info(tables.name) AS columns
-           WHERE tables.type = 'table' AND tables.name NOT LIKE 'sqlite_%' AND tables.name <> ? AND columns.type NOT IN ('INTEGER', 'REAL', 'BOOL')
-           GROUP BY tables.name`,
-        )
-        .raw(true);
-      let read = 0;
-      for (const [table, names] of columns.all(but) as [string, string][]) {
+      const tables = rows(
+        `SELECT tables.name, tables.wr, json_group_array(columns.name) FROM pragma_table_list AS tables, pragma_table_info(tables.name) AS columns
+         WHERE tables.type = 'table' AND tables.name NOT LIKE 'sqlite_%' AND tables.name <> ? AND columns.type NOT IN ('INTEGER', 'REAL', 'BOOL')
+         GROUP BY tables.name`,
+        [but],
+      ) as [string, number, string][];
+      for (const [table, hasOwnKey, names] of tables) {
+        const key = hasOwnKey ? this.keyOf(table) : ['rowid'];
         const cells = (JSON.parse(names) as string[]).map(
           (name) => `CASE WHEN instr("${name}", ?1) OR length("${name}") <= ?2 AND NOT instr("${name}", ' ') THEN "${name}" END`,
         );
-        const rows = reader.prepare(`SELECT ${cells} FROM "${table}"`).raw(true);
-        for (const row of rows.iterate(word, longest) as Iterable<(string | null)[]>) {
-          for (const text of row) if (text) yield String(text);
-          if (++read % 1000) continue;
+        let last: (string | number)[] = [];
+        do {
+          const after = last.length ? `WHERE (${key}) > (${key.map(() => '?')})` : '';
+          const part = rows(`SELECT ${[...key, ...cells]} FROM "${table}" ${after} ORDER BY ${key} LIMIT ${PART}`, [
+            word,
+            longest,
+            ...last,
+          ]);
+          for (const row of part) for (const text of row.slice(key.length)) if (text) yield String(text);
+          last = part.length < PART ? [] : (part[PART - 1].slice(0, key.length) as (string | number)[]);
           await pause();
           if (this.closed) throw new Error('The service has ended');
-        }
+        } while (last.length);
       }
     } finally {
+      // The driver closes a file for good only once its statements are collected. Until then, the log couldn't end.
+      reader.exec('ROLLBACK');
       reader.close();
     }
   }

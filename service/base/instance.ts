@@ -1,6 +1,6 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import Libsql from 'libsql';
+import { DatabaseSync } from '@photostructure/sqlite';
 import { secret } from './secret';
 import type { Service } from './service';
 
@@ -22,12 +22,12 @@ export async function aloneIn(folder: string): Promise<void> {
 
 /** Holds the folder, whatever the other service is busy with. The system lets go of it when this one ends, however it ends. */
 export function hold(folder: string): () => void {
-  const lock = new Libsql(join(folder, 'lock'));
+  const lock = new DatabaseSync(join(folder, 'lock'));
   try {
     lock.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
   } catch (error) {
     lock.close();
-    if ((error as { code?: string }).code === 'SQLITE_BUSY') throw new Error('Another service is working with these data');
+    if ((error as { errcode?: number }).errcode === 5) throw new Error('Another service is working with these data');
     throw error;
   }
   return () => lock.close();

@@ -19,8 +19,8 @@ import type { BanRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Others have taken somebody out of a chat, or keep them from coming back. */
-    'put out': { chat_id: number; user_id: number };
+    /** Somebody may not come back into a chat. */
+    'kept out': { chat_id: number; user_id: number };
   }
 }
 
@@ -67,7 +67,6 @@ export function people(service: Service): void {
     if (userId === me.id) refuse(400, 'Себя удалить нельзя: выйдите из чата');
     if (other) needAbove(service, chat, member, other);
     logOnServer(service, id, right === 'ban_members' ? 'ban' : 'kick', me, { target_id: userId, details: { reason } });
-    events.tell('put out', { chat_id: id, user_id: userId });
     if (!other) return;
     realtime.send([userId], 'chat_removed', { chat_id: id });
     db.delete('members', id, userId);
@@ -89,6 +88,7 @@ export function people(service: Service): void {
       remove(me, id, one, 'ban_members', reason);
       db.put('bans', { chat_id: id, user_id: one, by_id: me.id, reason });
     }
+    events.tell('kept out', { chat_id: id, user_id });
   });
 
   const judge = (id: number, me: UserRow) => {

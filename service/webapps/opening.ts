@@ -16,7 +16,7 @@ const KEPT = 2 * 86_400_000;
 const LONGEST = 64 * 1024;
 
 /** People open mini-apps, whose pages learn who they are and may send something back to their bot. */
-export function opening(service: Service, addressOf: (url: string, site: string) => string): void {
+export function opening(service: Service, addressOf: (url: string, site: string) => Promise<string>): void {
   const { db, routes } = service;
 
   const botCalled = (id: unknown): UserRow => {
@@ -34,19 +34,21 @@ export function opening(service: Service, addressOf: (url: string, site: string)
       WHERE chat_id = ${check.id(chat ?? 0, 'Чат')} AND reply_markup IS NOT NULL AND instr(reply_markup, ${JSON.stringify(url)})
         AND coalesce(reply_markup ->> '_bot', via_bot ->> 'id', sender_id) = ${bot.id} LIMIT 1`;
 
-  routes.on('POST /api/webapp/open', ({ me, body, site }): AppOpening => {
+  routes.async('POST /api/webapp/open', async ({ me, body, site }): Promise<AppOpening> => {
     const bot = botCalled(body.bot_id);
     const menu = db.get('own_bots', bot.id)?.menu?.web_app.url;
     const wanted = check.text(body.url, 'Адрес', 2000) || menu;
     if (wanted && wanted !== menu && !offers(bot, wanted, body.chat_id)) refuse(403, 'Это приложение бот больше не предлагает');
-    const url = addressOf(wanted ?? refuse(404, 'У этого бота нет приложения'), site);
+    const url = await addressOf(wanted ?? refuse(404, 'У этого бота нет приложения'), site);
     if (!/^https?:$/.test(URL.parse(url)?.protocol ?? '')) refuse(400, 'Адрес приложения указан неверно');
     const start_param = check.text(body.start_param, 'Параметр запуска', 512);
     const button = body.source === 'keyboard' ? check.text(body.button_text, 'Кнопка', 200) : undefined;
-    const now = Date.now();
-    db.run`DELETE FROM app_openings WHERE at < ${now - KEPT}`;
-    const { id: query_id } = db.add('app_openings', { id: secret(15), user_id: me.id, bot_id: bot.id, button, at: now });
-    return { url, init_data: launchData(service, bot, me, { query_id, start_param }), bot: faceOf(service, bot, me.id), query_id };
+    return db.transaction(() => {
+      const now = Date.now();
+      db.run`DELETE FROM app_openings WHERE at < ${now - KEPT}`;
+      const { id: query_id } = db.add('app_openings', { id: secret(15), user_id: me.id, bot_id: bot.id, button, at: now });
+      return { url, init_data: launchData(service, bot, me, { query_id, start_param }), bot: faceOf(service, bot, me.id), query_id };
+    });
   });
 
   routes.keyed('POST /api/webapp/data', ({ me, body }) => {
