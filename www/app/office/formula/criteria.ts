@@ -1,4 +1,5 @@
 import { readDay } from '../book';
+import { isError } from './errors';
 import { eachFilled, type Value } from './lists';
 import { Range } from './range';
 import { type Scalar, toNumber, toText } from './values';
@@ -37,12 +38,13 @@ export function compare<T extends number | string>(left: T, sign: string, right:
 
 /** The test that a criterion stands for. */
 function testOf({ sign, operand }: Criterion): (value: Scalar) => boolean {
-  if (operand instanceof RegExp) return (value) => (typeof value === 'string' && value !== '' && operand.test(value)) === (sign === '=');
-  if (typeof operand === 'string') return (value) => compare(toText(value).toLowerCase(), sign, operand);
+  const isText = (value: Scalar): value is string => typeof value === 'string' && value !== '' && !isError(value);
+  if (operand instanceof RegExp) return (value) => (isText(value) && operand.test(value)) === (sign === '=');
+  const isOrder = /^[<>]=?$/.test(sign);
+  if (typeof operand === 'string') return (value) => (!isOrder || isText(value)) && compare(toText(value).toLowerCase(), sign, operand);
   return (value) => {
     // A text of digits equals the number, but is neither more nor less.
-    const number =
-      typeof value === 'number' ? value : typeof value === 'string' && value && /^(?:=|<>)$/.test(sign) ? toNumber(value) : null;
+    const number = typeof value === 'number' ? value : isText(value) && !isOrder ? toNumber(value) : null;
     return number === null ? sign === '<>' : compare(number, sign, operand);
   };
 }

@@ -109,7 +109,7 @@ test('functions, by Russian and Latin names', () => {
     ['=СУММ(1,5)', 1.5],
     ['=SUM(1, 5)', 6],
     ['=сумм(1;5)', 6],
-    ['=SUM(A1:A5)', 1],
+    ['=SUM(A1:A4)', 1],
     ['=A1+A2', 3],
     ['=SUM(TRUE;1)', 1],
     ['=СЧЁТ(A1:A5)+СЧЕТ(A1:A5)', 2],
@@ -178,20 +178,42 @@ test('sums, counts and averages by a criterion', () => {
     ['=SUMIF(A1:A5;"";B1:B5)', 8],
     ['=SUMIF(A1:A5;"ABC";B1:B5)', 18],
     ['=SUMIF(A1:A5;"<4";B1:B9)', 4],
+    ['=SUMIF(A1:A5;">2";B1)', 5],
+    ['=COUNTIF(A1:A5;"<b")', 2],
     ['=AVERAGEIF(C1:C4;"<5")', 3],
     ['=AVERAGEIF(A1:A5;"abc";B1:B5)', 9],
     ['=AVERAGEIF(C1:C4;">5")', '#DIV/0!'],
   ]);
 });
 
+test('whatever reckons with a failed cell fails in the same way, unless it counts or chooses', () => {
+  const cells = { A1: 10, A2: '#N/A', A3: 15, B1: 1, B2: 2, B3: 3, C1: '=1/0', C2: '=A2*2', D1: 'x', D2: '#Важно!', D3: 5 };
+  const failing = ['SUM(A1:A3)', 'SUM(1;A2)', 'AVERAGE(A1:B3)', 'MIN(A1:A3)', 'MAX(A1:A3)', 'SUMPRODUCT(B1:B3;A1:A3)', 'AND(0;A1:A3)'];
+  failing.push('OR(A1:A3)', 'CONCAT(A1:A3)', 'A1+A2+A3', 'A2/0', '-A2', 'A2&""', 'A2=10', 'IF(A2>5;1;2)', 'ROUND(A2;0)', 'LEN(A2)', 'C2');
+  failing.push('SUMIF(B1:B3;">1";A1:A3)', 'SUMIF(A1:A3;"<>10")', 'AVERAGEIF(B1:B3;2;A1:A3)');
+  check(cells, [
+    ...failing.map((formula): [string, Scalar] => [`=${formula}`, '#N/A']),
+    ['=SUM(C1:C2)', '#ДЕЛ/0!'],
+    ['=COUNT(A1:A3)', 2],
+    ['=COUNTA(A1:A3)', 3],
+    ['=COUNTIF(A1:A3;"#N/A")', 1],
+    ['=COUNTIF(A1:A3;"*")', 0],
+    ['=SUMIF(A1:A3;">5")', 25],
+    ['=SUMIF(B1:B3;"<>2";A1:A3)', 25],
+    ['=IF(TRUE;A1;A2)', 10],
+    ['=SUM(D1:D3)', 5],
+    ['=IF(D2="#N/A";1;2)', 2],
+  ]);
+});
+
 test('circles end in the cell that closes them, and only if they are real', () => {
   const { engine, put } = sheetOf({ A1: '=B1+1', B1: '=A1', C1: '=SUM(C1:C3)', D1: '=IF(TRUE;1;E1)', E1: '=D1+1', F1: '=F1' });
-  expect(['A1', 'B1', 'C1', 'E1', 'D1', 'F1'].map(engine.value, engine)).toEqual(['#ЗНАЧ!', '#ЦИКЛ!', '#ЦИКЛ!', 2, 1, '#ЦИКЛ!']);
+  expect(['A1', 'B1', 'C1', 'E1', 'D1', 'F1'].map(engine.value, engine)).toEqual(['#ЦИКЛ!', '#ЦИКЛ!', '#ЦИКЛ!', 2, 1, '#ЦИКЛ!']);
   put('B1', 4);
   expect(engine.value('A1')).toBe(5);
   // The sum outside the circle asks for the same range first.
   const shared = sheetOf({ A1: '=SUM(B1:B3)', B1: '=SUM(B1:B3)', B2: '=1+1', B3: 1 });
-  expect([shared.engine.value('A1'), shared.engine.value('B1')]).toEqual([3, '#ЦИКЛ!']);
+  expect([shared.engine.value('A1'), shared.engine.value('B1')]).toEqual(['#ЦИКЛ!', '#ЦИКЛ!']);
 });
 
 test('a change reaches everything that hangs on it', () => {
@@ -262,7 +284,7 @@ test('formulas reckon with other sheets, there and back', () => {
   third.cells.set('A2', { f: "Лист1!A3+'мой склад'!B1" });
   const engine = makeEngine(sheet, [sheet, store, third]);
   const values = () => ['A2', 'A3', 'A4'].map((address) => engine.value(address));
-  expect(values()).toEqual([6, 6, '#ИМЯ?']);
+  expect(values()).toEqual([6, '#ЦИКЛ!', '#ИМЯ?']);
   third.cells.set('A2', { v: 1 });
   expect(values()).toEqual([6, 7, '#ИМЯ?']);
   put('A1', 3);

@@ -1,6 +1,6 @@
 import { compare } from './criteria';
 import { Failure, fail } from './errors';
-import { first, textOf, type Value } from './lists';
+import { errorOf, first, textOf, type Value } from './lists';
 import type { Node } from './parser';
 import { Range } from './range';
 import { join, type Scalar, toNumber, truthy } from './values';
@@ -10,6 +10,15 @@ export interface Inputs {
   cell(c: number, r: number): Scalar;
   /** Whether there is nothing in a cell, not even a formula that gives nothing. */
   isEmpty(c: number, r: number): boolean;
+}
+
+/** A value that the rest of a formula reckons with. Where a cell has failed, the formula fails in the same way. */
+function operand(node: Node, inputs: Inputs): Value {
+  const value = evaluate(node, inputs);
+  // What a formula spells itself is a text, whatever it looks like.
+  const error = node.kind === 'value' ? undefined : errorOf(value);
+  if (error) throw new Failure(error);
+  return value;
 }
 
 export function evaluate(node: Node, inputs: Inputs): Value {
@@ -24,13 +33,13 @@ export function evaluate(node: Node, inputs: Inputs): Value {
     case 'binary':
       return binary(node.sign, node.left, node.right, inputs);
     case 'unary': {
-      const value = numberOf(evaluate(node.of, inputs));
+      const value = numberOf(operand(node.of, inputs));
       return node.sign === '%' ? value / 100 : node.sign === '-' ? -value : value;
     }
     case 'if':
       return choose(node.args, inputs);
     case 'call':
-      return node.run(node.args.map((arg) => evaluate(arg, inputs)));
+      return node.run(node.args.map((arg) => (node.takesErrors ? evaluate : operand)(arg, inputs)));
     case 'fail':
       if (node.after) evaluate(node.after, inputs);
       throw new Failure(node.error);
@@ -39,16 +48,16 @@ export function evaluate(node: Node, inputs: Inputs): Value {
 
 function choose([condition, yes, no]: Node[], inputs: Inputs): Value {
   if (!condition) return fail('syntax');
-  const value = evaluate(condition, inputs);
+  const value = operand(condition, inputs);
   const met = !(value instanceof Range) && truthy(value);
   const chosen = met ? yes : no;
   return chosen ? evaluate(chosen, inputs) : met;
 }
 
 function binary(sign: string, leftNode: Node, rightNode: Node, inputs: Inputs): Value {
-  const left = evaluate(leftNode, inputs);
-  if (sign === '^') return numberOf(left) ** numberOf(evaluate(rightNode, inputs));
-  const right = evaluate(rightNode, inputs);
+  const left = operand(leftNode, inputs);
+  if (sign === '^') return numberOf(left) ** numberOf(operand(rightNode, inputs));
+  const right = operand(rightNode, inputs);
   switch (sign) {
     case '+':
       return numberOf(left) + numberOf(right);

@@ -1,5 +1,4 @@
 import { type CellPlace, type Cells, isOfDays, isOfTimes } from '../book';
-import { SAME } from './functions';
 import { type Node, parse } from './parser';
 import { Range } from './range';
 
@@ -15,7 +14,7 @@ export function formatOf(formula: string, cells: Cells): string | undefined {
     if (node?.kind === 'range') return at(node.range.from);
     if (node?.kind === 'unary') return node.sign === '%' ? undefined : of(node.of);
     if (node?.kind === 'if') return of(node.args[1]) ?? of(node.args[2]);
-    if (node?.kind === 'call') return node.looks === SAME ? of(node.args[0]) : node.looks;
+    if (node?.kind === 'call') return typeof node.looks === 'object' ? of(node.looks) : node.looks;
     if (node?.kind !== 'binary' || !/^[-+]$/.test(node.sign)) return undefined;
     const [left, right] = [of(node.left), of(node.right)];
     if (isOfTimes(left)) return isOfDays(right) ? right : left;

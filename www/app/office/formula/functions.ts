@@ -1,6 +1,6 @@
 import { DAYS, DAYS_AND_TIMES, serialOf } from '../book';
 import { find } from './criteria';
-import { fail } from './errors';
+import { Failure, fail } from './errors';
 import { eachFilled, entry, first, sizeOf, type Value } from './lists';
 import { OTHERS } from './others';
 import { Range } from './range';
@@ -23,6 +23,10 @@ interface Fn {
   timely?: true;
   /** The format of its result: that of what it is given, or one of its own. */
   looks?: typeof SAME | string;
+  /** It passes over errors among its values, counts them, or chooses between them. Other functions fail with them. */
+  takesErrors?: true;
+  /** Its third argument has the values that belong to those of the first one, cell by cell. */
+  pairs?: true;
 }
 
 export const SAME = 'same';
@@ -36,8 +40,8 @@ const COMPUTED: [name: string, Fn][] = Object.entries({
   SUMPRODUCT: { ru: 'СУММПРОИЗВ', takes: ANY, run: sumProduct },
   MIN: { ru: 'МИН', about: 'Минимум', takes: ANY, looks: SAME, run: (args) => (totals(args).numbers ? totals(args).min : 0) },
   MAX: { ru: 'МАКС', about: 'Максимум', takes: ANY, looks: SAME, run: (args) => (totals(args).numbers ? totals(args).max : 0) },
-  COUNT: { ru: 'СЧЁТ', about: 'Количество чисел', takes: ANY, run: (args) => totals(args).numbers },
-  COUNTA: { ru: 'СЧЁТЗ', takes: ANY, run: (args) => totals(args).filled },
+  COUNT: { ru: 'СЧЁТ', about: 'Количество чисел', takes: ANY, takesErrors: true, run: (args) => totals(args).numbers },
+  COUNTA: { ru: 'СЧЁТЗ', takes: ANY, takesErrors: true, run: (args) => totals(args).filled },
 
   IF: { ru: 'ЕСЛИ', about: 'Условие', takes: [2, 3] },
   AND: { ru: 'И', takes: ANY, run: (args) => args.every(allTrue) },
@@ -51,11 +55,11 @@ const COMPUTED: [name: string, Fn][] = Object.entries({
   POWER: { ru: 'СТЕПЕНЬ', takes: [2, 2], run: (args) => strictNumber(args, 0) ** strictNumber(args, 1) },
   MOD: { ru: 'ОСТАТ', takes: [2, 2], run: (args) => modulo(strictNumber(args, 0), strictNumber(args, 1)) },
 
-  SUMIF: { ru: 'СУММЕСЛИ', about: 'Сумма по условию', takes: [2, 3], looks: SAME, run: sumIf },
-  COUNTIF: { ru: 'СЧЁТЕСЛИ', about: 'Количество по условию', takes: [2, 2], run: countIf },
-  AVERAGEIF: { ru: 'СРЗНАЧЕСЛИ', takes: [2, 3], run: averageIf },
+  SUMIF: { ru: 'СУММЕСЛИ', about: 'Сумма по условию', takes: [2, 3], looks: SAME, takesErrors: true, pairs: true, run: sumIf },
+  COUNTIF: { ru: 'СЧЁТЕСЛИ', about: 'Количество по условию', takes: [2, 2], takesErrors: true, run: countIf },
+  AVERAGEIF: { ru: 'СРЗНАЧЕСЛИ', takes: [2, 3], looks: SAME, takesErrors: true, pairs: true, run: averageIf },
 
-  CONCAT: { ru: 'СЦЕП', about: 'Склеить текст', takes: ANY, run: concat, prefix: '_xlfn.' },
+  CONCAT: { ru: 'СЦЕП', about: 'Склеить текст', takes: ANY, run: concat },
   CONCATENATE: { ru: 'СЦЕПИТЬ', takes: ANY, run: concat },
   LEN: { ru: 'ДЛСТР', takes: [1, 1], run: (args) => text(args).length },
   UPPER: { ru: 'ПРОПИСН', takes: [1, 1], run: (args) => text(args).toUpperCase() },
@@ -75,14 +79,11 @@ const COMPUTED: [name: string, Fn][] = Object.entries({
 
 const LINE = /^((?:_xl\w+\.)*)(\S+) (\S+) (\d+) (\d+)$/gm;
 
-/** All functions that are known by name. */
-export const FUNCTIONS = new Map([
-  ...COMPUTED,
-  ...[...OTHERS.matchAll(LINE)].map(([, prefix, name, ru, least, most]): [string, Fn] => [
-    name,
-    { ru, prefix, takes: [Number(least), Number(most)] },
-  ]),
-]);
+/** All functions that are known by name. What stands above wins: `OTHERS` may have the function as well. */
+export const FUNCTIONS = new Map(COMPUTED);
+for (const [, prefix, name, ru, least, most] of OTHERS.matchAll(LINE)) {
+  FUNCTIONS.set(name, { ru, prefix, takes: [Number(least), Number(most)], ...FUNCTIONS.get(name) });
+}
 
 /** Ё is often typed as Е, and the Latin X of some names as the Russian Х. */
 const plain = (name: string): string => name.replaceAll('Ё', 'Е').replaceAll('X', 'Х');
@@ -138,10 +139,12 @@ function chosen([list = '', criterion = '', values]: Value[]): Totals {
   const { places, empty } = find(list, toText(first(criterion)));
   const all = new Totals();
   for (const place of places) all.add(entry(addends, place));
-  if (!empty || addends === list) return all;
-  eachFilled(addends, (value, place) => {
-    if (place < sizeOf(list) && entry(list, place) === '') all.add(value);
-  });
+  if (empty && addends !== list) {
+    eachFilled(addends, (value, place) => {
+      if (place < sizeOf(list) && entry(list, place) === '') all.add(value);
+    });
+  }
+  if (all.error) throw new Failure(all.error);
   return all;
 }
 

@@ -1,5 +1,5 @@
 export { Engines, makeEngine, type SheetEngine } from './engine';
-export { isUnknown } from './errors';
+export { errorInFile, isError, isUnknown } from './errors';
 export { fromFileFormula, toFileFormula } from './fileform';
 export { formatOf } from './formats';
 export { FUNCTIONS } from './functions';

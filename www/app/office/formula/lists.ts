@@ -1,4 +1,4 @@
-import { fail } from './errors';
+import { fail, isError } from './errors';
 import { Range } from './range';
 import { join, MAX_TEXT, type Scalar, toText } from './values';
 
@@ -9,6 +9,10 @@ export const sizeOf = (value: Value): number => (value instanceof Range ? value.
 
 /** The value at a place of the list; the empty text beyond its end. */
 export const entry = (value: Value, place: number): Scalar => (value instanceof Range ? value.at(place) : place === 0 ? value : '');
+
+/** The first error among the values, if there is one. */
+export const errorOf = (value: Value): string | undefined =>
+  value instanceof Range ? value.totals().error : isError(value) ? value : undefined;
 
 export const first = (value: Value): Scalar => entry(value, 0);
 

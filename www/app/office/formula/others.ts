@@ -1,6 +1,6 @@
 /**
- * Functions that only other programs compute: the name in files, with the prefix of those that came after the file format,
- * the Russian name, and how many arguments they take, at least and at most.
+ * Functions that formulas may have although only other programs compute them: the name in files, with the prefix of those that came
+ * after the file format, the Russian name, and how many arguments they take, at least and at most.
  */
 export const OTHERS = `
 VLOOKUP ВПР 3 4
@@ -145,6 +145,7 @@ T Т 1 1
 N Ч 1 1
 FIXED ФИКСИРОВАННЫЙ 1 3
 DOLLAR РУБЛЬ 1 2
+_xlfn.CONCAT СЦЕП 1 255
 _xlfn.TEXTJOIN ОБЪЕДИНИТЬ 3 254
 _xlfn.TEXTBEFORE ТЕКСТДО 2 6
 _xlfn.TEXTAFTER ТЕКСТПОСЛЕ 2 6

@@ -1,7 +1,7 @@
 import type { CellPlace } from '../book';
 import type { Engine } from './engine';
 import { ERRORS } from './errors';
-import { FUNCTIONS, functionName } from './functions';
+import { FUNCTIONS, functionName, SAME } from './functions';
 import { readTokens, type Token } from './lexer';
 import type { Value } from './lists';
 import type { Range } from './range';
@@ -15,7 +15,7 @@ export type Node =
   | { kind: 'binary'; sign: string; left: Node; right: Node }
   | { kind: 'unary'; sign: '+' | '-' | '%'; of: Node }
   | { kind: 'if'; args: Node[] }
-  | { kind: 'call'; run: (args: Value[]) => Scalar; args: Node[]; looks?: string }
+  | { kind: 'call'; run: (args: Value[]) => Scalar; args: Node[]; looks?: Node | string; takesErrors?: true }
   /** Fails where the evaluation gets to it, after `after`: a fault in a branch that IF doesn't take does no harm. */
   | { kind: 'fail'; error: string; after?: Node };
 
@@ -149,9 +149,20 @@ class Parser {
       this.result.perCell ||= args[0]?.kind === 'range';
       return { kind: 'if', args };
     }
-    const { run, timely, looks } = FUNCTIONS.get(name) ?? {};
+    const { run, timely, looks, takesErrors, pairs } = FUNCTIONS.get(name) ?? {};
+    if (!run) return { kind: 'fail', error: ERRORS.name };
     this.result.timely ||= !!timely;
-    return run ? { kind: 'call', run, args, looks } : { kind: 'fail', error: ERRORS.name };
+    if (pairs && args[2]) args[2] = this.beside(args[0], args[2]);
+    return { kind: 'call', run, args, looks: looks === SAME ? ((pairs && args[2]) ?? args[0]) : looks, takesErrors };
+  }
+
+  /** A single cell stands for as many as `list` has: it is the first of them. */
+  private beside(list: Node, cells: Node): Node {
+    if (list.kind !== 'range' || cells.kind !== 'cell') return cells;
+    const { from, to } = list.range;
+    const range = this.scope.range(cells, { c: cells.c + to.c - from.c, r: cells.r + to.r - from.r }, cells.of);
+    this.result.ranges.push(range);
+    return { kind: 'range', range };
   }
 
   /** An argument may be left empty as long as nothing asks for its value. */

@@ -1,5 +1,5 @@
 import { addr, type BookSheet, type Cell, type CellPlace, lackOf } from '../../book';
-import { type Engines, isUnknown, type Scalar, type SheetEngine } from '../../formula';
+import { type Engines, errorInFile, isError, isUnknown, type Scalar, type SheetEngine } from '../../formula';
 import { xmlEsc } from '../../xml';
 import { oldResult } from '../oldresult';
 import { fileFormula } from './formula';
@@ -84,7 +84,8 @@ function cellAfterLook(cell: Cell, { c, r }: CellPlace, source: string, engine: 
 function constant(value: Cell['v'], days: number): string {
   if (value === undefined) return '/>';
   if (typeof value === 'number') return `><v>${value - days}</v></c>`;
-  return ` t="inlineStr"><is><t xml:space="preserve">${xmlEsc(value)}</t></is></c>`;
+  const error = errorInFile(value);
+  return error ? ` t="e"><v>${error}</v></c>` : ` t="inlineStr"><is><t xml:space="preserve">${xmlEsc(value)}</t></is></c>`;
 }
 
 const formulaTag = ({ fileArray }: Cell, formula: string): string =>
@@ -93,6 +94,9 @@ const formulaTag = ({ fileArray }: Cell, formula: string): string =>
 /** The same for a cell with a formula, which stands beside its result. */
 function computed(formula: string, result: Scalar, days: number): string {
   if (typeof result === 'boolean') return ` t="b">${formula}<v>${Number(result)}</v></c>`;
+  // Other programs pass over a text in their totals. An error that they don't know they have to find themselves.
+  const error = errorInFile(result);
+  if (error || isError(result)) return error ? ` t="e">${formula}<v>${error}</v></c>` : `>${formula}</c>`;
   if (typeof result === 'string') return ` t="str">${formula}<v>${xmlEsc(result)}</v></c>`;
   return Number.isFinite(result) ? `>${formula}<v>${result - days}</v></c>` : ` t="e">${formula}<v>#NUM!</v></c>`;
 }

@@ -2,7 +2,7 @@ import { pluralForm } from '#common/format';
 import { latest } from '#core/async';
 import { fill, html } from '#kit/html';
 import { disp } from '#office/book';
-import type { Scalar } from '#office/formula';
+import { isError, type Scalar } from '#office/formula';
 import { inTurns } from '#office/xlsx';
 import type { OpenBook } from './openbook';
 import type { Area } from './selection';
@@ -12,6 +12,8 @@ interface Figures {
   values: number;
   numbers: number;
   sum: number;
+  /** The first error among the values: there is no sum then. */
+  error?: string;
 }
 
 /** One formula may hang on a hundred thousand others. */
@@ -19,7 +21,7 @@ const STEP_MS = 8;
 
 /** Adds up the values of an area. There may be a million of them, so it can pause after every row, and stops once nobody waits for them. */
 function* figuresOf({ sheet, engine }: OpenBook, area: Area, wanted: () => boolean): Generator<void, Figures> {
-  const figures = { values: 0, numbers: 0, sum: 0 };
+  const figures: Figures = { values: 0, numbers: 0, sum: 0 };
   const rows = sheet.cells.rows();
   for (let i = sheet.cells.rowFrom(area.top); i < rows.length && rows[i].r <= area.bottom; i++) {
     const { r, cols } = rows[i];
@@ -28,6 +30,7 @@ function* figuresOf({ sheet, engine }: OpenBook, area: Area, wanted: () => boole
       while ((value = engine.atBy(performance.now() + STEP_MS, cols[j], r)) === undefined) yield;
       if (value === '') continue;
       figures.values++;
+      if (!figures.error && isError(value)) figures.error = value;
       if (typeof value !== 'number') continue;
       figures.numbers++;
       figures.sum += value;
@@ -45,13 +48,13 @@ export function showFigures(book: OpenBook, foot: HTMLElement): void {
   const begin = latest();
   const draw = async () => {
     const current = begin();
-    const { values, numbers, sum } = await inTurns(figuresOf(book, book.selection.area, current));
+    const { values, numbers, sum, error } = await inTurns(figuresOf(book, book.selection.area, current));
     if (!current()) return;
     const { name, cells } = book.sheet;
     fill(
       foot,
       values > 1
-        ? html`<span>Сумма: <b>${rounded(sum, 10)}</b></span><span>Среднее: <b>${numbers ? rounded(sum / numbers, 6) : '—'}</b></span
+        ? html`<span>Сумма: <b>${error ?? rounded(sum, 10)}</b></span><span>Среднее: <b>${error ?? (numbers ? rounded(sum / numbers, 6) : '—')}</b></span
             ><span>Количество: <b>${values}</b></span>`
         : html`<span>${name} · ${disp(cells.size)} ${pluralForm(cells.size, 'заполненная ячейка', 'заполненные ячейки', 'заполненных ячеек')}</span
             ><span class="hint-keys">Enter — изменить · Ctrl+C / Ctrl+V — копировать и вставить</span>`,

@@ -4,6 +4,7 @@ import { $, type Html, h, html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { toolIcon } from '#kit/toolicon';
 import { addr, MOST_COLUMNS, MOST_ROWS } from '#office/book';
+import { isError, type Scalar } from '#office/formula';
 import type { Change, OpenBook } from './openbook';
 import { sortRows } from './sorting';
 import { restyle, toggleBold } from './styling';
@@ -14,8 +15,10 @@ const button = (act: string, sign: string | Html, title: string) => html`
 /** Puts the sum of the numbers right above the active cell into it. */
 function addSum(book: OpenBook): string | undefined {
   const { c, r } = book.selection.active;
+  // A price that has failed is one of the prices: without it, the sum would end there and look right.
+  const isNumber = (value: Scalar) => typeof value === 'number' || isError(value);
   let first = r;
-  while (first > 0 && typeof book.engine.at(c, first - 1) === 'number') first--;
+  while (first > 0 && isNumber(book.engine.at(c, first - 1))) first--;
   if (first === r) return 'Над ячейкой нет чисел';
   book.type(c, r, `=СУММ(${addr(c, first)}:${addr(c, r - 1)})`);
 }
