@@ -17,6 +17,8 @@ class Poll implements Link {
   /** The latest question, and the frames that answered it. */
   private asked: string | null = null;
   private told: string[] = [];
+  /** The number of the last request that brought frames. */
+  private taken = 0;
 
   constructor(
     readonly session: Session,
@@ -53,6 +55,14 @@ class Poll implements Link {
     });
   }
 
+  /** Whether a request comes for the first time. The device repeats one whose answer it didn't get. */
+  takes(number: number): boolean {
+    if (!number) return true;
+    if (number <= this.taken) return false;
+    this.taken = number;
+    return true;
+  }
+
   close(): void {
     this.answer?.();
     this.closed();
@@ -86,7 +96,7 @@ export function polling(routes: Routes, realtime: Realtime): () => void {
   routes.async('GET /rt/poll', async ({ session, query, response }) => pollOf(session, query).next(response, query.get('t')));
   routes.async('POST /rt/send', async ({ session, query, body }) => {
     const poll = pollOf(session, query);
-    if (Array.isArray(body)) for (const frame of body) realtime.receive(poll, frame);
+    if (Array.isArray(body) && poll.takes(Number(query.get('n')))) for (const frame of body) realtime.receive(poll, frame);
   });
   routes.on('POST /rt/close', ({ session, query }) => pollOf(session, query).close());
 

@@ -68,8 +68,11 @@ test('polls are held until something happens, and end with their session', async
   expect(frames).toEqual(expect.arrayContaining(await poll(asked)));
 
   await anna.listen();
-  await boris.post(`/rt/send?sid=${sid}`, [{ t: 'typing', d: { chat_id: id, kind: 'text' } }]);
-  expect(await anna.hear('typing')).toMatchObject({ user_id: boris.me.id });
+  const send = (n: number, kind: string) => boris.post(`/rt/send?sid=${sid}&n=${n}`, [{ t: 'typing', d: { chat_id: id, kind } }]);
+  // So does the application, and each request counts once.
+  for (const n of [1, 1, 2, 1]) await send(n, n === 1 ? 'text' : 'voice');
+  for (const kind of ['text', 'voice']) expect(await anna.hear('typing')).toMatchObject({ user_id: boris.me.id, kind });
+  expect(anna.frames.filter(({ t }) => t === 'typing')).toEqual([]);
 
   await boris.post(`/rt/close?sid=${sid}`);
   expect((await boris.ask('GET', `/rt/poll?sid=${sid}`)).status).toBe(410);

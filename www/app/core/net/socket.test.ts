@@ -173,31 +173,53 @@ test('signals of calls wait for the connection, other frames do not', async () =
   ]);
 });
 
-test('a device that polls sends one request after another, and frames keep their order', async () => {
+test('a device that polls sends one request after another, each until the service has it, and frames keep their order', async () => {
   ls.set('rt_mode', 'poll');
   await start();
   (await service.next('POST /rt/open')).answer({ sid: 'a' });
   await service.next('GET /rt/poll?sid=a');
   socket.send('typing', typing);
-  const first = await service.next('POST /rt/send?sid=a');
+  const first = await service.next('POST /rt/send?sid=a&n=1');
   socket.send('call:ringing', ring);
   socket.send('call:end', end);
   await settle();
   expect([first.body, service.open]).toEqual([[{ t: 'typing', d: typing }], []]);
   first.answer({});
-  const second = await service.next('POST /rt/send?sid=a');
   const signals = [
     { t: 'call:ringing', d: ring },
     { t: 'call:end', d: end },
   ];
-  expect(second.body).toEqual(signals);
+  for (const fails of ['fail', 'answerText'] as const) {
+    const second = await service.next('POST /rt/send?sid=a&n=2');
+    expect(second.body).toEqual(signals);
+    if (fails === 'fail') second.fail();
+    else second.answerText('<h1>Bad gateway</h1>', 502);
+    await pass(2000);
+  }
   // The service has restarted: signals of calls wait for the next session.
-  second.answer({}, 410);
+  (await service.next('POST /rt/send?sid=a&n=2')).answer({}, 410);
   (await service.next('POST /rt/open')).answer({ sid: 'b' });
-  expect((await service.next('POST /rt/send?sid=b')).body).toEqual(signals);
+  expect((await service.next('POST /rt/send?sid=b&n=1')).body).toEqual(signals);
+  // What is on its way when the page ends may be broken off.
   socket.send('call:end', end);
   socket.close();
+  expect((await service.next('POST /rt/send?sid=b&n=1')).body).toEqual(signals);
   expect((await service.next('POST /rt/send?sid=b')).body).toEqual([{ t: 'call:end', d: end }]);
+});
+
+test('a line that takes nothing any more counts as lost, and what it should have taken goes out over the next one', async () => {
+  ls.set('rt_mode', 'poll');
+  await start();
+  (await service.next('POST /rt/open')).answer({ sid: 'a' });
+  await service.next('GET /rt/poll?sid=a');
+  socket.send('call:end', end);
+  for (let tries = 0; tries < 4; tries++) {
+    (await service.next('POST /rt/send?sid=a&n=1')).fail();
+    await pass(4000);
+  }
+  (await service.next('POST /rt/open')).answer({ sid: 'b' });
+  expect((await service.next('POST /rt/send?sid=b')).body).toEqual([{ t: 'call:end', d: end }]);
+  expect(events).toEqual(['ws:open', 'ws:close', 'ws:open']);
 });
 
 test('a refused session signs out, unless a new token has taken its place', async () => {

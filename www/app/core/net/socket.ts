@@ -1,11 +1,11 @@
 import { own } from '#common/own';
 import type { ClientFrames, Frame } from '#common/types';
-import { ignore } from '../async';
 import { bus } from '../bus';
 import type { Events } from '../events';
 import { ls } from '../ls';
 import { type Check, frameChecks } from '../records';
-import { findServer, SERVER, SERVERS, socketBase } from './servers';
+import { Polls } from './polls';
+import { findServer, SERVERS, socketBase } from './servers';
 import { token } from './session';
 
 type Mode = 'ws' | 'poll';
@@ -14,19 +14,8 @@ const PING_EVERY = 20_000;
 const PONG_WITHIN = 10_000;
 const OPEN_WITHIN = 6000;
 const SHORT_SESSION = 15_000;
-const POLL_WITHIN = 40_000;
 /** So long after polling began, WebSockets are tried once more; if they still break, it takes ever longer. */
 const TRY_AGAIN = 60_000;
-
-interface PollSession {
-  sid: string;
-  /** When the service was last asked for frames. */
-  asked: number;
-  stop: AbortController;
-  /** Frames for the next request: several requests at once could arrive in any order. */
-  frames: string[];
-  sending: boolean;
-}
 
 const preference = ls.get<'auto' | Mode>('rt_pref', 'auto');
 let mode: Mode = preference === 'auto' ? ls.get<Mode>('rt_mode', 'ws') : preference;
@@ -36,21 +25,23 @@ let connected = false;
 /** The token with which the current transport was opened. */
 let used: string | null = null;
 let ws: WebSocket | null = null;
-let poll: PollSession | null = null;
+let polls: Polls | null = null;
 let session = 0;
-let retries = 0;
+/** Attempts to come back since the last connection. */
+let attempts = 0;
 let failedOpens = 0;
 let shortSessions = 0;
-let tries = 0;
+/** How often WebSockets were tried while the device polls. */
+let trials = 0;
 let openedAt = 0;
 let lastSign = 0;
 let reconnecting: ReturnType<typeof setTimeout> | undefined;
 let pinging: ReturnType<typeof setInterval> | undefined;
 
-/** The page ends. By then the browser has ended the polls, but their session still takes a last word. */
+/** The page ends. */
 let leaving = false;
-/** The last session of polls. */
-let asked = '';
+/** Takes what is still to be said then. */
+let lastPolls: Polls | null = null;
 addEventListener('pageshow', () => void (leaving = false));
 
 /** Call signals wait for the connection; every other frame sent without one is lost. */
@@ -74,7 +65,7 @@ function refused(): void {
 }
 
 function made(): void {
-  retries = 0;
+  attempts = 0;
   session++;
   connected = true;
   bus.emit('ws:open');
@@ -94,11 +85,11 @@ function lost(): void {
 function reconnect(): void {
   clearTimeout(reconnecting);
   // After a restart of the service, thousands of devices would all come back in the same moment.
-  const delay = Math.min(800 * 2 ** retries, 10_000) * (0.6 + 0.8 * Math.random());
-  retries++;
+  const delay = Math.min(800 * 2 ** attempts, 10_000) * (0.6 + 0.8 * Math.random());
+  attempts++;
   bus.emit('ws:reconnecting');
   reconnecting = setTimeout(async () => {
-    if (retries >= 2 && SERVERS.length > 1) await findServer().catch(() => null);
+    if (attempts >= 2 && SERVERS.length > 1) await findServer().catch(() => null);
     if (wanted) socket.open();
   }, delay);
 }
@@ -164,25 +155,17 @@ function neverOpened(): void {
   failedOpens++;
   if (failedOpens >= 2 && preference !== 'ws') {
     mode = 'poll';
-    if (wanted) void startPolling();
+    if (wanted) startPolling();
   } else if (wanted) reconnect();
 }
-
-const rt = (path: string, init: RequestInit = {}): Promise<Response> =>
-  fetch(`${SERVER}/rt/${path}`, {
-    cache: 'no-store',
-    signal: AbortSignal.timeout(PONG_WITHIN),
-    ...init,
-    headers: { Authorization: `Bearer ${token}`, ...init.headers },
-  });
 
 /**
  * A restart of the service, or the network of another place, has many a device poll without need. A WebSocket that lasts shows that
  * they work here, and takes over.
  */
-function trySockets(mine: PollSession): void {
+function tryWebSockets(mine: Polls): void {
   const opened = used;
-  const stopped = () => poll !== mine || mine.stop.signal.aborted || used !== opened;
+  const stopped = () => mine.signal.aborted || used !== opened;
   setTimeout(
     () => {
       if (stopped()) return;
@@ -191,84 +174,47 @@ function trySockets(mine: PollSession): void {
         const lasts = trial.readyState === WebSocket.OPEN;
         trial.close();
         if (stopped()) return;
-        if (!lasts) return trySockets(mine);
+        if (!lasts) return tryWebSockets(mine);
         mode = 'ws';
-        failedOpens = shortSessions = tries = 0;
+        failedOpens = shortSessions = trials = 0;
         ls.del('rt_mode');
         socket.close();
         socket.open();
       }, SHORT_SESSION);
-      mine.stop.signal.addEventListener('abort', () => {
+      mine.signal.addEventListener('abort', () => {
         clearTimeout(over);
         trial.close();
       });
     },
-    TRY_AGAIN * 2 ** Math.min(tries++, 6),
+    TRY_AGAIN * 2 ** Math.min(trials++, 6),
   );
 }
 
 /** Some networks cut WebSockets. A device on which polling was seen to work there goes on polling. */
-async function startPolling(): Promise<void> {
-  const mine: PollSession = { sid: '', asked: 0, stop: new AbortController(), frames: [], sending: false };
-  poll = mine;
+function startPolling(): void {
   used = token;
-  const current = () => poll === mine && !mine.stop.signal.aborted;
-  const within = (ms: number) => AbortSignal.any([mine.stop.signal, AbortSignal.timeout(ms)]);
-  const drop = () => {
-    if (!current()) return;
-    poll = null;
-    // Without any network, neither way works, and that says nothing against WebSockets.
-    if (!mine.sid && preference === 'auto' && ls.get('rt_mode') !== 'poll') mode = 'ws';
-    lost();
-  };
-  const refuse = () => {
-    if (!current()) return;
-    poll = null;
-    connected = false;
-    refused();
-  };
-
-  try {
-    const answer = await rt('open', { method: 'POST', signal: within(OPEN_WITHIN) });
-    if (answer.status === 401) return refuse();
-    if (!answer.ok) return drop();
-    const { sid } = (await answer.json()) as { sid: string };
-    if (!current()) {
-      void rt(`close?sid=${sid}`, { method: 'POST' }).catch(ignore);
-      return;
-    }
-    mine.sid = asked = sid;
-    if (preference === 'auto') ls.set('rt_mode', 'poll');
-    made();
-    if (preference === 'auto') trySockets(mine);
-    for (let polls = 0; current(); polls++) {
-      // Each question has a time of its own, by which the service knows one that the browser repeats.
-      mine.asked = Math.max(mine.asked + 1, Date.now());
-      const answer = await rt(`poll?sid=${sid}&t=${mine.asked}`, { signal: within(POLL_WITHIN) });
-      // A session that was unknown from the start would be so again at once.
-      if (answer.status === 410) return polls ? restart(mine) : drop();
-      if (answer.status === 401) return refuse();
-      if (!answer.ok) return drop();
-      for (const frame of (await answer.json()) as Frame[]) if (current()) dispatch(frame);
-    }
-  } catch {
-    drop();
-  }
-}
-
-/** The service has forgotten the session: a new one starts at once. */
-function restart(mine: PollSession): void {
-  if (poll !== mine) return;
-  mine.stop.abort();
-  connected = false;
-  void startPolling();
-}
-
-/** What was still to be said goes out first. By then another token may count. */
-async function endPolling({ sid, frames }: PollSession): Promise<void> {
-  const headers = { Authorization: `Bearer ${token}` };
-  if (frames.length) await post(sid, frames.splice(0), true).catch(ignore);
-  await rt(`close?sid=${sid}`, { method: 'POST', keepalive: true, headers }).catch(ignore);
+  const mine = new Polls({
+    opened() {
+      lastPolls = mine;
+      if (preference === 'auto') ls.set('rt_mode', 'poll');
+      made();
+      if (preference === 'auto') tryWebSockets(mine);
+    },
+    hear: dispatch,
+    over(why, unsent) {
+      polls = null;
+      calls.push(...unsent.filter(ofCall));
+      if (why === 'lost') {
+        // Without any network, neither way works, and that says nothing against WebSockets.
+        if (!mine.isOpen && preference === 'auto' && ls.get('rt_mode') !== 'poll') mode = 'ws';
+        return lost();
+      }
+      connected = false;
+      if (why === 'forgotten') startPolling();
+      else refused();
+    },
+  });
+  polls = mine;
 }
 
 /** Gives a frame to the transport, or tells that it can't take it. */
@@ -278,29 +224,7 @@ function hand(text: string): boolean {
     ws.send(text);
     return true;
   }
-  if (!poll?.sid) return false;
-  poll.frames.push(text);
-  if (!poll.sending) void sendFrames(poll);
-  return true;
-}
-
-const post = (sid: string, frames: string[], keepalive = false): Promise<Response> =>
-  rt(`send?sid=${sid}`, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: `[${frames}]`, keepalive });
-
-/** One request after another, each with all that has gathered. */
-async function sendFrames(session: PollSession): Promise<void> {
-  session.sending = true;
-  // Frames of the same moment go out in one request.
-  await null;
-  while (session.frames.length && poll === session) {
-    const frames = session.frames.splice(0);
-    const answer = await post(session.sid, frames).catch(() => null);
-    if (answer?.status !== 410) continue;
-    // The service has forgotten the session, and took none of them.
-    calls.push(...[...frames, ...session.frames.splice(0)].filter(ofCall));
-    restart(session);
-  }
-  session.sending = false;
+  return !!polls?.send(text);
 }
 
 const ofCall = (text: string): boolean => text.startsWith('{"t":"call:');
@@ -320,10 +244,10 @@ export const socket = {
 
   open(): void {
     wanted = true;
-    if (connected || ws || poll) return;
+    if (connected || ws || polls) return;
     clearTimeout(reconnecting);
     if (mode === 'ws') connect();
-    else void startPolling();
+    else startPolling();
   },
 
   close(): void {
@@ -331,29 +255,29 @@ export const socket = {
     connected = false;
     clearTimeout(reconnecting);
     clearInterval(pinging);
-    const [oldSocket, oldPoll] = [ws, poll];
-    ws = poll = null;
+    const [oldSocket, oldPolls] = [ws, polls];
+    ws = polls = null;
     oldSocket?.close();
-    oldPoll?.stop.abort();
-    if (oldPoll?.sid) void endPolling(oldPoll);
+    void oldPolls?.close();
   },
 
   send<T extends keyof ClientFrames>(t: T, d: ClientFrames[T]): void {
     const text = JSON.stringify({ t, d });
-    if (leaving && mode === 'poll' && asked) return void post(asked, [text], true).catch(ignore);
+    if (leaving && mode === 'poll' && lastPolls) return lastPolls.sendLast(text);
     if ((!connected || !hand(text)) && ofCall(text)) calls.push(text);
   },
 
   /** The page ends: what is sent from now on goes out at once. */
   leave(): void {
     leaving = true;
+    if (mode === 'poll') void lastPolls?.sendRest();
   },
 
   reconnectNow(): void {
-    retries = 0;
+    attempts = 0;
     // After a sleep the connection may have died without a word. Timers sleep too, so the clock tells.
     if (connected && ws) return ping(ws);
-    if (connected && poll && Date.now() - poll.asked > POLL_WITHIN) return restart(poll);
+    if (connected && polls) return polls.wake();
     if (connected) return;
     if (mode === 'ws' && ws) {
       const abandoned = ws;
