@@ -1,0 +1,57 @@
+import { LINE_KEPT } from '#common/limits';
+import type { Link } from '../../base/realtime';
+import type { Service } from '../../base/service';
+import type { PairCallRow } from '../tables';
+import { PairCall, pairCallsOf } from './call';
+
+declare module '../../base/timers' {
+  interface Due {
+    'call line lost': { id: string };
+  }
+}
+
+/** Keeps calls of two over lost lines, and over a restart of the service. */
+export function followLines(service: Service): void {
+  const { db, events, realtime, timers } = service;
+  const calls = pairCallsOf(service);
+  const wait = ({ id }: PairCall) => timers.set('call line lost', Date.now() + LINE_KEPT, { id }, id);
+
+  // Both windows come back to their call, and their places are kept as after a lost line.
+  for (const { id, from_id, from_session, to_id, to_session, video, since, over } of db.all<PairCallRow>`SELECT * FROM pair_calls`) {
+    const from = { user_id: from_id, session: from_session, links: new Set<Link>() };
+    const to = { user_id: to_id, session: to_session, links: new Set<Link>() };
+    const call = Object.assign(new PairCall(service, id, from, to, !!video), { since, over });
+    if (!over) wait(call);
+  }
+
+  events.on('disconnected', (link) => {
+    for (const call of calls.values()) {
+      const side = call.sides.find(({ links }) => links.delete(link));
+      if (side?.window !== link || call.over) continue;
+      side.window = undefined;
+      // Who has signed out doesn't come back.
+      if (!db.get('sessions', link.session.id)) call.end('hangup', 'cancelled');
+      else wait(call);
+    }
+  });
+  timers.on('call line lost', ({ id }) => {
+    const call = calls.get(id);
+    if (call && !call.over) call.end('lost', 'cancelled');
+  });
+
+  events.on('connected', (link) => {
+    for (const call of calls.values()) {
+      const { id, from, to, since, over } = call;
+      const side = call.sides.find(({ session }) => session === link.session.id);
+      if (over) {
+        if (side) realtime.pass([link], 'call:end', { call_id: id, reason: over });
+        continue;
+      }
+      if (!since && to.user_id === link.session.user_id) call.ring([link]);
+      if (!side) continue;
+      side.links.add(link);
+      // What was said meanwhile is lost.
+      if (side === from && since) realtime.pass([link], 'call:accepted', { call_id: id });
+    }
+  });
+}
