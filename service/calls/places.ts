@@ -72,6 +72,9 @@ export function rightsIn({ may, silenced }: Place, mode: CallMode, viewer: boole
   };
 }
 
+/** Whether the others are lowered while somebody talks. */
+export const leads = ({ may }: Place, placeId: number): boolean => may('priority_speaker') && placeId < 0;
+
 /** Who sees that people talk there, of those who are connected. */
 export function onlookers(service: Service, placeId: number): number[] {
   if (placeId > 0) return listeners(service, placeId);

@@ -37,6 +37,9 @@ const MOST_SHOWN = 50;
 /** The calls of many, by their chats. */
 export const roomsOf = ownOf(() => new Map<number, Room>());
 
+/** By it the timer of somebody's place is known. */
+export const seatKey = ({ id }: Room, userId: number): string => `${id} ${userId}`;
+
 export const rowOf = ({ db }: Service, { id }: Room): GroupCallRow => db.get('group_calls', id) as GroupCallRow;
 
 /** The call of a chat as a reader sees it; null while nobody talks there. */
@@ -82,12 +85,21 @@ export function hearRoom(service: Service, t: string, run: FromRoom): void {
 /** Takes somebody out of a call, and ends it with the last one or with the host of a stream. */
 export function leaveRoom(service: Service, room: Room, userId: number): void {
   if (!room.people.delete(userId)) return;
-  service.timers.cancel('place in call lost', `${room.id} ${userId}`);
+  service.timers.cancel('place in call lost', seatKey(room, userId));
   service.events.tell('talk changes', { chat_id: room.id });
   tellRoom(service, room, 'gcall:peer_left', () => ({ chat_id: room.id, user_id: userId }));
   const { mode, host } = rowOf(service, room);
   if (room.people.size && !(mode === 'stream' && host === userId)) return tellState(service, room);
   endRoom(service, room);
+}
+
+/** Has somebody leave who may no longer be there. */
+export function putOut(service: Service, chat_id: number, userId: number, reason?: string): void {
+  const room = roomsOf(service).get(chat_id);
+  const participant = room?.people.get(userId);
+  if (!room || !participant) return;
+  if (participant.link) service.realtime.pass([participant.link], 'gcall:ended', { chat_id, reason });
+  leaveRoom(service, room, userId);
 }
 
 export function endRoom(service: Service, room: Room): void {

@@ -1,5 +1,5 @@
 import type { Service } from '../base/service';
-import { isFull } from '../calls/groups';
+import { isFull } from '../calls/groups/joining';
 import { rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow, TopicRow } from '../chats/tables';
 

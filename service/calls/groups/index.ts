@@ -1,0 +1,32 @@
+import type { Service } from '../../base/service';
+import { everyoneIn } from '../../chats/rights';
+import { callIn, endRoom, roomsOf } from '../rooms';
+import { joining } from './joining';
+import { lines } from './lines';
+import { media } from './media';
+import { orders } from './orders';
+import { rights } from './rights';
+
+/** Calls of many in groups, their voice rooms, and streams. */
+export function groups(service: Service): void {
+  const { events } = service;
+  joining(service);
+  media(service);
+  rights(service);
+  orders(service);
+  lines(service);
+
+  const end = (placeId: number) => {
+    const room = roomsOf(service).get(placeId);
+    if (room) endRoom(service, room);
+  };
+  events.on('chat gone', ({ id }) => end(id));
+  events.on('topic gone', ({ topic }) => end(-topic.id));
+  events.on('chat record', ({ record, chat, reader }) => {
+    if (chat.pair) return;
+    record.active_call = callIn(service, chat.id, reader);
+    record.voice_sounds ??= true;
+    // Who may begin one is among what every member may do.
+    if (chat.type === 'group') record.perms ??= everyoneIn(chat);
+  });
+}

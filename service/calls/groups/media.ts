@@ -1,0 +1,53 @@
+import type { CallRights, GroupSignal, MediaState } from '#common/records/calls';
+import * as check from '../../base/check';
+import type { Body } from '../../base/routes';
+import type { Service } from '../../base/service';
+import { onlookers } from '../places';
+import { type FromRoom, hearRoom, leaveRoom, type Participant, type Room, tellRoom, tellState } from '../rooms';
+import { missedOrders } from './orders';
+
+/** What somebody sends, as far as they may. */
+export function mediaOf(body: Body, { can_speak, can_video, can_stream }: CallRights): MediaState {
+  const screen = !!body.screen && !!can_stream;
+  return {
+    video: !!body.video && (screen || !!can_video),
+    screen,
+    muted: !!body.muted || !can_speak,
+    deaf: !!body.deaf,
+    recording: !!body.recording,
+  };
+}
+
+/** Tells the others what comes from somebody now, or may no longer come. */
+export function show(service: Service, room: Room, one: Participant, media: MediaState): void {
+  // Told after each joining, and mostly as before.
+  const same = JSON.stringify(media) === JSON.stringify(one.media);
+  one.media = media;
+  tellRoom(service, room, 'gcall:media', () => ({ chat_id: room.id, user_id: one.user.id, ...media }), one.user.id);
+  if (!same) tellState(service, room);
+}
+
+/** What those in a call send, and how their devices find each other. */
+export function media(service: Service): void {
+  const { realtime } = service;
+  const hear = (t: string, run: FromRoom) =>
+    hearRoom(service, t, (room, me, body) => {
+      // Their line works: what was ordered has arrived.
+      missedOrders(service, room.id, me.user.id);
+      run(room, me, body);
+    });
+  hear('gcall:leave', (room, { user }) => leaveRoom(service, room, user.id));
+  hear('gcall:signal', (room, { user }, body) => {
+    const link = room.people.get(check.id(body.to, 'Кому'))?.link;
+    const data = check.fields(body.data, 'Соединение') as unknown as GroupSignal;
+    if (link) realtime.pass([link], 'gcall:signal', { chat_id: room.id, from: user.id, data });
+  });
+  hear('gcall:media', (room, me, body) => show(service, room, me, mediaOf(body, me.rights)));
+  hear('gcall:speak', (room, me, body) => {
+    Object.assign(me, { speaking: !!body.on, heard: Date.now() });
+    const frame = { chat_id: room.id, user_id: me.user.id, on: me.speaking };
+    // The page of a server shows who talks in its channels.
+    if (room.id < 0) realtime.send(onlookers(service, room.id), 'gcall:speak', frame);
+    else tellRoom(service, room, 'gcall:speak', () => frame, me.user.id);
+  });
+}
