@@ -83,6 +83,7 @@ function begin(
 ): Running {
   const areas = findAreas(more);
   const { db, filled } = openData(folder, areas);
+  db.onFault = (error) => print(`After a change: ${error instanceof Error ? error.stack : error}`);
   const later = new Later(print);
   const events = new Events();
   const url = address ? new URL(address).origin : door.url;

@@ -64,14 +64,11 @@ function start(service: Service): void {
     return last;
   };
 
-  const tomorrow = () => timers.set('daily backup', Date.now() + DAY, {}, 'all');
-  timers.on('daily backup', () => {
-    tomorrow();
+  timers.every('daily backup', DAY, () => {
     db.afterwards(() => {
       make().catch((error) => print(`Backup: ${error.message}`));
     });
   });
-  if (!db.number`SELECT 1 FROM timers WHERE name = 'daily backup'`) tomorrow();
 
   routes.on('GET /api/admin/backups', ({ me }) => {
     onDuty(me, 'service');

@@ -61,3 +61,17 @@ test('the texts of large tables are read as they were at the beginning, while ot
   expect(found.filter((text) => text.startsWith('see'))).toEqual(ids.map((id) => `see upload${id}`));
   expect(found.filter((text) => text.startsWith('short'))).toHaveLength(ids.length);
 });
+
+test('what follows a change happens, whatever is wrong with other things that follow', () => {
+  const faults: unknown[] = [];
+  db.onFault = (error) => void faults.push(error);
+  const done: string[] = [];
+  db.transaction(() => {
+    db.afterwards(() => done.push('first'));
+    db.afterwards(() => {
+      throw new Error('broken');
+    });
+    db.afterwards(() => done.push('last'));
+  });
+  expect([done, faults]).toEqual([['first', 'last'], [new Error('broken')]]);
+});

@@ -99,6 +99,9 @@ export class Database {
 
   closed = false;
 
+  /** Hears what went wrong where nobody waits for an answer. */
+  onFault: (error: unknown) => void = console.error;
+
   constructor(private file: string) {
     this.driver = new DatabaseSync(file);
     this.driver.exec(
@@ -268,8 +271,17 @@ export class Database {
       this.depth--;
       if (outer && light) this.driver.exec('PRAGMA synchronous = FULL');
     }
-    if (outer) for (const next of this.waiting.splice(0)) next();
+    if (outer) for (const next of this.waiting.splice(0)) this.follow(next);
     return result;
+  }
+
+  /** The change is kept already: what is wrong with one thing that follows it keeps none of the others from happening. */
+  private follow(run: () => void): void {
+    try {
+      run();
+    } catch (error) {
+      this.onFault(error);
+    }
   }
 
   /** Does something once the present transaction is kept; never when it is undone, at once when there is none. */

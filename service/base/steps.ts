@@ -35,6 +35,7 @@ const BASE: Stepped = {
      CREATE INDEX keyed_by_time ON keyed (at);`,
     // The area of live places was once called "places": its steps are known by its name.
     `UPDATE steps SET area = 'liveplaces' WHERE area = 'places'`,
+    'ALTER TABLE timers ADD COLUMN failed INTEGER NOT NULL DEFAULT 0',
   ],
 };
 

@@ -145,10 +145,5 @@ export function leftovers(service: Service): void {
   // Also what they have uploaded and never sent.
   events.on('leaving', ({ id }) => void db.run`INSERT INTO lost SELECT '/uploads/' || id FROM uploads WHERE user_id = ${id}`);
 
-  const tomorrow = () => timers.set('files looked through', Date.now() + DAY, {});
-  timers.on('files looked through', () => {
-    tomorrow();
-    db.afterwards(() => void clearLeftovers(service).catch(failed));
-  });
-  if (!db.number`SELECT 1 FROM timers WHERE name = 'files looked through'`) tomorrow();
+  timers.every('files looked through', DAY, () => db.afterwards(() => void clearLeftovers(service).catch(failed)));
 }
