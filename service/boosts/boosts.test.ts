@@ -86,4 +86,6 @@ test('a bot of level three wears the frame that its owner has chosen', async () 
   service.db.run`UPDATE users SET owner_id = ${anna.me.id} WHERE id = ${id}`;
   expect((await look(anna)).status).toBe(200);
   expect(await boris.get(`/api/users/${id}`)).toMatchObject({ frame: 'frame_ice', bot_level: 3 });
+  service.db.run`UPDATE users SET gone = 1 WHERE id = ${id}`;
+  expect((await boris.ask('POST', `/api/boosts/bot/${id}/buy`, { count: 1 })).status, 'nobody sees votes for a deleted bot').toBe(404);
 });

@@ -1,4 +1,5 @@
 import type { BoostStatus, MyBoost, MyBoosts, Target } from '#common/records/boosts';
+import { needUnbanned } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -36,7 +37,7 @@ function start(service: Service): void {
       return { type: kind, id, title: chat.title };
     }
     const bot = db.get('users', id);
-    return bot?.is_bot ? { type: kind, id, title: bot.name } : refuse(404, 'Бот не найден');
+    return bot?.is_bot && !bot.gone ? { type: kind, id, title: bot.name } : refuse(404, 'Бот не найден');
   };
   const slotsOf = ({ id }: UserRow): number => (premiumUntil(service, id) ? 3 : 1);
   const usedBy = ({ id }: UserRow): number => db.number`SELECT sum(count) FROM boosts WHERE user_id = ${id} AND bought IS NOT TRUE`;
@@ -81,6 +82,7 @@ function start(service: Service): void {
 
   routes.keyed('POST /api/boosts/:type/:id/buy', ({ me, type, id, body }) => {
     const aim = aimed(type, id, me);
+    if (aim.type === 'bot') needUnbanned(db, id);
     const count = check.id(body.count, 'Голоса');
     const most = setting(service, 'vote_most');
     if (count < 1 || count > most) refuse(400, `Голоса: от 1 до ${most}`);

@@ -21,15 +21,8 @@ import { endChat } from './ending';
 import { joinChat } from './joining';
 import { peers } from './peers';
 import { changePlace, places } from './places';
+import { takeMemberOut } from './readers';
 import { chatFor, memberFor, tellCount } from './records';
-
-declare module '../base/service' {
-  interface Happenings {
-    /** Somebody has come into a group or channel, or has left it. */
-    joined: { chat: ChatRow; member: MemberRow };
-    left: { chat: ChatRow; member: MemberRow };
-  }
-}
 
 /** The chats as each person has them: made, opened, joined and left, and where they stand in the list. */
 function start(service: Service): void {
@@ -133,8 +126,7 @@ function start(service: Service): void {
     else if (member.role === 'owner') endChat(service, chat, me);
     else {
       realtime.send([me.id], 'chat_removed', { chat_id: id });
-      db.delete('members', id, me.id);
-      events.tell('left', { chat, member });
+      takeMemberOut(service, chat, member);
       if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'покинул')} ${kindName(chat).whom}`);
       tellCount(service, chat);
     }

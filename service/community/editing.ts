@@ -5,6 +5,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
+import { changeReaders } from '../chatlist/readers';
 import { chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { changedWords, logOnServer } from '../chats/audit';
@@ -58,7 +59,7 @@ const WORDS = {
 };
 
 export function editing(service: Service): void {
-  const { db, events, routes } = service;
+  const { events, routes } = service;
 
   events.on(
     'chat record',
@@ -70,7 +71,7 @@ export function editing(service: Service): void {
     if (chat.pair) refuse(403, 'Изменить можно только группу или канал');
     need(service, chat, member, 'change_info', 'Изменить чат могут только его администраторы');
     const changes = faceFrom(service, chat, me, body);
-    const changed = db.change('chats', chat, changes);
+    const changed = changeReaders(service, chat, changes);
     logOnServer(service, id, 'server_update', me, { details: { changed: changedWords(chat, changes, WORDS) } });
     tellChat(service, id, 'chat', { id, ...changes });
     if (chat.type === 'group' && changed.title !== chat.title)

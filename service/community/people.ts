@@ -5,6 +5,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { anyWith } from '../base/words';
+import { takeMemberOut } from '../chatlist/readers';
 import { chatFor, tellCount } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
@@ -69,8 +70,7 @@ export function people(service: Service): void {
     logOnServer(service, id, right === 'ban_members' ? 'ban' : 'kick', me, { target_id: userId, details: { reason } });
     if (!other) return;
     realtime.send([userId], 'chat_removed', { chat_id: id });
-    db.delete('members', id, userId);
-    events.tell('left', { chat, member: other });
+    takeMemberOut(service, chat, other);
     const { name } = db.get('users', userId) as UserRow;
     if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'удалил')} ${kindName(chat).from}: ${name}`);
     tellCount(service, chat);

@@ -24,10 +24,10 @@ const MOST_FOLLOWED = 1000;
 const number = (value: unknown): number => (typeof value === 'number' && value >= 0 && value < 1e6 ? value : 0);
 
 /** One attachment as it is kept: only what the service knows, and no address elsewhere. */
-function checkMedia(service: Service, sent: unknown): PostMedia {
+function checkMedia(service: Service, sent: unknown, by: number): PostMedia {
   const media = check.fields(sent, 'Вложение');
   const type = check.oneOf(media.type, ['image', 'video', 'audio', 'file'], 'Вложение');
-  const { url, file } = uploaded(service, media.url);
+  const { url, file } = uploaded(service, media.url, by);
   if (file.virus) refuse(400, `В файле ${quoted(file.name)} найден вирус`);
   const { name, size, mime } = file;
   if (type === 'file') return { type, url, name, size, mime };
@@ -75,7 +75,7 @@ export function posts(service: Service): void {
 
   const write = ({ me, body }: OwnCall): number => {
     const text = check.text(body.text, 'Пост', LENGTHS.post);
-    const media = check.list(body.media ?? [], 'Вложения', MOST_OF.attachments).map((one) => checkMedia(service, one));
+    const media = check.list(body.media ?? [], 'Вложения', MOST_OF.attachments).map((one) => checkMedia(service, one, me.id));
     if (!text && !media.length) refuse(400, 'Напишите что-нибудь');
     return announce(publish(service, { user_id: me.id, text, media, created_at: Date.now() }));
   };

@@ -34,7 +34,8 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
     ]);
     if (kind === 'coins') realtime.send([winner], 'notify', { kind: 'giveaway_won', amount: prize, title, chat_id });
     if (kind === 'premium') grantPremium(service, winner, prize_info?.months ?? 1);
-    if (gift) grantGift(service, winner, gift, 'giveaway', { tied });
+    // It is worth what it cost when it was put in, whatever its kind costs by now.
+    if (gift) grantGift(service, winner, gift, 'giveaway', { tied, price: cost / 100 });
   }
   const left = (winners - lucky.length) * cost;
   if (left)

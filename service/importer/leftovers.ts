@@ -1,11 +1,10 @@
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as pause } from 'node:timers/promises';
-import { filesOf } from '#common/messages/content';
 import type { Service } from '../base/service';
 import { changeMedia } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
-import { uploadFolder } from '../uploads/files';
+import { letGo } from '../uploads/files';
 import { draftFolder, draftPath } from './reading';
 import type { ImportRow } from './tables';
 
@@ -25,21 +24,17 @@ export const keepExport = ({ timers }: Service, upload: string, days: number): v
 /** What is undone takes no file with it. */
 const remove = ({ db }: Service, path: string): void => db.afterwards(() => rmSync(path, { force: true }));
 
-function removeFile(service: Service, id: string): void {
-  service.db.delete('uploads', id);
-  remove(service, join(uploadFolder(service), id));
-}
-
-/** Takes an export off the disk, with all that was read from it, unless another of its chats is still to come. */
+/** Lets go of an export, with all that was read from it, unless another of its chats is still to come. */
 export function dropExport(service: Service, upload: string): void {
   const { db, timers } = service;
   const rows = db.all<ImportRow>`SELECT * FROM imports WHERE upload = ${upload}`;
   if (rows.some(({ state }) => state === 'asked' || state === 'coming')) return;
   timers.cancel('export forgotten', upload);
-  removeFile(service, upload);
-  for (const { id, token, state } of rows) {
-    remove(service, draftPath(service, token));
-    if (state === 'read') db.delete('imports', id);
+  letGo(service, `/uploads/${upload}`);
+  for (const row of rows) {
+    remove(service, draftPath(service, row.token));
+    if (row.state === 'read') db.delete('imports', row.id);
+    else db.change('imports', row, { upload: '' });
   }
 }
 
@@ -50,11 +45,7 @@ export async function takeBack(service: Service, { id }: ImportRow): Promise<voi
     const some = db.all<MessageRow>`SELECT * FROM messages WHERE import_id = ${id} ORDER BY id DESC LIMIT 200`;
     if (!some.length) return;
     db.transaction(() => {
-      for (const message of some) {
-        const { url, items = [] } = filesOf(message);
-        for (const file of [url, ...items.map((item) => item.url)]) if (file) removeFile(service, file.slice('/uploads/'.length));
-        db.delete('messages', message.id);
-      }
+      for (const { id } of some) db.delete('messages', id);
     });
     await pause();
   }

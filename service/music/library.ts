@@ -37,7 +37,7 @@ const ownIds = ({ db }: Service, user_id: number): number[] =>
   db.values`SELECT track_id FROM own_tracks WHERE user_id = ${user_id} ORDER BY at DESC, track_id DESC`;
 
 export function library(service: Service): void {
-  const { db, realtime, routes } = service;
+  const { db, events, realtime, routes } = service;
   const ownTrack = (id: number, me: UserRow) => db.get('own_tracks', me.id, id) ?? refuse(404, 'Этого трека нет в вашей музыке');
 
   routes.on('GET /api/music', ({ me, query }) => {
@@ -46,11 +46,11 @@ export function library(service: Service): void {
   });
 
   routes.keyed('POST /api/music', ({ me, body }) => {
-    const { url, file } = uploaded(service, body.url);
-    if (!isSound(service, file)) refuse(400, `${file.name}: это не звуковой файл`);
-    const duration = check.id(body.duration ?? 0, 'Длительность');
     // Everybody finds only what its owner has said they may.
     const listed = check.flag(body.listed ?? false, 'Каталог');
+    const { url, file } = uploaded(service, body.url, listed ? me.id : undefined);
+    if (!isSound(service, file)) refuse(400, `${file.name}: это не звуковой файл`);
+    const duration = check.id(body.duration ?? 0, 'Длительность');
     addTrack(service, me.id, { url, title: nameOf(body.title), artist: artistOf(body.artist), duration, listed });
   });
 
@@ -77,7 +77,7 @@ export function library(service: Service): void {
     const { title, artist } = { ...track, ...own, ...body };
     const names = { title: nameOf(title), artist: artistOf(artist) };
     if (track.user_id === me.id) db.change('tracks', track, { ...names, artist_key: artistKey(names.artist) });
-    else db.change('own_tracks', own, names);
+    db.change('own_tracks', own, names);
   });
 
   /** Those who have copied a track keep it; without whoever brought it, nobody else finds it any more. */
@@ -88,6 +88,18 @@ export function library(service: Service): void {
     db.run`DELETE FROM playlist_tracks WHERE track_id = ${id} AND playlist_id IN (SELECT id FROM playlists WHERE user_id = ${me.id})`;
     if (!db.number`SELECT count(*) FROM own_tracks WHERE track_id = ${id}`) db.delete('tracks', id);
     else db.run`UPDATE tracks SET listed = FALSE WHERE id = ${id} AND user_id = ${me.id}`;
+  });
+
+  // Those who have their tracks keep them, under the names that they know, and nobody else finds them any more.
+  events.on('leaving', ({ id }) => {
+    db.run`
+      UPDATE own_tracks SET (title, artist) =
+        (SELECT coalesce(own_tracks.title, tracks.title), coalesce(own_tracks.artist, tracks.artist) FROM tracks WHERE id = track_id)
+      WHERE track_id IN (SELECT id FROM tracks WHERE user_id = ${id})`;
+    db.run`DELETE FROM own_tracks WHERE user_id = ${id}`;
+    db.run`
+      UPDATE tracks SET listed = FALSE, user_id = (SELECT user_id FROM own_tracks WHERE track_id = id ORDER BY at LIMIT 1)
+      WHERE user_id = ${id} AND EXISTS (SELECT 1 FROM own_tracks WHERE track_id = id)`;
   });
 
   routes.on('POST /api/music/like/:id', ({ me, id }) => {

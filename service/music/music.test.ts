@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ArtistTracks, Message, MusicHome, MusicTrack, Playlist, UploadResult, UserMusic } from '#common/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { newcomer, PASSWORD, type Person, service, useService } from '../testing';
 
 useService();
 
@@ -29,6 +29,18 @@ test('the tunes of a first start sound from any place on, and have their length'
     expect(duration).toBeGreaterThan(3);
     if (cover) expect((await fetch(service.url + cover)).headers.get('content-type')).toBe('image/webp');
   }
+});
+
+test('a track stays with those who copied it when its owner leaves the service', async () => {
+  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const { id, url } = await bring(anna, 'Прощальный вальс', 'Анна');
+  for (const who of [boris, vera]) await who.post(`/api/music/copy/${id}`);
+  expect((await anna.ask('DELETE', '/api/me', { password: PASSWORD })).status).toBe(200);
+  await boris.ask('PATCH', `/api/music/${id}`, { title: 'Вальс' });
+  const names = async (who: Person) => titles(await who.get('/api/music'));
+  expect([await names(boris), await names(vera)]).toEqual([['Вальс'], ['Прощальный вальс']]);
+  expect((await fetch(service.url + url)).status).toBe(200);
+  expect(await find(vera, 'прощальный')).toEqual([]);
 });
 
 test('a track that somebody brings is found by all, and stays with those who copied it', async () => {

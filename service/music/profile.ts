@@ -22,7 +22,7 @@ export function profile(service: Service): void {
     const chosen = db.get('profile_tracks', id);
     const playing = realtime.online(id) ? db.get('now_playing', id) : undefined;
     return {
-      profile_track: chosen ? tracksFor(service, [chosen.track_id], me, owner.id)[0] : null,
+      profile_track: (chosen && tracksFor(service, [chosen.track_id], me, owner.id)[0]) ?? null,
       now_playing: playing ? { title: playing.title, artist: playing.artist } : null,
       count: countMusic(service, id),
     };

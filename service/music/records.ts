@@ -1,11 +1,18 @@
 import type { MusicTrack } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { sql } from '../base/sql';
 import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import type { TrackRow } from './tables';
 
-/** Tracks in the order of their ids, as a reader sees them. They have the names that `owner` gave them in their own music. */
+/** What somebody has bought is in their music for themselves alone. */
+const BOUGHT = sql`EXISTS (SELECT 1 FROM uploads WHERE id = substr(tracks.url, 10) AND sold AND user_id <> tracks.user_id)`;
+
+/**
+ * Tracks in the order of their ids, as a reader sees them, without those that aren't for them. They have the names that `owner`
+ * gave them in their own music.
+ */
 export function tracksFor({ db }: Service, ids: readonly number[], me: UserRow, owner = me.id): MusicTrack[] {
   const rows = db.all<Omit<MusicTrack, 'liked' | 'mine'> & { liked: number; mine: number }>`
     SELECT tracks.id, url, duration, cover,
@@ -16,6 +23,7 @@ export function tracksFor({ db }: Service, ids: readonly number[], me: UserRow, 
     FROM json_each(${ids}) AS wanted
     JOIN tracks ON tracks.id = wanted.value
     LEFT JOIN own_tracks AS own ON own.user_id = ${owner} AND own.track_id = tracks.id
+    WHERE NOT ${BOUGHT} OR EXISTS (SELECT 1 FROM own_tracks WHERE user_id = ${me.id} AND track_id = tracks.id)
     ORDER BY wanted.key`;
   return rows.map((row) => ({ ...row, liked: !!row.liked, mine: !!row.mine }));
 }
@@ -29,7 +37,8 @@ export function ownerOf(service: Service, id: number, me: UserRow): UserRow {
 /** A track that the reader can have come across: in the catalogue, or in the music of somebody who shows it. */
 export function seenTrack(service: Service, id: number, me: UserRow): TrackRow {
   const track = service.db.get('tracks', id) ?? refuse(404, 'Трек не найден');
-  if (track.listed || track.user_id === me.id) return track;
+  if (track.listed || track.user_id === me.id || service.db.get('own_tracks', me.id, id)) return track;
+  if (service.db.number`SELECT ${BOUGHT} FROM tracks WHERE id = ${id}`) refuse(404, 'Трек не найден');
   const owners = service.db.all<UserRow>`SELECT users.* FROM own_tracks JOIN users ON users.id = user_id WHERE track_id = ${id}`;
   return owners.some((owner) => allows(service, owner, me.id, 'music')) ? track : refuse(404, 'Трек не найден');
 }

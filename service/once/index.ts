@@ -1,4 +1,3 @@
-import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { filesOf } from '#common/messages/content';
 import { refuse } from '../base/refusal';
@@ -11,20 +10,18 @@ import { peerOf, tellReaders } from '../chats/members';
 import { seenMessage } from '../messages/access';
 import { messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
-import { uploaded, uploadFolder } from '../uploads/files';
+import { takeOut, uploaded } from '../uploads/files';
 
 /** Pictures and videos that open once. Their files have no address until then, and are taken off the disk afterwards. */
 
 interface OnceRow {
   message_id: number;
-  /** The name under which the file lies among the uploaded ones, of which it is none any more. */
+  /** The address of its file, which opens nothing. The file goes with this row. */
   file: string;
   mime: string;
   /** Where it can be fetched, and until when, once it was opened. */
   key?: string;
   until?: number;
-  /** Nobody will see it again: it leaves the disk as soon as that is certain. */
-  gone?: boolean;
 }
 
 declare module '../base/database' {
@@ -52,16 +49,21 @@ const steps: Step[] = [
      SELECT messages.id, uploads.id, mime FROM messages JOIN uploads ON json_extract(media, '$.url') = '/uploads/' || uploads.id
      WHERE json_extract(media, '$.once');
    DELETE FROM uploads WHERE id IN (SELECT file FROM once);`,
+  // Their files are among the uploaded ones again, which looks after them. Messages don't name them.
+  `INSERT OR IGNORE INTO uploads (id, name, size, mime, user_id, left_at, hidden)
+     SELECT file, file, 0, once.mime, coalesce(sender_id, 0), 0, 1 FROM once LEFT JOIN messages ON messages.id = message_id;
+   DELETE FROM once WHERE gone;
+   UPDATE once SET file = '/uploads/' || file;
+   UPDATE messages SET media = json_remove(media, '$.url') WHERE id IN (SELECT message_id FROM once);`,
 ];
 
 /** What a browser shows and never runs. */
 const SHOWN = /^(?:image\/(?!svg)|video\/)/;
 
-/** Takes the file of a message out of the uploads: its address there leads nowhere any more. */
 function hide(service: Service, message: MessageRow): void {
-  const { file } = uploaded(service, filesOf(message).url);
-  service.db.add('once', { message_id: message.id, file: file.id, mime: file.mime });
-  service.db.delete('uploads', file.id);
+  const { url, file } = takeOut(service, filesOf(message).url);
+  service.db.add('once', { message_id: message.id, file: url, mime: file.mime });
+  service.db.change('messages', message, { media: { ...message.media, url: undefined } });
 }
 
 /** Seconds to look at a picture; a video has time to be seen to its end, with a pause. */
@@ -74,17 +76,8 @@ const windowOf = (message: MessageRow): number => {
 function start(service: Service): void {
   const { db, events, routes, timers } = service;
 
-  const erase = ({ file, message_id }: OnceRow) => {
-    rmSync(join(uploadFolder(service), file), { force: true });
-    db.delete('once', message_id);
-  };
-  /** What is undone takes no file with it; what a power cut leaves behind goes at the next start. */
-  const forget = (row: OnceRow | undefined) => {
-    if (!row || row.gone) return;
-    db.change('once', row, { gone: true });
-    db.afterwards(() => erase(row));
-  };
-  for (const row of db.all<OnceRow>`SELECT * FROM once WHERE gone OR message_id NOT IN (SELECT id FROM messages)`) erase(row);
+  const forget = (id: number) => void db.delete('once', id);
+  db.run`DELETE FROM once WHERE message_id NOT IN (SELECT id FROM messages)`;
 
   events.on('sending', ({ chat, member, draft }) => {
     const { once, url } = filesOf(draft);
@@ -93,9 +86,8 @@ function start(service: Service): void {
     if (!peer || peer.is_bot) refuse(400, 'На один просмотр можно отправить только другому человеку');
     if (draft.type !== 'image' && draft.type !== 'video') refuse(400, 'На один просмотр отправляют фото и видео');
     const { file } = uploaded(service, url);
-    // The file will be deleted for good, so it must be the sender's own.
     if (file.user_id !== member.user_id) refuse(403, 'Это чужой файл');
-    if (!SHOWN.test(file.mime)) refuse(400, 'Это не фото и не видео');
+    if (!SHOWN.test(file.mime) || file.virus) refuse(400, 'Это не фото и не видео');
   });
 
   events.on('posted', ({ message }) => {
@@ -108,7 +100,7 @@ function start(service: Service): void {
     if (!once) refuse(400, 'Это сообщение открывается как обычно');
     if (message.sender_id === me.id) refuse(403, 'Открыть может только получатель');
     const row = db.get('once', id);
-    if (!row || row.key || row.gone) refuse(410, 'Уже просмотрено');
+    if (!row || row.key) refuse(410, 'Уже просмотрено');
 
     const until = Date.now() + windowOf(message) * 1000;
     db.change('once', row, { key: secret(18), until });
@@ -119,18 +111,18 @@ function start(service: Service): void {
   /** Whoever didn't hear the answer has seen nothing yet. */
   routes.keyed('POST /api/messages/:id/open-once', open, (_, { me, id }) => {
     const { message } = seenMessage(service, id, me);
-    const { key, until: expires = 0, gone } = db.get('once', id) ?? {};
-    if (!key || gone || expires < Date.now()) refuse(410, 'Уже просмотрено');
+    const { key, until: expires = 0 } = db.get('once', id) ?? {};
+    if (!key || expires < Date.now()) refuse(410, 'Уже просмотрено');
     return { url: `/once/${key}`, kind: message.type === 'video' ? 'video' : 'photo', expires, ttl: windowOf(message) };
   });
 
   // The key is the permission: a video element can't send a token.
   routes.openAsync('GET /once/:key', async (call) => {
-    const row = db.one<OnceRow>`SELECT * FROM once WHERE key = ${call.key} AND until > ${Date.now()} AND gone IS NOT TRUE`;
+    const row = db.one<OnceRow>`SELECT * FROM once WHERE key = ${call.key} AND until > ${Date.now()}`;
     if (!row) refuse(404, 'Файла нет');
-    await sendFile(call, join(uploadFolder(service), row.file), { 'Content-Type': row.mime, 'Cache-Control': 'no-store' });
+    await sendFile(call, join(service.folder, row.file), { 'Content-Type': row.mime, 'Cache-Control': 'no-store' });
     // A picture arrives whole. A video is asked for in parts until its time is over.
-    if (row.mime.startsWith('image/') && call.response.writableFinished) forget(row);
+    if (row.mime.startsWith('image/') && call.response.writableFinished) forget(row.message_id);
   });
 
   events.on('moved', () => {
@@ -140,16 +132,15 @@ function start(service: Service): void {
       WHERE name = 'once ends' AND data IN (SELECT old FROM moved)`;
   });
 
-  timers.on('once ends', (id) => forget(db.get('once', id)));
+  timers.on('once ends', forget);
   events.on('deleted', ({ message, reader }) => {
-    if (reader !== message.sender_id) forget(db.get('once', message.id));
+    if (reader !== message.sender_id) forget(message.id);
   });
   events.on('left', ({ chat, member }) => {
     if (chat.type !== 'private') return;
-    const unseen = db.all<OnceRow>`
-      SELECT once.* FROM once JOIN messages ON messages.id = message_id
-      WHERE chat_id = ${chat.id} AND sender_id <> ${member.user_id} AND message_id <= ${member.cleared}`;
-    unseen.forEach(forget);
+    db.run`
+      DELETE FROM once WHERE message_id IN (
+        SELECT id FROM messages WHERE chat_id = ${chat.id} AND sender_id <> ${member.user_id} AND id <= ${member.cleared})`;
   });
 }
 

@@ -3,6 +3,7 @@ import { filesOf } from '#common/messages/content';
 import type { LockedMedia, MediaOf, MessageType, PictureMedia, ServerFrames } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { sound } from '../base/sql';
 import type { Step } from '../base/steps';
 import { peerOf, privateChat } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
@@ -14,6 +15,7 @@ import { messageFor } from '../messages/records';
 import { picture } from '../messages/seed';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
+import { uploaded } from '../uploads/files';
 import { accountOf, kopecks, refund, sell } from '../wallet/books';
 import { decide } from '../wallet/withdrawals';
 
@@ -56,10 +58,19 @@ const steps: Step[] = [
    ALTER TABLE purchases ADD COLUMN copy_id INTEGER REFERENCES messages ON DELETE SET NULL;
    CREATE INDEX purchases_by_user ON purchases (user_id);
    CREATE INDEX purchases_by_copy ON purchases (copy_id);`,
+  `UPDATE uploads SET sold = 1 WHERE id IN (
+     SELECT substr(${sound('media').text} ->> 'url', 10) FROM messages WHERE price > 0
+     UNION ALL SELECT substr(value ->> 'url', 10) FROM messages, json_each(${sound('media').text}, '$.items') WHERE price > 0)`,
 ];
 
 const FOR_SALE: MessageType[] = ['image', 'video', 'album', 'file', 'audio'];
 const DEAREST = 100_000;
+
+/** The addresses of all uploaded files that a message carries. */
+function filesIn(message: Pick<MessageRow, 'media'>): string[] {
+  const { url, items = [] } = filesOf(message);
+  return [url, ...items.map((item) => item.url)].filter((one): one is string => typeof one === 'string' && one.startsWith('/uploads/'));
+}
 
 /** What may be known of media before they are bought. */
 function cover({ type, media }: MessageRow): LockedMedia & Pick<PictureMedia, 'w' | 'h'> {
@@ -73,7 +84,12 @@ function start(service: Service): void {
   const mayOpen = ({ id, sender_id }: MessageRow, reader: number): boolean => sender_id === reader || !!db.get('purchases', id, reader);
 
   events.on('sending', ({ chat, member, draft, body }) => {
+    // What somebody forwards is free, or couldn't be forwarded.
+    if (!chat.saved && !draft.forward_from) for (const url of filesIn(draft)) uploaded(service, url, member.user_id);
     if (!body.price) return;
+    const files = filesIn(draft).map((url) => uploaded(service, url).file);
+    if (files.some(({ virus }) => virus)) refuse(400, 'В файле найден вирус: покупатель его не получит');
+    if (files.some(({ user_id }) => user_id !== member.user_id)) refuse(403, 'Продавать можно только свои файлы');
     const peer = db.get('users', peerOf(chat, member.user_id));
     if (chat.type !== 'channel' && (!peer || peer.is_bot)) refuse(400, 'Платные публикации бывают в каналах и личных чатах');
     if (!FOR_SALE.includes(draft.type) || filesOf(draft).once) refuse(400, 'Продавать можно фото, видео и файлы');
@@ -81,7 +97,10 @@ function start(service: Service): void {
   });
 
   events.on('posted', ({ message }) => {
-    if (message.price) db.put('paid_terms', { message_id: message.id, fee: setting(service, 'content_fee') });
+    if (!message.price) return;
+    db.put('paid_terms', { message_id: message.id, fee: setting(service, 'content_fee') });
+    for (const url of filesIn(message))
+      db.run`UPDATE uploads SET sold = TRUE WHERE id = ${url.slice(9)} AND user_id = ${message.sender_id}`;
   });
   routes.on('GET /api/paid/terms', () => ({ fee: setting(service, 'content_fee') }));
 
@@ -125,12 +144,17 @@ function start(service: Service): void {
   events.on('chat ends', ({ chat }) => {
     keep(chat, db.all`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`);
   });
-  events.on('left', ({ chat, member: { user_id } }) => {
+  /** For those who can't look into a chat any more. Purchases are made in public channels by others than members, too. */
+  const keepOutside = (chat: ChatRow, only?: number): void => {
     if (chat.pair || (chat.is_public && !chat.sub_price)) return;
     const bought = db.all<MessageRow>`
-      SELECT messages.* FROM purchases JOIN messages ON messages.id = message_id WHERE user_id = ${user_id} AND chat_id = ${chat.id}`;
-    keep(chat, bought, (message) => buyersOf(message).filter((one) => one.user_id === user_id));
-  });
+      SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0
+        AND id IN (SELECT message_id FROM purchases WHERE copy_id IS NULL AND user_id = coalesce(${only}, user_id))`;
+    const isOutside = ({ user_id }: PurchaseRow) => (!only || user_id === only) && !db.get('members', chat.id, user_id);
+    keep(chat, bought, (message) => buyersOf(message).filter(isOutside));
+  };
+  events.on('left', ({ chat, member }) => keepOutside(chat, member.user_id));
+  events.on('readers changed', (chat) => keepOutside(chat));
 
   events.on('media view', (view) => {
     if (!view.message.price) return;

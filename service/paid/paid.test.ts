@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest';
 import type { AbuseReport } from '#common/records/admin';
-import type { Chat, Message, UploadResult, WalletInfo } from '#common/types';
+import type { Chat, Message, MusicTrack, UploadResult, UserMusic, WalletInfo } from '#common/types';
 import { expectSoundBooks, newcomer, PASSWORD, type Person, service, untie, useService } from '../testing';
 
 useService();
 
-async function pictureOf({ token }: Person): Promise<string> {
-  const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'image/png' };
-  const file = await fetch(`${service.url}/api/upload?name=roof.png`, { method: 'PUT', body: `roof ${Math.random()}`, headers });
+async function fileOf({ token }: Person, name: string, type: string, body: string): Promise<string> {
+  const headers = { Authorization: `Bearer ${token}`, 'Content-Type': type };
+  const file = await fetch(`${service.url}/api/upload?name=${name}`, { method: 'PUT', body, headers });
   return ((await file.json()) as UploadResult).url;
 }
+const pictureOf = (who: Person) => fileOf(who, 'roof.png', 'image/png', `roof ${Math.random()}`);
 
 let names = 0;
 
@@ -48,6 +49,72 @@ test('a bought post stays with its buyer when it is deleted or its time is over,
   expect(await savedOf(vera), 'nobody else gets anything').toEqual([]);
   const [copy] = await savedOf(boris);
   expect((await boris.ask('POST', `/api/messages/${copy.id}/forward`, { chat_ids: [copy.chat_id] })).status, 'nor passes it on').toBe(400);
+});
+
+test('whatever a seller does with the file, its buyers have it', async () => {
+  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const { id: chat } = await anna.chatWith(boris);
+  const { id: other } = await anna.chatWith(vera);
+  const sell = async (type: string, url: string) => {
+    const { id } = await anna.post<Message>(`/api/chats/${chat}/messages`, { type, media: { url }, price: 10 });
+    await boris.post(`/api/messages/${id}/unlock`);
+    return url;
+  };
+  const seen = await sell('image', await pictureOf(anna));
+  const { id } = await anna.post<Message>(`/api/chats/${other}/messages`, { type: 'image', media: { url: seen, once: true } });
+  const { url: window } = await vera.post<{ url: string }>(`/api/messages/${id}/open-once`);
+  expect((await fetch(service.url + window)).status).toBe(200);
+
+  const shown = await sell('image', await pictureOf(anna));
+  await anna.get('/api/verify');
+  await anna.post('/api/verify', { first_name: 'Анна', last_name: 'Лунина', birth_date: '1990-01-01', photo: shown });
+
+  const history = '12.03.24, 10:00 - Anna: Привет\n12.03.24, 10:01 - Boris: И тебе';
+  const brought = await sell('file', await fileOf(anna, 'chat.txt', 'text/plain', history));
+  const { token } = await anna.post<{ token: string }>('/api/import/parse', { url: brought, name: 'chat.txt' });
+  await anna.post('/api/import/run', { token, me: ['Anna'], title: 'Старое' });
+
+  // Files that nobody needs go in the order in which they were let go.
+  const free = await pictureOf(anna);
+  const { id: last } = await anna.post<Message>(`/api/chats/${chat}/messages`, { type: 'image', media: { url: free } });
+  await anna.post('/api/messages/delete', { ids: [last], for_all: true });
+  const status = async (url: string) => (await fetch(service.url + url)).status;
+  await expect.poll(() => status(free), { timeout: 10_000 }).toBe(404);
+  expect(await Promise.all([seen, shown, brought].map(status))).toEqual([200, 200, 200]);
+});
+
+test('a channel that closes or gets a price leaves everybody what they have bought there, members or not', async () => {
+  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const [closed, priced] = [await sold(anna, boris), await sold(anna, boris)];
+  for (const { id } of [closed, priced]) await vera.post(`/api/messages/${id}/unlock`);
+  await anna.ask('PATCH', `/api/chats/${closed.chat}`, { is_public: false });
+  await anna.post(`/api/chats/${priced.chat}/subprice`, { price: 100 });
+  expect((await savedOf(vera)).map(({ media }) => media?.url)).toEqual([closed.url, priced.url]);
+  expect(await savedOf(boris), 'a member sees it in its place').toEqual([]);
+});
+
+test('a bought song sounds in its buyer’s music, and nobody else gets it from there', async () => {
+  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const { id: chat } = await anna.chatWith(boris);
+  const url = await fileOf(anna, 'song.ogg', 'audio/ogg', 'OggS song');
+  const { id } = await anna.post<Message>(`/api/chats/${chat}/messages`, { type: 'audio', media: { url }, price: 10 });
+  await boris.post(`/api/messages/${id}/unlock`);
+  await boris.post(`/api/music/from-message/${id}`);
+  const [track] = await boris.get<MusicTrack[]>('/api/music');
+  expect(track.url).toBe(url);
+  await boris.post('/api/me/profile-track', { track_id: track.id });
+  expect(await vera.get(`/api/music?user_id=${boris.me.id}`)).toEqual([]);
+  expect((await vera.get<UserMusic>(`/api/users/${boris.me.id}/music`)).profile_track).toBeNull();
+
+  const status = async (path: string, body: object, who = boris) => (await who.ask('POST', path, body)).status;
+  const { id: talk } = await boris.chatWith(vera);
+  const song = { type: 'audio', url };
+  expect(await status(`/api/music/copy/${track.id}`, {}, vera)).toBe(404);
+  expect(await status('/api/music', { url, title: 'Песня', listed: true })).toBe(403);
+  expect(await status('/api/posts', { text: '', media: [song] })).toBe(403);
+  for (const more of [{}, { price: 5 }])
+    expect(await status(`/api/chats/${talk}/messages`, { type: 'audio', media: song, ...more })).toBe(403);
+  expect(await status(`/api/chats/${(await boris.chatWith(boris)).id}/messages`, { type: 'audio', media: song })).toBe(200);
 });
 
 test('what the staff removes for breaking the rules is paid back, also from what waits to be paid out', async () => {

@@ -70,7 +70,11 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
   await anna.post(`/api/stickers/store/${dogs.id}/add`, { price: 0 });
   expect((await anna.get<StickerPack[]>('/api/stickers')).map(({ id }) => id)).toContain(dogs.id);
 
+  const { id: chat } = await anna.chatWith(ilya);
+  await anna.post(`/api/chats/${chat}/messages`, { type: 'sticker', media: open.stickers[0] });
   await ilya.ask('DELETE', `/api/admin/stickers/${cats.id}`);
   await anna.hear('stickers_changed');
-  expect((await fetch(service.url + open.stickers[0].url)).status).toBe(404);
+  // Who has got one of them in a conversation goes on seeing it.
+  const there = () => Promise.all(open.stickers.map(async ({ url }) => (await fetch(service.url + url)).status));
+  await expect.poll(there).toEqual([200, 404]);
 });

@@ -1,4 +1,3 @@
-import { rmSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
 import { LENGTHS } from '#common/limits';
 import type { OfficialPack } from '#common/records/admin';
@@ -131,16 +130,8 @@ export function keeping(service: Service): void {
     const pack = found(id);
     // What somebody has paid for leaves the shop only.
     if (isSold(id)) return void db.change('packs', pack, { hidden: true });
-    const files = stickersOf(service, id).flatMap(({ url, preview }) => [url, preview ?? url]);
     const users = usersOf(id);
     db.delete('packs', id);
     realtime.send(users, 'stickers_changed', {});
-    for (const url of new Set(files)) {
-      // Files that another pack shows as well stay.
-      if (!url.startsWith('/uploads/') || db.number`SELECT 1 FROM stickers WHERE url = ${url} OR preview = ${url} LIMIT 1`) continue;
-      const name = url.slice('/uploads/'.length);
-      db.delete('uploads', name);
-      db.afterwards(() => rmSync(join(uploadFolder(service), name), { force: true }));
-    }
   });
 }

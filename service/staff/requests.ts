@@ -2,12 +2,13 @@ import { join } from 'node:path';
 import { LENGTHS } from '#common/limits';
 import type { VerificationRequest, WithdrawalRequest } from '#common/records/admin';
 import * as check from '../base/check';
+import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { sendFile } from '../base/web';
 import { pageOf } from '../duty/pages';
 import { beyond, onDuty } from '../duty/roles';
 import { faceAt } from '../people/faces';
-import { uploaded } from '../uploads/files';
+import { uploadFolder } from '../uploads/files';
 import { decide as decideBadge, type VerificationRow } from '../verification/requests';
 import { accountOf, incomeOf } from '../wallet/books';
 import type { WithdrawalRow } from '../wallet/tables';
@@ -47,8 +48,8 @@ export function requests(service: Service): void {
   routes.async('GET /api/admin/verifications/:id/photo', async ({ me, id, request, response }) => {
     onDuty(me, 'service');
     const found = db.one<VerificationRow>`SELECT * FROM verifications WHERE id = ${id} AND user_id NOT IN ${beyond(me)}`;
-    const { url, file } = uploaded(service, found?.photo);
-    await sendFile({ request, response }, join(service.folder, url), { 'Content-Type': file.mime, 'Cache-Control': 'no-store' });
+    const file = db.get('uploads', found?.photo?.slice('/uploads/'.length)) ?? refuse(404, 'Фото нет');
+    await sendFile({ request, response }, join(uploadFolder(service), file.id), { 'Content-Type': file.mime, 'Cache-Control': 'no-store' });
   });
 
   routes.on('POST /api/admin/verifications/:id', ({ me, id, body }) => {

@@ -36,6 +36,12 @@ const OPEN: Record<string, StaffRole[]> = {
   'POST /api/admin/support/:user_id': ['moderator', 'support'],
 };
 
+async function selfie({ token }: Person): Promise<string> {
+  const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'image/jpeg' };
+  const answer = await fetch(`${service.url}/api/upload?name=me.jpg`, { method: 'PUT', headers, body: 'JPEG' });
+  return ((await answer.json()) as { url: string }).url;
+}
+
 test('nobody does what their role may not', async () => {
   const stranger = await newcomer();
   const staff = await Promise.all(
@@ -129,9 +135,7 @@ test('nobody decides what concerns themselves, their equals or those above them'
     (['owner', 'admin', 'admin', 'moderator', 'support'] as const).map(employed),
   );
   const anna = await newcomer();
-  const headers = { Authorization: `Bearer ${admin.token}`, 'Content-Type': 'image/jpeg' };
-  const upload = await fetch(`${service.url}/api/upload?name=me.jpg`, { method: 'PUT', headers, body: 'JPEG' });
-  const { url: photo } = (await upload.json()) as { url: string };
+  const photo = await selfie(admin);
   await admin.get('/api/verify');
   await admin.post('/api/verify', { first_name: 'Анна', last_name: 'Лунина', birth_date: '1990-01-01', photo });
   const badge = service.db.number`SELECT id FROM verifications WHERE user_id = ${admin.me.id}`;
@@ -263,25 +267,26 @@ test('what people ask for reaches the staff, is decided once, and stays to be re
   expect(await anna.get('/api/wallet')).toMatchObject({ balance: 700, pending_withdraw: 0 });
   expect((await list('paid'))[0]).toMatchObject({ id: first.id, processed_at: expect.any(Number) });
 
-  const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': 'image/jpeg' };
-  const upload = await fetch(`${service.url}/api/upload?name=me.jpg`, { method: 'PUT', headers, body: 'JPEG' });
-  const { url: photo } = (await upload.json()) as { url: string };
+  let photo = '';
   const { code } = await anna.get<{ code: string }>('/api/verify');
   const badges = (status: string) => admin.get<VerificationRequest[]>(`/api/admin/verifications?status=${status}`);
   for (const action of ['reject', 'approve']) {
+    photo = await selfie(anna);
     await anna.post('/api/verify', { first_name: 'Анна', last_name: 'Лунина', birth_date: '1990-01-01', photo });
     const { id } = (await badges('pending')).at(-1) as VerificationRequest;
     expect((await decide('verifications', id, { action, reason: 'Код не виден' })).status).toBe(200);
   }
   expect((await badges('pending')).some(({ user }) => user?.id === anna.me.id)).toBe(false);
-  expect(await badges('rejected')).toMatchObject([{ code, photo, reason: 'Код не виден', user: { id: anna.me.id } }]);
+  expect(await badges('rejected')).toMatchObject([{ code, reason: 'Код не виден', user: { id: anna.me.id } }]);
   expect(await badges('approved')).toMatchObject([{ birth_date: '1990-01-01' }]);
   // Their face with their name is for those who decide.
   const look = async ({ token }: Person) => {
     const address = `${service.url}/api/admin/verifications/${(await badges('approved'))[0].id}/photo`;
     return (await fetch(address, { headers: { Authorization: `Bearer ${token}` } })).status;
   };
-  expect([await look(admin), await look(moderator), (await fetch(service.url + photo)).status]).toEqual([200, 403, 404]);
+  expect([await look(admin), await look(moderator)]).toEqual([200, 403]);
+  const [{ photo: kept }] = await badges('approved');
+  await expect.poll(() => Promise.all([photo, kept].map(async (url) => (await fetch(service.url + url)).status))).toEqual([404, 404]);
   expect(await anna.get('/api/me')).toMatchObject({ verified: true });
   expect(moderator.frames.some(({ t }) => t === 'admin')).toBe(false);
   expectSoundBooks(service.db);
@@ -454,6 +459,17 @@ test('a gift that is being given away costs what was seen, and can neither go no
   expect((await admin.ask('DELETE', `/api/admin/gifts/${key}`)).status).toBe(409);
   expect((await admin.ask('POST', '/api/admin/gifts', { ...kind, key, limit: 5 })).status).toBe(409);
   await admin.post(`/api/admin/gifts/${key}/active`, { active: false });
+
+  // Its price rises before the draw, and somebody could sell it back for that.
+  const boris = await (await newcomer()).listen();
+  service.db.add('members', { chat_id: id, user_id: boris.me.id, role: 'member', read: 0 });
+  const giveaway = service.db.number`SELECT max(id) FROM giveaways`;
+  await boris.post(`/api/giveaways/${giveaway}/join`);
+  await admin.post('/api/admin/gifts', { ...kind, key, price: 5000 });
+  service.db.run`UPDATE timers SET at = 0 WHERE name = 'giveaway ends' AND data = ${giveaway}`;
+  service.timers.begin();
+  await boris.hear('message', ({ type }: Message) => type === 'giveaway_result');
+  expect(await boris.get(`/api/users/${boris.me.id}/gifts`)).toMatchObject([{ name: kind.name, price: 19.99 }]);
 });
 
 test('a gift comes into the shop, changes its price unseen by nobody, is granted once, and stays with those who have it', async () => {

@@ -25,6 +25,7 @@ export function ownPack({ db }: Service, id: number, me: UserRow): PackRow {
 
 /** Adds a picture; one that is there already stays the only one. */
 export function addSticker(service: Service, pack: PackRow, url: unknown, emoji?: string): StickerRow {
+  uploaded(service, url, pack.owner_id);
   const kind = stickerKind(service, url);
   const address = url as string;
   const there = stickersOf(service, pack.id);

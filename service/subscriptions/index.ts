@@ -6,6 +6,7 @@ import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { changeReaders, takeMemberOut } from '../chatlist/readers';
 import { chatFor } from '../chatlist/records';
 import { ownChat, seenChat } from '../chats/access';
 import { join, tellChat } from '../chats/members';
@@ -96,8 +97,7 @@ function start(service: Service): void {
     db.delete('subscriptions', chat_id, user_id);
     const [chat, member] = [db.get('chats', chat_id), db.get('members', chat_id, user_id)];
     if (!chat?.sub_price || !member || isAdmin(member)) return;
-    db.delete('members', chat_id, user_id);
-    events.tell('left', { chat, member });
+    takeMemberOut(service, chat, member);
     realtime.send([user_id], 'chat', chatFor(service, chat, user_id));
     realtime.send([user_id], 'notify', { kind: 'sub_expired', title: chat.title, chat_id });
   });
@@ -173,7 +173,7 @@ function start(service: Service): void {
     const sub_price = body.price === 0 ? null : kopecks(body.price, 'Цена', DEAREST) / 100;
     const sub_fee = setting(service, 'content_fee');
     sameTerms(typeof body.fee === 'number' && sub_fee > body.fee);
-    const changed = db.change('chats', chat, { sub_price, sub_fee });
+    const changed = changeReaders(service, chat, { sub_price, sub_fee });
     // Members from before there was a price get their first month free.
     const free = db.values<number>`
       SELECT user_id FROM members

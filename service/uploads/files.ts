@@ -1,5 +1,6 @@
-import { writeFileSync } from 'node:fs';
+import { copyFileSync, linkSync, writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
+import { quoted } from '#common/format';
 import { LARGEST_FILE } from '#common/limits';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
@@ -19,6 +20,8 @@ export interface UploadRow {
   kept?: boolean;
   /** Its address opens nothing: some area gives it to those who may have it. */
   hidden?: boolean;
+  /** Whoever has uploaded it sells it: those who have bought it don't pass it on. */
+  sold?: boolean;
 }
 
 declare module '../base/database' {
@@ -66,13 +69,38 @@ export function storeUpload(service: Service, content: string | Buffer, mime: st
   return `/uploads/${id}`;
 }
 
-/** A file that was uploaded here. Addresses elsewhere would tell a stranger who opened the message, and when. */
-export function uploaded({ db }: Service, url: unknown): { url: string; file: UploadRow } {
+/**
+ * A file that was uploaded here. Addresses elsewhere would tell a stranger who opened the message, and when. What is for sale
+ * reaches others only through its seller: `by` is whoever is about to show them the file.
+ */
+export function uploaded({ db }: Service, url: unknown, by?: number | null): { url: string; file: UploadRow } {
   const file = typeof url === 'string' && url.startsWith('/uploads/') ? db.get('uploads', url.slice(9)) : undefined;
-  if (!file) refuse(400, 'Файл не найден. Загрузите его ещё раз');
+  if (!file || file.hidden) refuse(400, 'Файл не найден. Загрузите его ещё раз');
+  if (file.sold && by && file.user_id !== by) refuse(403, `Файл ${quoted(file.name)} продаёт его автор. Передать его другим нельзя`);
   // The caller is about to keep its address, so the file is no leftover to delete.
   if (file.left_at !== 0) db.change('uploads', file, { left_at: 0 });
   return { url: url as string, file };
+}
+
+/** Whoever has named a file does without it: it leaves the disk, unless something else names it. Nothing else takes files away. */
+export const letGo = ({ db }: Service, url: string): void => void db.run`INSERT INTO lost VALUES (${url})`;
+
+/**
+ * Takes a file out of everybody's reach, for an area that gives it to a few. It gets an address that opens nothing. The one that
+ * people know leads on only for what else names it: a post that was sold, a sticker, a copy.
+ */
+export function takeOut(service: Service, known: unknown): { url: string; file: UploadRow } {
+  const { url, file } = uploaded(service, known);
+  const id = uploadName(file.id);
+  const [from, to] = [file.id, id].map((name) => join(uploadFolder(service), name));
+  try {
+    linkSync(from, to);
+  } catch {
+    // Some disks have one name for each file.
+    copyFileSync(from, to);
+  }
+  letGo(service, url);
+  return { url: `/uploads/${id}`, file: service.db.add('uploads', { ...file, id, hidden: true, kept: undefined, left_at: 0 }) };
 }
 
 /** Files that rows of a table name outlast them: secret chats send them by their address, and nobody here can read that. */

@@ -32,6 +32,7 @@ const steps: Step[] = [
   "UPDATE uploads SET kept = 1 WHERE left_at IS NULL AND name = 'secret.bin'",
   'ALTER TABLE uploads ADD COLUMN hidden BOOL',
   'CREATE INDEX uploads_unsent ON uploads (user_id) WHERE left_at IS NOT 0',
+  'ALTER TABLE uploads ADD COLUMN sold BOOL',
 ];
 
 function start(service: Service): void {

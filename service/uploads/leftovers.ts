@@ -84,7 +84,7 @@ function remove(service: Service, { id }: UploadRow, left_at: number): void {
 
 /** Takes away at once what was named by something that is gone, and by nothing else: copies, posts, stickers and covers share files. */
 export async function clearLost(service: Service): Promise<void> {
-  const { db } = service;
+  const { db, events } = service;
   const words = db.values<string>`SELECT words FROM lost`;
   if (!words.length) return;
   db.run`DELETE FROM lost`;
@@ -93,11 +93,13 @@ export async function clearLost(service: Service): Promise<void> {
   const files = new Map<string | undefined, UploadRow>();
   for (const id of ids) {
     const file = db.get('uploads', id);
-    if (file && !file.kept) files.set(keyOf(file), db.change('uploads', file, { left_at: now }));
+    if (file) files.set(keyOf(file), db.change('uploads', file, { left_at: now }));
   }
   if (!files.size) return;
   for (const file of await namedAmong(db, files)) db.change('uploads', file, { left_at: 0 });
-  for (const file of files.values()) remove(service, file, now);
+  const unnamed = new Set(files.values());
+  events.tell('files unnamed', { files: unnamed });
+  for (const file of unnamed) remove(service, file, now);
 }
 
 /** Finds every file that no row names, and takes it away when that was so a day ago, too. */

@@ -7,7 +7,7 @@ import type { Area, Service } from '../base/service';
 import { tellStaff } from '../duty/counts';
 import { birthDate } from '../people/birth';
 import { userByName } from '../people/names';
-import { uploaded } from '../uploads/files';
+import { takeOut, uploaded } from '../uploads/files';
 import { decide, openRequest, steps, type VerificationRow } from './requests';
 
 /** People show that they are who they say, and get a badge beside their name. */
@@ -28,15 +28,14 @@ function start(service: Service): void {
     const request = openRequest(service, me.id);
     if (me.verified) refuse(409, 'Аккаунт уже подтверждён');
     if (request.status === 'pending') refuse(409, 'Заявка уже на проверке');
-    const { url, file } = uploaded(service, body.photo);
-    if (file.user_id !== me.id || !file.mime.startsWith('image/')) refuse(400, 'Сделайте фото с кодом');
-    // Their face with their name is for those who decide.
-    db.change('uploads', file, { hidden: true });
+    const { file } = uploaded(service, body.photo);
+    if (file.user_id !== me.id || !file.mime.startsWith('image/') || file.virus) refuse(400, 'Сделайте фото с кодом');
     db.change('verifications', request, {
       first_name: check.text(body.first_name, 'Имя', LENGTHS.realName, 1),
       last_name: check.text(body.last_name, 'Фамилия', LENGTHS.realName, 1),
       birth_date: birthDate(body.birth_date) ?? refuse(400, 'Укажите дату рождения'),
-      photo: url,
+      // Their face with their name is for those who decide.
+      photo: takeOut(service, body.photo).url,
       status: 'pending',
       created_at: Date.now(),
     });
