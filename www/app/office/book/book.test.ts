@@ -37,6 +37,8 @@ test('numbers look as their formats say', () => {
     [1234.5, '#,##0.00 [$₽-419];[RED]-#,##0.00 [$₽-419]', '1 234,50 ₽'],
     [1234.5, '#,##0.00', '1 234,5'],
     [5, '0" days"', '5'],
+    [123456, '0', '123456'],
+    [7, '000', '007'],
   ];
   for (const [value, format, text] of shown) expect(disp(value, format).replaceAll('\u00a0', ' '), format).toBe(text);
   expect([written(0.155, '0%'), written(44927, 'dd.mm.yyyy'), written(1234.5, '#,##0 ₽')]).toEqual(['15.5%', '01.01.2023', '1234.5']);
@@ -53,7 +55,8 @@ test('days are read only if they exist', () => {
 test('values as the grid shows them', () => {
   const shown: [number | string | boolean, string][] = [
     [1234567, '1 234 567'],
-    [-1234, '-1 234'],
+    [-12345, '-12 345'],
+    [2013, '2013'],
     [-0, '0'],
     [1234.5, '1\u00a0234,5'],
     [-0.5, '-0,5'],

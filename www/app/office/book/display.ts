@@ -1,3 +1,4 @@
+import type { Cell } from './book';
 import { isOfDays, isOfTimes, showDay } from './dates';
 
 const number = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 10 });
@@ -46,7 +47,19 @@ export function disp(value: number | string | boolean, format?: string): string 
   }
   const text = number.format(value);
   if (text === '-0') return '0';
-  return Number.isInteger(value) ? text.replace(/[\u00a0\u202f]/g, ' ') : text;
+  if (!Number.isInteger(value)) return text;
+  // "000" makes 7 a 007.
+  if (/^0+$/.test(format ?? '') && value >= 0) return String(value).padStart(format!.length, '0');
+  // A number of four digits may be a year.
+  return Math.abs(value) < 10_000 || format === '@' ? String(value) : text.replace(/[\u00a0\u202f]/g, ' ');
+}
+
+/** From here on, a number that nobody has computed is more often that of a phone, a passport or a company than an amount. */
+const LONG = 1e9;
+
+/** What a cell shows, given its value. */
+export function shown(value: number | string | boolean, { f, format }: Cell = {}): string {
+  return disp(value, format ?? (!f && typeof value === 'number' && value >= LONG ? '0' : undefined));
 }
 
 /** A value as one writes it: a plain number with a point, but a day as a day and percents as percents. */

@@ -2,6 +2,6 @@ export { addr, type CellPlace, colIndex, colName, MOST_COLUMNS, MOST_ROWS, parse
 export { type Book, type BookSheet, type Cell, type CsvForm, lookOf, newBook, newSheet } from './book';
 export { Cells } from './cells';
 export { DAYS, DAYS_AND_TIMES, isOfDays, isOfTimes, lackOf, readDay, serialOf } from './dates';
-export { disp, meaningOf, written } from './display';
+export { disp, meaningOf, shown, written } from './display';
 export { type Area, type LineMove, type Move, movedArea, movedColumns, movedSpan, type RowOrder, rowOrder } from './moves';
 export type { RowInFile } from './row';

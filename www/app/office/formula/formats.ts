@@ -1,15 +1,17 @@
 import { type CellPlace, type Cells, isOfDays, isOfTimes } from '../book';
+import { Failure } from './errors';
 import { type Node, parse } from './parser';
 import { Range } from './range';
 
 /**
  * The format that the result of a typed formula takes from what it names: a day and 30 more are a day, but between two days lies a
- * number. Times add up to more than a day has hours.
+ * number. Times add up to more than a day has hours. The empty text is that of a plain number; undefined where nobody here can tell.
  */
 export function formatOf(formula: string, cells: Cells): string | undefined {
   const source = { cells, valueOf: () => '', knownRange: () => undefined, prepare: () => {}, differenceIn: () => 0 };
   const at = ({ c, r }: CellPlace) => cells.at(c, r)?.format;
   const of = (node: Node | undefined): string | undefined => {
+    if (node?.kind === 'fail') throw new Failure(node.error);
     if (node?.kind === 'cell') return at(node);
     if (node?.kind === 'range') return at(node.range.from);
     if (node?.kind === 'unary') return node.sign === '%' ? undefined : of(node.of);
@@ -22,8 +24,8 @@ export function formatOf(formula: string, cells: Cells): string | undefined {
   };
   try {
     const { tree } = parse(formula, { range: (a, b) => new Range(a, b, source), sheet: () => undefined });
-    const format = of(tree);
-    return tree.kind !== 'cell' && isOfTimes(format) ? format!.replace(/^hh?(?=:)/i, '[$&]') : format;
+    const format = of(tree) ?? '';
+    return tree.kind !== 'cell' && isOfTimes(format) ? format.replace(/^hh?(?=:)/i, '[$&]') : format;
   } catch {
     return undefined;
   }

@@ -25,9 +25,19 @@ test('fields, rows and quotes', async () => {
 });
 
 test('a field is a number only if nothing gets lost', async () => {
-  const numbers = { '0': 0, '0.5': 0.5, '.5': 0.5, '+5': 5, '-05': -5, ' 42 ': 42, '1,5': 1.5, '1e3': 1000, '9007199254740992': 2 ** 53 };
+  const numbers = {
+    '0': 0,
+    '0.5': 0.5,
+    '.5': 0.5,
+    '+5': 5,
+    '-05': -5,
+    ' 42 ': 42,
+    '1,5': 1.5,
+    '1e3': 1000,
+    '123456789012345': 123456789012345,
+  };
   for (const [field, number] of Object.entries(numbers)) expect((await read(`${field};;`)).A1, field).toBe(number);
-  for (const field of ['007', '1 234', '1,234.5', '9007199254740993', '1e999', '0x10', 'Infinity', ' ', '2023-02-31']) {
+  for (const field of ['007', '1 234', '1,234.5', '1234567890123456', '1e999', '0x10', 'Infinity', ' ', '2023-02-31']) {
     expect((await read(`${field};;;`)).A1, field).toBe(field);
   }
 });

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { readZip } from '#common/zip';
 import { type Cell, newBook, newSheet } from '../book';
 import { makeEngine } from '../formula';
 import { readXlsx, writeXlsx } from '.';
 import price from './samples/price.xlsx?url';
-import { cellsOf, load, partsOf } from './samples/workbook';
+import { cellsOf, load, partsOf, workbook } from './samples/workbook';
 
 const SHEET = 'xl/worksheets/sheet1.xml';
 
@@ -38,6 +39,13 @@ test("another program's price list comes back whole after a change", async () =>
   expect(parts[SHEET]).toContain('<f>SUM(D3:D4,1)</f><v>13</v>');
   // The engine has no other sheets, so the result that came with the file stays.
   expect(parts[SHEET]).toContain('<f>Склад!B2</f><v>7</v>');
+});
+
+test('a file whose parts begin with a blank line is read and written', async () => {
+  const parts = [...readZip(await load(price))].map(async ([path, part]) => [path, `\n${await part.text()}`] as const);
+  const book = await readXlsx(await workbook(Object.fromEntries(await Promise.all(parts))));
+  book.sheets[0].cells.set('D3', { v: 10 });
+  expect((await partsOf(await writeXlsx(book)))[SHEET]).toContain('<c r="D3"><v>10</v></c>');
 });
 
 test.each<[string, Cell, string]>([

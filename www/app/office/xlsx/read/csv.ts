@@ -119,5 +119,5 @@ function closingQuote(text: string, from: number): number {
 function cellOf(field: string): Cell {
   const text = field.trim().replace(',', '.');
   const number = /^0\d/.test(text) ? undefined : readNumber(text);
-  return number !== undefined && keepsDigits(text, number) ? { v: number } : (readDay(field) ?? { v: field });
+  return number !== undefined && keepsDigits(text) ? { v: number } : (readDay(field) ?? { v: field });
 }

@@ -7,6 +7,5 @@ export function readNumber(text: string): number | undefined {
   return Number.isFinite(number) ? number : undefined;
 }
 
-/** Whether a whole number comes back digit for digit. One of an account, with twenty digits, would not. */
-export const keepsDigits = (text: string, number: number): boolean =>
-  !/^[+-]?\d+$/.test(text) || String(Math.abs(number)) === text.replace(/^[+-]?0*(?=\d)/, '');
+/** Whether a text of digits may become a number. Other programs keep fifteen of them, and a card has sixteen. */
+export const keepsDigits = (text: string): boolean => !/^\d{16,}$/.test(text.replace(/^[+-]?0*/, ''));

@@ -4,8 +4,9 @@ import { elements } from './xml';
 /** What a cell's number of a look says about it. */
 export type Style = Pick<Cell, 'b' | 'bg' | 'format'>;
 
-/** Formats that files only name by a number, as Russian programs show them. Numbers without a sign of their own need none. */
+/** Formats that files only name by a number, as Russian programs show them. Most of those of plain numbers need none. */
 const BUILT_IN: Record<number, string> = {
+  1: '0',
   9: '0%',
   10: '0.00%',
   14: 'dd.mm.yyyy',
@@ -20,6 +21,7 @@ const BUILT_IN: Record<number, string> = {
   45: 'mm:ss',
   46: '[h]:mm:ss',
   47: 'mm:ss',
+  49: '@',
 };
 
 /** The looks of a workbook, in the order in which cells count them. */

@@ -8,7 +8,8 @@ export function parseXml(text: string): Document {
   if (text.length > MOST_LENGTH) throw tooLarge();
   // Declared entities could grow without end, and these files have no use for them.
   if (text.includes('<!DOCTYPE')) throw damaged();
-  const tree = new DOMParser().parseFromString(text, 'application/xml');
+  // Some programs write a blank line first. The parser would refuse it, though others read such files.
+  const tree = new DOMParser().parseFromString(text.trimStart(), 'application/xml');
   if (tree.querySelector('parsererror')) throw damaged();
   return tree;
 }

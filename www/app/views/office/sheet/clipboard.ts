@@ -2,7 +2,7 @@ import { after } from '#core/async';
 import { copyText } from '#kit/clipboard';
 import { letterOf } from '#kit/keys';
 import { toast } from '#kit/toast';
-import { disp, MOST_COLUMNS, MOST_ROWS } from '#office/book';
+import { MOST_COLUMNS, MOST_ROWS, shown } from '#office/book';
 import type { OpenBook } from './openbook';
 
 /** Programs put a cell into quotes that holds a tab or a line break, and double the quotes inside. */
@@ -34,7 +34,7 @@ export function copyCells({ selection, engine, sheet }: OpenBook): Promise<boole
   const lines: string[] = [];
   for (let r = top; r <= bottom; r++) {
     const cells: string[] = [];
-    for (let c = left; c <= right; c++) cells.push(quoted(disp(engine.at(c, r), sheet.cells.at(c, r)?.format)));
+    for (let c = left; c <= right; c++) cells.push(quoted(shown(engine.at(c, r), sheet.cells.at(c, r))));
     lines.push(cells.join('\t'));
   }
   return copyText(lines.join('\n'));

@@ -1,5 +1,5 @@
 import { colour, type Html, html } from '#kit/html';
-import { colName, disp } from '#office/book';
+import { colName, shown } from '#office/book';
 import { type Columns, USUAL_WIDTH } from './columns';
 import type { Look } from './gridrow';
 import type { OpenBook } from './openbook';
@@ -29,5 +29,5 @@ export function lookOf(book: OpenBook, c: number, r: number): Look {
   if (cell?.f && book.isOld(c, r)) marks += ' old';
   if (cell?.b) marks += ' b';
   if (sheet.hiddenColumns.has(c) || sheet.cells.isHidden(r)) marks += ' off';
-  return { text: disp(value, cell?.format).slice(0, MOST_SIGNS), marks: marks.slice(1), fill: colour(cell?.bg) };
+  return { text: shown(value, cell).slice(0, MOST_SIGNS), marks: marks.slice(1), fill: colour(cell?.bg) };
 }

@@ -1,5 +1,5 @@
 import { colour, type Html, html } from '#kit/html';
-import { type BookSheet, colName, disp } from '#office/book';
+import { type BookSheet, colName, shown } from '#office/book';
 import type { SheetEngine } from '#office/formula';
 
 /** More cells than this no browser lays out on paper. */
@@ -16,7 +16,7 @@ export function printout({ name, cells, hiddenColumns }: BookSheet, engine: Shee
     const value = engine.at(c, r);
     const fill = colour(cell.bg);
     const style = [typeof value === 'number' && 'text-align:right', cell.b && 'font-weight:bold', fill && `background:${fill}`];
-    return html`<td style="${style.filter(Boolean).join(';')}">${disp(value, cell.format)}</td>`;
+    return html`<td style="${style.filter(Boolean).join(';')}">${shown(value, cell)}</td>`;
   };
   const lines = Array.from({ length: Math.max(rows, 1) }, (_, r) => r)
     .filter((r) => !cells.isHidden(r))

@@ -61,7 +61,7 @@ const press = (name: string) => userEvent.click(page.getByRole('button', { name 
 test('keys write, move and clear, and everything computed follows', async () => {
   const editor = await open();
   await userEvent.keyboard('1 234,5{Enter}007{Enter}{Tab}=A1*2{Tab}x{Escape}{Shift>}{Tab}{/Shift}');
-  expect(shown()).toBe('1 234,5\n007\n|2 469');
+  expect(shown()).toBe('1 234,5\n007\n|2469');
   expect(address()).toBe('B3');
   await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowLeft}2{Enter}{F2}1{Enter}');
   expect(shown()).toBe('2\n0071\n|4');
