@@ -68,7 +68,11 @@ function start(service: Service): void {
     const aim = aimed(type, id, me);
     const slots = slotsOf(me);
     if (usedBy(me) >= slots)
-      refuse(409, slots > 1 ? 'Вы отдали все свои голоса. Заберите один в другом месте' : 'Вы уже отдали свой голос. С Premium их будет 3');
+      refuse(
+        409,
+        slots > 1 ? 'Вы отдали все свои голоса. Заберите один в другом месте' : 'Вы уже отдали свой голос. С Premium их будет 3',
+        { code: slots > 1 ? 'no_votes' : 'more_votes_with_premium' },
+      );
     return { level: changeVotes(service, aim, () => give(me, aim, { count: 1 })) };
   });
 

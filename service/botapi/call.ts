@@ -36,7 +36,7 @@ const callsOf = ownOf(() => new Allowance<number>(MOST, MOST));
 
 function brake(service: Service, bot: number): void {
   const calls = callsOf(service);
-  if (calls.wait(bot)) refuse(429, `Не больше ${MOST} вызовов в секунду`, { retry_after: 1 });
+  if (calls.wait(bot)) refuse(429, `Не больше ${MOST} вызовов в секунду`, { retry_at: Date.now() + 1000 });
   calls.take(bot);
 }
 

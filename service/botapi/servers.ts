@@ -181,7 +181,9 @@ export function servers(service: Service): void {
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         // As bots' libraries expect it.
-        sendJson(response, error.status, { ok: false, error_code: error.status, description: error.message });
+        const { code, retry_at } = error.more;
+        const parameters = retry_at && { retry_after: Math.max(1, Math.ceil((retry_at - Date.now()) / 1000)) };
+        sendJson(response, error.status, { ok: false, error_code: error.status, description: error.message, code, parameters });
       } finally {
         await rm(path, { force: true });
       }

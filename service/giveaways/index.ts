@@ -108,7 +108,7 @@ function start(service: Service): void {
     if (giveaway.drawn) refuse(400, 'Розыгрыш уже завершён');
     if (giveaway.user_id === me.id) refuse(403, 'Организатор не участвует в своём розыгрыше');
     const entrant = db.get('entrants', id, me.id);
-    if (entrant?.gone) refuse(403, 'Вы выходили из чата, поэтому участвовать в этом розыгрыше нельзя');
+    if (entrant?.gone) refuse(403, 'Вы выходили из чата, поэтому участвовать в этом розыгрыше нельзя', { code: 'left_before' });
     if (entrant) return { count: count(id), already: true };
     db.add('entrants', { giveaway_id: id, user_id: me.id });
     tellCount(giveaway);

@@ -141,7 +141,7 @@ function start(service: Service): void {
 
   events.on('joined', ({ chat, member }) => {
     if (chat.sub_price && !isAdmin(member) && !db.get('subscriptions', chat.id, member.user_id))
-      refuse(402, 'Это платный канал: оформите подписку');
+      refuse(402, 'Это платный канал: оформите подписку', { code: 'subscribers_only' });
   });
 
   const subscribe = ({ me, id, body }: OwnCall & { id: number }): number => {

@@ -161,7 +161,7 @@ export function book(service: Service, sides: Side[], created_at = Date.now()): 
   for (const { account: owner, amount, tied: bound = 0, ...entry } of sides.toSorted((a, b) => a.amount - b.amount)) {
     const account = accountOf(service, owner);
     const balance = account.balance + amount;
-    if (account.user_id && balance < 0) refuse(402, 'Недостаточно рублей на балансе');
+    if (account.user_id && balance < 0) refuse(402, 'Недостаточно рублей на балансе', { code: 'short_of_money' });
     const leaves = amount < 0 && entry.kind !== 'withdraw' ? Math.min(account.tied, -amount) : 0;
     // Prizes wait with the service for those who win them.
     const arrives = account.user_id || account.name === 'giveaways' ? Math.min(passing + bound, Math.max(amount, 0)) : 0;

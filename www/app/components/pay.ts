@@ -1,7 +1,7 @@
 import { quoted } from '#common/format';
 import { coins } from '#common/money';
 import { balance, refreshBalance } from '#core/account/wallet';
-import { ApiError, api, isUnanswered, NO_CONNECTION, requestKey } from '#core/api';
+import { ApiError, api, isRefused, isUnanswered, NO_CONNECTION, requestKey } from '#core/api';
 import { ignore } from '#core/async';
 import { inOneTab } from '#core/device/onetab';
 import { ls } from '#core/ls';
@@ -30,9 +30,9 @@ export async function agreeToBuy(title: string, price: number, what = ''): Promi
   return (await canPay(price)) && !!(await confirmDlg(`Купить ${quoted(title)}?`, `${what && `${what} за `}${coins(price)}`, 'Купить'));
 }
 
-/** Says why something wasn't bought. Services have many words for too little money. */
+/** Says why something wasn't bought. */
 export function showRefusal(error: unknown): void {
-  if (error instanceof ApiError && error.message.includes('Недостаточно')) toast(TOO_LITTLE);
+  if (isRefused(error, 'short_of_money')) toast(TOO_LITTLE);
   else showError(error);
 }
 

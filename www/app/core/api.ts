@@ -1,3 +1,4 @@
+import type { RefusalCode } from '#common/refusals';
 import { bus } from './bus';
 import { ls } from './ls';
 import { findServer, SERVER, SERVERS } from './net/servers';
@@ -26,9 +27,16 @@ export class ApiError extends Error {
     super(message);
     this.name = 'ApiError';
   }
+
+  /** Why the service refused, where it matters to a program. */
+  get code(): RefusalCode | undefined {
+    return this.data?.code as RefusalCode | undefined;
+  }
 }
 
 export const offlineError = (error: unknown): boolean => error instanceof ApiError && error.status === 0 && !error.canceled;
+
+export const isRefused = (error: unknown, code: RefusalCode): boolean => error instanceof ApiError && error.code === code;
 
 /** Whether nobody knows what became of a request: no answer, a gateway's word that the service is away, a session that ended. */
 export const isUnanswered = (error: unknown): boolean =>

@@ -100,6 +100,6 @@ test('whoever has given their only vote learns of Premium', async () => {
   button('Отдать голос').click();
   const again = await service.next('POST /api/boosts/bot/7');
   expect(again.body, 'it may have arrived').toEqual(lost.body);
-  again.answer({ error: 'С Premium их будет 3' }, 409);
+  again.answer({ error: 'С Premium их будет 3', code: 'more_votes_with_premium' }, 409);
   await until(() => expect(text('.modal h2')).toBe('Голос уже отдан'));
 });

@@ -4,7 +4,7 @@ import { FRAMES } from '#common/people/frames';
 import type { BoostPerk, BoostStatus, BoostTarget, Target } from '#common/records/boosts';
 import { offerPremium } from '#components/offerpremium';
 import { payHero, paySection } from '#components/paylook';
-import { api, isUnanswered } from '#core/api';
+import { api, isRefused, isUnanswered } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { resender } from '#core/net/resend';
@@ -141,14 +141,13 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
     } catch (error) {
       // No word of the votes themselves.
       if (isUnanswered(error)) return showError(error);
-      const { message } = error as Error;
-      if (message.includes('Premium') && !status?.premium)
+      if (isRefused(error, 'more_votes_with_premium') && !status?.premium)
         return offerPremium(
           'Голос уже отдан',
           'С Premium у вас будет 3 голоса. Или заберите голос в другом месте в разделе «Мои голоса».',
           'Premium',
         );
-      if (await confirmDlg('Голоса закончились', message, 'Мои голоса')) openMyBoosts();
+      if (await confirmDlg('Голоса закончились', (error as Error).message, 'Мои голоса')) openMyBoosts();
     }
   };
   /** Without an answer everything stays as it is. */

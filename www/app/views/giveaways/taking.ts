@@ -1,4 +1,4 @@
-import { ApiError, api } from '#core/api';
+import { api, isRefused } from '#core/api';
 import { bus } from '#core/bus';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
@@ -25,7 +25,7 @@ export async function joinGiveaway(id: number): Promise<void> {
     known.set(id, 'joined');
     if (!already) toast(`Вы в игре! Участников: ${count}`);
   } catch (error) {
-    if (error instanceof ApiError && error.message.includes('выходили')) known.set(id, 'left');
+    if (isRefused(error, 'left_before')) known.set(id, 'left');
     throw error;
   }
 }

@@ -5,7 +5,7 @@ import { coins } from '#common/money';
 import type { InvitePreview } from '#common/records/invites';
 import type { Chat } from '#common/types';
 import { people } from '#core/answers';
-import { ApiError, api } from '#core/api';
+import { ApiError, api, isRefused } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
 import { type Check, checkChat, record } from '#core/records';
@@ -114,7 +114,7 @@ export async function openInvite(code: string, unasked = false): Promise<void> {
       haptic(15);
       toast(SENT);
     } catch (error) {
-      if (error instanceof ApiError && error.status === 402) void subscribeToChannel(invite.chat as Chat);
+      if (isRefused(error, 'subscribers_only')) void subscribeToChannel(invite.chat as Chat);
       throw error;
     }
     return null;

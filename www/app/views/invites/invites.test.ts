@@ -69,7 +69,7 @@ test('a channel that costs something offers its terms above the invitation', asy
   void openInvite('abcdef');
   (await service.next('GET /api/invite/abcdef')).answer(invitation({ chat: { ...CHAT, type: 'channel', sub_price: 99 } }));
   await press('Подписаться');
-  (await service.next('POST /api/invite/abcdef/join')).answer({ error: 'Это платный канал' }, 402);
+  (await service.next('POST /api/invite/abcdef/join')).answer({ error: 'Это платный канал', code: 'subscribers_only' }, 402);
   await until(() => expect($$('.sheet h2').map((title) => title.textContent)).toEqual(['Приглашение в канал', 'Платная подписка']));
   expect($<HTMLButtonElement>('.invite-card .btn')!.disabled).toBe(false);
 });

@@ -28,7 +28,7 @@ test('a subscription is paid once, however often one taps, and may be tried agai
   press('Подписаться');
   const asked = await service.next('POST /api/chats/3/subscribe');
   expect(asked.body).toEqual({ months: 12, price: 960, key: expect.any(String) });
-  asked.answer({ error: 'Недостаточно средств' }, 402);
+  asked.answer({ error: 'Недостаточно средств', code: 'short_of_money' }, 402);
   await until(() => expect(toast()).toBe('Недостаточно рублей на балансе'));
   press('Подписаться');
   const again = await service.next('POST /api/chats/3/subscribe');

@@ -1,0 +1,15 @@
+/**
+ * Why the service refuses something, where a program acts on it. It comes as the answer's `code`; the words beside it are for
+ * people, and may change.
+ */
+export type RefusalCode =
+  /** There is too little money for it. */
+  | 'short_of_money'
+  /** The channel is only for those who pay for it. */
+  | 'subscribers_only'
+  /** Whoever has left the chat takes no part in its giveaways any more. */
+  | 'left_before'
+  /** All votes are given. */
+  | 'no_votes'
+  /** The one vote is given; subscribers have more. */
+  | 'more_votes_with_premium';
