@@ -9,7 +9,8 @@ import { setting } from '../duty/settings';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { premiumUntil } from '../premium/term';
-import { book, samePrice, sameTerms } from '../wallet/books';
+import { samePrice, sameTerms } from '../wallet/books';
+import { sell } from '../wallet/deals';
 import { type Aim, aimOf, changeVotes, here, LEVELS, levelOf, looksOf, PERKS, votesOf } from './levels';
 import { looks } from './looks';
 import { seedVotes } from './seed';
@@ -24,6 +25,8 @@ declare module '../base/timers' {
 }
 
 const DAY = 86_400_000;
+/** Votes that never end are used up within a year, should what they are for go. */
+const FOR_GOOD = 365 * DAY;
 
 function start(service: Service): void {
   const { db, events, routes, timers } = service;
@@ -94,12 +97,10 @@ function start(service: Service): void {
     samePrice(body.price, price);
     const days = setting(service, 'vote_days');
     sameTerms(typeof body.days === 'number' && (days || Infinity) < (body.days || Infinity));
-    const amount = Math.round(count * price * 100);
-    book(service, [
-      { account: me.id, amount: -amount, kind: 'shop', comment: `Голоса: ${aim.title}` },
-      { account: 'sales', amount, kind: 'shop', other_id: me.id },
-    ]);
-    const until = days ? Date.now() + days * DAY : undefined;
+    const since = Date.now();
+    const until = days ? since + days * DAY : undefined;
+    const order = { buyer: me.id, kind: 'shop', thing: `${aim.type} ${id}`, title: `Голоса: ${aim.title}`, price: count * price } as const;
+    sell(service, order, { since, until: until ?? since + FOR_GOOD });
     return {
       level: changeVotes(service, aim, () => {
         const bought = give(me, aim, { count, bought: true, until });

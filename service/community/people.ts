@@ -20,8 +20,8 @@ import type { BanRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody may not come back into a chat. */
-    'kept out': { chat_id: number; user_id: number };
+    /** Others have taken somebody out of a chat, or keep them from coming back. */
+    'put out': { chat_id: number; user_id: number };
   }
 }
 
@@ -68,6 +68,7 @@ export function people(service: Service): void {
     if (userId === me.id) refuse(400, 'Себя удалить нельзя: выйдите из чата');
     if (other) needAbove(service, chat, member, other);
     logOnServer(service, id, right === 'ban_members' ? 'ban' : 'kick', me, { target_id: userId, details: { reason } });
+    events.tell('put out', { chat_id: id, user_id: userId });
     if (!other) return;
     realtime.send([userId], 'chat_removed', { chat_id: id });
     takeMemberOut(service, chat, other);
@@ -88,7 +89,6 @@ export function people(service: Service): void {
       remove(me, id, one, 'ban_members', reason);
       db.put('bans', { chat_id: id, user_id: one, by_id: me.id, reason });
     }
-    events.tell('kept out', { chat_id: id, user_id });
   });
 
   const judge = (id: number, me: UserRow) => {

@@ -9,6 +9,7 @@ import { allows } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { book, samePrice } from '../wallet/books';
+import { sell } from '../wallet/deals';
 import { chatForGiving } from '../wallet/transfers';
 import { catalogNow, giftNamed, lookOf } from './catalog';
 import { office } from './office';
@@ -60,11 +61,8 @@ function start(service: Service): void {
     const message = check.text(body.message, 'Подпись', LENGTHS.caption);
     const chat = chatForGiving(service, me, to);
     samePrice(body.price, gift.price);
-    const price = Math.round(gift.price * 100);
-    const tied = book(service, [
-      { account: me.id, amount: -price, kind: 'gift', other_id: to.id, comment: gift.name },
-      { account: 'sales', amount: price, kind: 'gift', other_id: me.id },
-    ]);
+    const { key, name: title, price } = gift;
+    const { tied } = sell(service, { buyer: me.id, other: to.id, kind: 'gift', thing: `gift ${key}`, title, price });
     const given = grantGift(service, to.id, gift.key, 'gift', {
       from_id: me.id,
       tied,

@@ -5,7 +5,7 @@ import { changeMedia, post } from '../messages/posting';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { grantPremium } from '../premium';
-import { book } from '../wallet/books';
+import { openDeals, pass, refund } from '../wallet/deals';
 import type { GiveawayRow } from './tables';
 
 /** Some of a list, each with the same chance. */
@@ -24,25 +24,18 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
     SELECT users.* FROM entrants
     JOIN users ON users.id = entrants.user_id
     JOIN members ON members.chat_id = ${chat_id} AND members.user_id = users.id
-    WHERE giveaway_id = ${id} AND entrants.gone IS NOT TRUE`;
+    WHERE giveaway_id = ${id} AND entrants.gone IS NOT TRUE AND users.id NOT IN (SELECT user_id FROM account_bans)`;
   const lucky = pick(entrants, winners);
 
-  for (const { id: winner } of lucky) {
-    const tied = book(service, [
-      { account: 'giveaways', amount: -cost, kind: 'giveaway' },
-      { account: kind === 'coins' ? winner : 'sales', amount: cost, kind: 'giveaway_win', other_id: user_id, comment: title },
-    ]);
+  const prizes = openDeals(service, `giveaway ${id}`);
+  for (const [at, { id: winner }] of lucky.entries()) {
+    const { tied } = pass(service, prizes[at], kind === 'coins' ? winner : undefined);
     if (kind === 'coins') realtime.send([winner], 'notify', { kind: 'giveaway_won', amount: prize, title, chat_id });
     if (kind === 'premium') grantPremium(service, winner, prize_info?.months ?? 1);
     // It is worth what it cost when it was put in, whatever its kind costs by now.
     if (gift) grantGift(service, winner, gift, 'giveaway', { tied, price: cost / 100 });
   }
-  const left = (winners - lucky.length) * cost;
-  if (left)
-    book(service, [
-      { account: 'giveaways', amount: -left, kind: 'refund' },
-      { account: user_id, amount: left, kind: 'refund', comment: title },
-    ]);
+  for (const left of prizes.slice(lucky.length)) refund(service, left);
 
   // The money moves even when there is nobody left to tell.
   if (!db.get('chats', chat_id)) return;

@@ -12,7 +12,8 @@ import { say } from '../messages/saying';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import { plansOf } from '../premium';
-import { book, kopecks, samePrice } from '../wallet/books';
+import { kopecks, samePrice } from '../wallet/books';
+import { hold, openDeals, refund } from '../wallet/deals';
 import { draw } from './draw';
 import { type EntrantRow, type GiveawayRow, steps } from './tables';
 
@@ -47,11 +48,9 @@ const whole = (value: unknown, what: string, most: number): number =>
 function open(service: Service, fields: Omit<GiveawayRow, 'id'>): GiveawayRow {
   const { db, timers } = service;
   const { user_id, winners, cost, media } = fields;
-  book(service, [
-    { account: user_id, amount: -cost * winners, kind: 'giveaway', comment: media.title },
-    { account: 'giveaways', amount: cost * winners, kind: 'giveaway', other_id: user_id },
-  ]);
   const giveaway = db.add('giveaways', fields);
+  const order = { buyer: user_id, kind: 'giveaway', thing: `giveaway ${giveaway.id}`, title: media.title } as const;
+  hold(service, { ...order, price: (cost * winners) / 100 }, Array(winners).fill({}));
   timers.set('giveaway ends', media.ends_at as number, giveaway.id, giveaway.id);
   return giveaway;
 }
@@ -91,6 +90,14 @@ function start(service: Service): void {
   timers.on('giveaway ends', (id) => {
     const giveaway = db.get('giveaways', id);
     if (giveaway && !giveaway.drawn) draw(service, giveaway);
+  });
+
+  events.on('chat ends', ({ chat }) => {
+    for (const giveaway of db.all<GiveawayRow>`SELECT * FROM giveaways WHERE chat_id = ${chat.id} AND drawn IS NOT TRUE`) {
+      for (const prize of openDeals(service, `giveaway ${giveaway.id}`)) refund(service, prize);
+      db.change('giveaways', giveaway, { drawn: true });
+      timers.cancel('giveaway ends', giveaway.id);
+    }
   });
 
   routes.on('GET /api/giveaways/:id', ({ me, id }) => {

@@ -204,7 +204,7 @@ test('what was sent, bought and begun before stays what it was, also for a devic
   const poll = await send('poll', { question: 'Куда?', options: ['Лес', 'Море'] });
   const walk = await send('location', { lat: 1, lng: 2, live_period: 3600 });
   const wrong = await send('text', {}, { text: 'Апечатка' });
-  service.db.add('purchases', { message_id: bought, user_id: boris.me.id, fee: 0 });
+  service.db.add('purchases', { message_id: bought, user_id: boris.me.id });
   // Long enough for a busy machine to receive it before it is due.
   await boris.post('/api/reminders', { message_id: poll, at: Date.now() + 1500, note: '', tz: 0 });
   const reminder = await boris.hear<Message>('message', ({ sender }) => !!sender?.is_bot);

@@ -6,7 +6,7 @@ import { seenMessage } from '../messages/access';
 import { changeMedia } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
-import { book } from '../wallet/books';
+import { sell } from '../wallet/deals';
 import { COFFEE, CUP } from './coffee';
 import cup from './cup.svg?raw';
 
@@ -20,14 +20,11 @@ declare module '../base/service' {
 }
 
 /** Takes what a bot asks for. It comes to the bot's owner; the bots that come along belong to the service. */
-export function payBot(service: Service, buyer: UserRow, bot: UserRow | undefined, rubles: number, comment?: string): void {
+export function payBot(service: Service, buyer: UserRow, bot: UserRow | undefined, price: number, title?: string): void {
   if (bot?.gone) refuse(400, 'Этого бота удалили: платить больше некому');
   needUnbanned(service.db, bot?.id);
-  const amount = Math.round(rubles * 100);
-  book(service, [
-    { account: buyer.id, amount: -amount, kind: 'bot_payment', other_id: bot?.id, comment },
-    { account: bot?.owner_id ?? 'sales', amount, kind: 'bot_payment', other_id: buyer.id, comment },
-  ]);
+  const order = { buyer: buyer.id, seller: bot?.owner_id, other: bot?.id, kind: 'bot_payment' } as const;
+  sell(service, { ...order, thing: `bot ${bot?.id ?? 0}`, title, price });
 }
 
 const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' };

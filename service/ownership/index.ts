@@ -13,7 +13,8 @@ import { changeMedia, note, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { book, kopecks, sameTerms } from '../wallet/books';
+import { kopecks, sameTerms } from '../wallet/books';
+import { sell } from '../wallet/deals';
 import { chatForGiving } from '../wallet/transfers';
 
 /** Owners sell their groups and channels. An offer is the card that the buyer gets: without it, there is none. */
@@ -124,18 +125,13 @@ function start(service: Service): void {
     const { sender_id: seller_id = 0 } = message;
     const chat = db.get('chats', media.chat_id);
     const seller = chat && db.get('members', chat.id, seller_id);
-    if (seller?.role !== 'owner') refuse(400, 'Продавец больше не владеет этим чатом');
-    const price = Math.round((media.price ?? 0) * 100);
+    if (!chat || seller?.role !== 'owner') refuse(400, 'Продавец больше не владеет этим чатом');
+    const { title } = chat;
+    const order = { buyer: me.id, seller: seller_id, kind: 'market_buy', thing: `chat ${chat.id}`, title } as const;
     // What the seller was told holds, whatever the fee is by now.
-    const fee = Math.round((price * (media.fee ?? setting(service, 'chat_fee'))) / 100);
-    const { title: comment } = chat as ChatRow;
-    book(service, [
-      { account: me.id, amount: -price, kind: 'market_buy', other_id: seller_id, comment },
-      { account: seller_id, amount: price - fee, kind: 'market_sale', other_id: me.id, comment },
-      { account: 'fees', amount: fee, kind: 'market_sale', other_id: me.id },
-    ]);
-    const bought = handOver(service, chat as ChatRow, seller, me);
-    const told = { kind: 'chat_sold', title: comment, text: `${me.name} теперь владелец`, chat_id: chat?.id };
+    sell(service, { ...order, price: media.price ?? 0, fee: media.fee ?? setting(service, 'chat_fee') });
+    const bought = handOver(service, chat, seller, me);
+    const told = { kind: 'chat_sold', title, text: `${me.name} теперь владелец`, chat_id: chat.id };
     service.realtime.send([seller_id], 'notify', told);
     changeMedia(service, id, { status: 'done' });
     return { chat: chatFor(service, bought, me.id) };

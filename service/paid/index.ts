@@ -16,8 +16,8 @@ import { picture } from '../messages/seed';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
-import { accountOf, kopecks, refund, sell } from '../wallet/books';
-import { decide } from '../wallet/withdrawals';
+import { feeOf, kopecks } from '../wallet/books';
+import { lastDeal, refund, sell } from '../wallet/deals';
 
 /** Posts whose media the others have to buy. */
 
@@ -31,8 +31,6 @@ declare module '../messages/tables' {
 interface PurchaseRow {
   message_id: number;
   user_id: number;
-  /** Kopecks that the service has kept. */
-  fee: number;
   /** The buyer's own copy, once they can't see the post any more. */
   copy_id?: number | null;
 }
@@ -61,6 +59,10 @@ const steps: Step[] = [
   `UPDATE uploads SET sold = 1 WHERE id IN (
      SELECT substr(${sound('media').text} ->> 'url', 10) FROM messages WHERE price > 0
      UNION ALL SELECT substr(value ->> 'url', 10) FROM messages, json_each(${sound('media').text}, '$.items') WHERE price > 0)`,
+  `INSERT INTO deals (buyer_id, seller_id, kind, thing, title, paid, fee, tied, waits, at)
+   SELECT user_id, sender_id, 'paid_content', 'message ' || message_id, nullif(title, ''), CAST(round(price * 100) AS INTEGER), fee, CAST(round(price * 100) AS INTEGER), FALSE, created_at
+   FROM purchases JOIN messages ON messages.id = message_id JOIN chats ON chats.id = chat_id
+   WHERE price > 0 AND sender_id IS NOT NULL;`,
 ];
 
 const FOR_SALE: MessageType[] = ['image', 'video', 'album', 'file', 'audio'];
@@ -124,22 +126,21 @@ function start(service: Service): void {
   };
 
   /** Nobody has paid for what breaks the law or the rules. */
-  const giveBack = (chat: ChatRow, { sender_id: seller = 0, price = 0 }: MessageRow, purchase: PurchaseRow): void => {
-    const { user_id: buyer, fee, copy_id } = purchase;
+  const giveBack = ({ message_id, user_id, copy_id }: PurchaseRow): void => {
     const copy = db.get('messages', copy_id ?? undefined);
     if (copy) erase(service, db.get('chats', copy.chat_id) as ChatRow, [copy]);
-    const paid = Math.round(price * 100);
-    // What the seller waits to have paid out is there, too.
-    for (const id of db.values<number>`SELECT id FROM withdrawals WHERE user_id = ${seller} AND status = 'pending' ORDER BY id DESC`)
-      if (accountOf(service, seller).balance < paid - fee) decide(service, id, 'rejected', { comment: 'Деньги нужно вернуть покупателям' });
-    const earned = refund(service, { buyer, seller, paid, fee, comment: 'Публикацию удалили за нарушение правил' });
-    if (earned && !chat.pair) events.tell('earned', { chat_id: chat.id, source: 'paid_posts', amount: -earned });
+    const deal = lastDeal(service, `message ${message_id}`, user_id);
+    if (deal) refund(service, deal, 'Публикацию удалили за нарушение правил');
   };
 
   events.on('taken back', ({ chat, messages, by, unlawful }) => {
     const sold = messages.filter(({ price }) => price);
     if (!unlawful) return keep(chat, sold, (message) => buyersOf(message).filter(({ user_id }) => user_id !== by));
-    for (const message of sold) for (const purchase of buyersOf(message)) giveBack(chat, message, purchase);
+    for (const purchase of sold.flatMap(buyersOf)) giveBack(purchase);
+  });
+  events.on('deal paid', ({ deal: { kind, thing }, amount }) => {
+    const chat = kind === 'paid_content' && db.get('chats', db.get('messages', Number(thing.split(' ')[1]))?.chat_id);
+    if (chat && !chat.pair) events.tell('earned', { chat_id: chat.id, source: 'paid_posts', amount });
   });
   events.on('chat ends', ({ chat }) => {
     keep(chat, db.all`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`);
@@ -168,10 +169,10 @@ function start(service: Service): void {
     if (!price) refuse(400, 'Это сообщение не продаётся');
     // It may have been bought on another device.
     if (mayOpen(message, me.id)) return;
-    const told = db.get('paid_terms', id)?.fee;
-    const amount = sell(service, { buyer: me.id, seller: sender_id, price, told, kind: 'paid_content', comment: chat.title || undefined });
-    if (!chat.pair) events.tell('earned', { chat_id: chat.id, source: 'paid_posts', amount });
-    db.add('purchases', { message_id: id, user_id: me.id, fee: Math.round(price * 100) - amount });
+    const fee = feeOf(service, 'content_fee', db.get('paid_terms', id)?.fee);
+    const order = { buyer: me.id, seller: sender_id, kind: 'paid_content', thing: `message ${message.id}` } as const;
+    sell(service, { ...order, title: chat.title || undefined, price, fee });
+    db.add('purchases', { message_id: message.id, user_id: me.id });
     // The buyer's other devices have it too.
     realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));
   };

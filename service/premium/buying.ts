@@ -4,7 +4,8 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { post } from '../messages/posting';
-import { accountOf, book, samePrice } from '../wallet/books';
+import { accountOf, samePrice } from '../wallet/books';
+import { sell } from '../wallet/deals';
 import { chatForGiving } from '../wallet/transfers';
 import { grantPremium, plansOf, premiumUntil } from './term';
 
@@ -18,18 +19,14 @@ export function buying(service: Service): void {
   });
 
   routes.keyed('POST /api/premium/buy', ({ me, body }) => {
-    const { title, months, price } = plansOf(service).find(({ key }) => key === body.plan) ?? refuse(400, 'Такого срока нет');
+    const { key, title, months, price } = plansOf(service).find((plan) => plan.key === body.plan) ?? refuse(400, 'Такого срока нет');
     samePrice(body.price, price);
     const friend =
       body.gift_to == null ? undefined : (db.get('users', check.id(body.gift_to, 'Друг')) ?? refuse(404, 'Пользователь не найден'));
     if (friend?.is_bot || friend?.id === me.id) refuse(400, 'Подарить Premium можно другому человеку');
     const text = check.text(body.message, 'Подпись к подарку', LENGTHS.caption);
-    const kind = 'premium';
-    const kopecks = Math.round(price * 100);
-    book(service, [
-      { account: me.id, amount: -kopecks, kind, other_id: friend?.id, comment: friend ? `Premium: ${title}` : title },
-      { account: 'sales', amount: kopecks, kind, other_id: me.id },
-    ]);
+    const order = { buyer: me.id, other: friend?.id, kind: 'premium', thing: `premium ${key}`, price } as const;
+    sell(service, { ...order, title: friend ? `Premium: ${title}` : title });
     if (!friend) return { until: grantPremium(service, me.id, months) };
     const chat = chatForGiving(service, me, friend);
     grantPremium(service, friend.id, months);

@@ -3,7 +3,7 @@ import { refuse } from '../base/refusal';
 import type { Seed } from '../base/seed';
 import type { Area, Service } from '../base/service';
 import { tellOthers } from '../people/presence';
-import { charge } from '../wallet/books';
+import { sell } from '../wallet/deals';
 import { GOODS } from './goods';
 import { keeping, steps as keepingSteps } from './keeping';
 import { officialPacks } from './officialpacks';
@@ -53,7 +53,7 @@ function start(service: Service): void {
   routes.keyed('POST /api/shop/buy', ({ me, body }) => {
     const { key, title, price } = GOODS.find((item) => item.key === body.item) ?? refuse(404, 'Этого больше нет в магазине');
     if (db.get('shop_bought', me.id, key)) return;
-    charge(service, me.id, price, 'shop', title);
+    sell(service, { buyer: me.id, kind: 'shop', thing: `good ${key}`, title, price });
     db.add('shop_bought', { user_id: me.id, item: key });
   });
 

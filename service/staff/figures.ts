@@ -66,7 +66,8 @@ export function figures(service: Service): void {
       withdrawals: series(sql`
         SELECT ${day(sql`processed_at`)}, sum(amount) / 100.0 AS n FROM withdrawals WHERE status = 'paid' AND processed_at >= ${since} GROUP BY 1`),
       premium: series(sql`
-        SELECT ${created}, sum(amount) / 100.0 AS n FROM entries WHERE kind = 'premium' AND amount > 0 AND created_at >= ${since} GROUP BY 1`),
+        SELECT ${created}, sum(amount) / 100.0 AS n FROM entries
+        WHERE kind = 'premium' AND account_id = (SELECT id FROM accounts WHERE name = 'sales') AND created_at >= ${since} GROUP BY 1`),
     };
   });
 }

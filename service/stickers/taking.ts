@@ -2,7 +2,8 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { premiumUntil } from '../premium/term';
-import { charge, sell } from '../wallet/books';
+import { feeOf } from '../wallet/books';
+import { sell } from '../wallet/deals';
 import type { PackRow } from './tables';
 
 export const has = ({ db }: Service, { id, owner_id }: PackRow, me: UserRow): boolean =>
@@ -21,9 +22,11 @@ export function take(service: Service, pack: PackRow, me: UserRow): void {
   if (owner_id === me.id) return;
   if (premium && !price && !premiumUntil(service, me.id)) refuse(403, 'Доступно с Vantiro Premium');
   const due = priceFor(service, pack, me);
-  let earned = 0;
-  if (due && owner_id) earned = sell(service, { buyer: me.id, seller: owner_id, price: due, told, kind: 'market_buy', comment: title });
-  else if (due) charge(service, me.id, due, 'shop', title);
+  const order = owner_id
+    ? ({ seller: owner_id, kind: 'market_buy', fee: feeOf(service, 'pack_fee', told) } as const)
+    : ({ kind: 'shop' } as const);
+  const deal = due ? sell(service, { ...order, buyer: me.id, thing: `pack ${id}`, title, price: due }) : undefined;
+  const earned = deal?.seller_id ? deal.paid - deal.fee : 0;
   if ((due || listed) && !db.get('packs_taken', me.id, id)) {
     db.add('packs_taken', { user_id: me.id, pack_id: id, taken_at: Date.now() });
     db.run`UPDATE packs SET sales = sales + 1, earned = earned + ${earned} WHERE id = ${id}`;

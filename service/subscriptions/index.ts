@@ -1,5 +1,4 @@
 import { plansOf } from '#common/account/subscription';
-import { coins } from '#common/money';
 import type { Chat } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -11,9 +10,10 @@ import { chatFor } from '../chatlist/records';
 import { ownChat, seenChat } from '../chats/access';
 import { join, tellChat } from '../chats/members';
 import { isAdmin } from '../chats/rights';
-import type { ChatRow } from '../chats/tables';
 import { setting } from '../duty/settings';
-import { accountOf, kopecks, refund, sameTerms, sell } from '../wallet/books';
+import { feeOf, kopecks, sameTerms } from '../wallet/books';
+import { openDeals, owes, refund, sellAhead } from '../wallet/deals';
+import type { DealRow } from '../wallet/tables';
 
 /** Channels that only those can read who pay for it. */
 
@@ -21,10 +21,6 @@ interface SubscriptionRow {
   chat_id: number;
   user_id: number;
   until: number;
-  /** Kopecks that were paid for the time from then on, and what the service has kept of them. */
-  since: number;
-  paid: number;
-  fee: number;
 }
 
 declare module '../chats/tables' {
@@ -66,6 +62,18 @@ const steps: Step[] = [
   // Owners who named their price before this column came were told that they get 90 %.
   'UPDATE chats SET sub_fee = 10 WHERE sub_price IS NOT NULL AND sub_fee IS NULL',
   'CREATE INDEX subscriptions_by_user ON subscriptions (user_id)',
+  // What was paid ahead in one sum is with whoever got it then: the books know who that was, not how much of it was tied.
+  `INSERT INTO deals (buyer_id, seller_id, kind, thing, title, paid, fee, tied, since, until, waits, at)
+   SELECT user_id, seller, 'channel_sub', 'chat ' || chat_id, title, paid, fee, paid, since, until, FALSE, since
+   FROM (
+     SELECT subscriptions.*, chats.title, coalesce(
+       (SELECT other_id FROM entries JOIN accounts ON accounts.id = account_id
+        WHERE accounts.user_id = subscriptions.user_id AND kind = 'channel_sub' AND abs(entries.created_at - since) < 1000
+        ORDER BY entries.id DESC LIMIT 1),
+       (SELECT user_id FROM members WHERE members.chat_id = subscriptions.chat_id AND role = 'owner')) AS seller
+     FROM subscriptions JOIN chats ON chats.id = chat_id WHERE paid > 0
+   ) WHERE seller IS NOT NULL;
+   UPDATE subscriptions SET paid = 0, fee = 0;`,
 ];
 
 const DEAREST = 100_000;
@@ -75,22 +83,12 @@ function monthsLater(time: number, months: number): number {
   return date.setMonth(date.getMonth() + months);
 }
 
-/** What is left of a payment, as much as of its time. */
-function unused({ until, since, paid, fee }: SubscriptionRow): Pick<SubscriptionRow, 'paid' | 'fee'> {
-  const share = Math.max(until - Date.now(), 0) / (until - since);
-  return { paid: Math.floor(paid * share), fee: Math.floor(fee * share) };
-}
-
 function start(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
 
-  const extend = ({ id }: ChatRow, user_id: number, months: number, { paid, fee } = { paid: 0, fee: 0 }): number => {
-    const [now, before] = [Date.now(), db.get('subscriptions', id, user_id)];
-    const rest = before && unused(before);
-    const until = monthsLater(Math.max(before?.until ?? 0, now), months);
-    db.put('subscriptions', { chat_id: id, user_id, until, since: now, paid: paid + (rest?.paid ?? 0), fee: fee + (rest?.fee ?? 0) });
-    timers.set('subscription ends', until, { chat_id: id, user_id }, `${id} ${user_id}`);
-    return until;
+  const lasts = (chat_id: number, user_id: number, until: number): void => {
+    db.put('subscriptions', { chat_id, user_id, until });
+    timers.set('subscription ends', until, { chat_id, user_id }, `${chat_id} ${user_id}`);
   };
 
   timers.on('subscription ends', ({ chat_id, user_id }) => {
@@ -102,37 +100,31 @@ function start(service: Service): void {
     realtime.send([user_id], 'notify', { kind: 'sub_expired', title: chat.title, chat_id });
   });
 
-  const subscriptionsTo = (chatId: number) => db.all<SubscriptionRow>`SELECT * FROM subscriptions WHERE chat_id = ${chatId}`;
-  /** Kopecks of the owner that go back with these. */
-  const owedFor = (subscriptions: SubscriptionRow[]): number =>
-    subscriptions.map(unused).reduce((sum, { paid, fee }) => sum + paid - fee, 0);
+  const paidBy = (chatId: number, buyer?: number): DealRow[] =>
+    openDeals(service, `chat ${chatId}`, buyer).filter(({ kind }) => kind === 'channel_sub');
 
-  /** Gives somebody back what they haven't used. */
-  const giveBack = (chat: ChatRow, subscription: SubscriptionRow): void => {
-    const { user_id: buyer } = subscription;
-    const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${chat.id} AND role = 'owner'`;
-    const earned = refund(service, { buyer, seller, ...unused(subscription), comment: chat.title });
-    db.delete('subscriptions', chat.id, buyer);
-    timers.cancel('subscription ends', `${chat.id} ${buyer}`);
-    if (earned) events.tell('earned', { chat_id: chat.id, source: 'subscriptions', amount: -earned });
+  /** Gives back the months that haven't begun. */
+  const giveBackAhead = (chatId: number): void => {
+    for (const deal of paidBy(chatId).filter(({ waits }) => waits)) {
+      const { buyer_id, since = 0 } = deal;
+      refund(service, deal);
+      lasts(chatId, buyer_id, Math.min(db.get('subscriptions', chatId, buyer_id)?.until ?? since, since));
+    }
   };
-  events.on('chat ends', ({ chat, by }) => {
-    const subscriptions = subscriptionsTo(chat.id);
-    const owed = owedFor(subscriptions);
-    if (by && owed > accountOf(service, by.id).balance)
-      refuse(402, `Подписчикам нужно вернуть ${coins(owed / 100)} за неиспользованное время, а на балансе столько нет`);
-    for (const subscription of subscriptions) giveBack(chat, subscription);
+
+  events.on('put out', ({ chat_id, user_id }) => {
+    for (const deal of paidBy(chat_id, user_id)) refund(service, deal);
+    db.delete('subscriptions', chat_id, user_id);
+    timers.cancel('subscription ends', `${chat_id} ${user_id}`);
   });
-  events.on('kept out', ({ chat_id, user_id }) => {
-    const [chat, subscription] = [db.get('chats', chat_id), db.get('subscriptions', chat_id, user_id)];
-    if (chat && subscription) giveBack(chat, subscription);
+  events.on('deal paid', ({ deal: { kind, thing }, amount }) => {
+    if (kind === 'channel_sub') events.tell('earned', { chat_id: Number(thing.split(' ')[1]), source: 'subscriptions', amount });
   });
-  // What the question says before a channel is deleted, or one of its subscribers is kept out.
+  // What the question says before a channel is deleted, or one of its subscribers is put out.
   routes.on('GET /api/chats/:id/owed', ({ me, id, query }) => {
-    const { chat, member } = ownChat(service, id, me);
+    const { member } = ownChat(service, id, me);
     if (member.role !== 'owner') refuse(403, 'Это видит только владелец');
-    const only = check.number(query.get('user_id'), 0);
-    return { amount: owedFor(subscriptionsTo(chat.id).filter(({ user_id }) => !only || user_id === only)) / 100 };
+    return { amount: owes(service, me.id, `chat ${id}`, check.number(query.get('user_id'), 0)) / 100 };
   });
 
   events.on('chat record', ({ record, chat }) => {
@@ -153,11 +145,15 @@ function start(service: Service): void {
     if (typeof body.price === 'number' && plan.total > body.price) refuse(409, 'Цена подписки изменилась. Посмотрите её ещё раз');
     if (isAdmin(member)) refuse(400, 'Администраторам подписка не нужна');
     const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
-    const order = { buyer: me.id, seller, price: plan.total, told: chat.sub_fee, comment: chat.title };
-    const amount = sell(service, { ...order, kind: 'channel_sub' });
-    events.tell('earned', { chat_id: id, source: 'subscriptions', amount });
-    const paid = Math.round(plan.total * 100);
-    const until = extend(chat, me.id, plan.months, { paid, fee: paid - amount });
+    const from = Math.max(db.get('subscriptions', id, me.id)?.until ?? 0, Date.now());
+    const months = Array.from({ length: plan.months }, (_, month) => ({
+      since: monthsLater(from, month),
+      until: monthsLater(from, month + 1),
+    }));
+    const order = { buyer: me.id, seller, kind: 'channel_sub', thing: `chat ${id}`, title: chat.title, price: plan.total } as const;
+    sellAhead(service, { ...order, fee: feeOf(service, 'content_fee', chat.sub_fee) }, months);
+    const until = monthsLater(from, plan.months);
+    lasts(id, me.id, until);
     if (!member) events.tell('joined', { chat, member: join(service, id, me.id) });
     realtime.send([me.id], 'chat', chatFor(service, chat, me.id));
     return until;
@@ -178,7 +174,9 @@ function start(service: Service): void {
     const free = db.values<number>`
       SELECT user_id FROM members
       WHERE chat_id = ${id} AND role = 'member' AND user_id NOT IN (SELECT user_id FROM subscriptions WHERE chat_id = ${id})`;
-    if (sub_price) for (const user_id of free) extend(changed, user_id, 1);
+    if (sub_price) for (const user_id of free) lasts(id, user_id, monthsLater(Date.now(), 1));
+    // Nobody pays for what others read for nothing.
+    else giveBackAhead(id);
     tellChat(service, id, 'chat', { id, sub_price: sub_price ?? 0 });
     return chatFor(service, changed, me.id);
   });

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { ChatInvites } from '#common/records/invites';
 import type { Chat, Message, Notice, WalletInfo } from '#common/types';
 import { expectSoundBooks, newcomer, type Person, service, useService } from '../testing';
+import type { DealRow } from '../wallet/tables';
 
 useService();
 
@@ -32,7 +33,7 @@ test('a paid channel is read by those who pay, as long as they have paid', async
   const bought = await Promise.all([subscribe(boris, 12, 'one tap'), subscribe(boris, 12, 'one tap')]);
   expect(bought[0].body).toMatchObject({ chat: { member: true }, until: expect.any(Number) });
   expect(bought[1].body.until, 'a request that arrives twice pays once').toBe(bought[0].body.until);
-  expect([await balance(boris), await balance(anna)]).toEqual([40, 1864]);
+  expect([await balance(boris), await balance(anna)], 'later months wait with the service').toEqual([40, 1072]);
   expect(await lessons(boris)).not.toEqual([]);
   expect((await subscribe(boris, 1)).body.error).toBe('Недостаточно рублей на балансе');
   await boris.ask('DELETE', `/api/chats/${id}`);
@@ -63,31 +64,41 @@ test('an invitation leads into a paid channel that is not public, for whoever pa
   expect(await balance(boris)).toBe(paid);
 });
 
-test('what was paid ahead goes back when somebody is kept out or the channel ends', async () => {
-  const [anna, boris, clara] = [await newcomer(), await newcomer(), await newcomer()];
+test('what was paid ahead is the owner’s month by month, and comes back however it ends', async () => {
+  const [anna, boris, clara, vera, dina] = [await newcomer(), await newcomer(), await newcomer(), await newcomer(), await newcomer()];
   const { id } = await anna.post<Chat>('/api/chats', { type: 'channel', title: 'Свет', is_public: true, username: 'back_again' });
+  await vera.post(`/api/chats/${id}/join`);
   await anna.post(`/api/chats/${id}/subprice`, { price: 100 });
-  for (const who of [boris, clara]) await who.post(`/api/chats/${id}/subscribe`, { months: 12 });
-  expect([await balance(boris), await balance(anna)]).toEqual([40, 2728]);
-  // Half of his year is over.
-  const year = service.db.get('subscriptions', id, boris.me.id)!;
-  const half = (year.until - year.since) / 2;
-  service.db.change('subscriptions', year, { since: year.since - half, until: year.until - half });
+  for (const who of [boris, clara, dina]) await who.post(`/api/chats/${id}/subscribe`, { months: 12 });
+  const balances = async () => Promise.all([anna, boris, clara, vera, dina].map(async (who) => Math.round(await balance(who))));
+  expect(await balances()).toEqual([1216, 40, 40, 1000, 40]);
+
+  // Half of his first month is over.
+  const month = service.db.one<DealRow>`SELECT * FROM deals WHERE buyer_id = ${boris.me.id} ORDER BY id`!;
+  const half = (month.until! - month.since!) / 2;
+  service.db.change('deals', month, { since: month.since! - half, until: month.until! - half });
   const owed = async (query = '') => Math.round((await anna.get<{ amount: number }>(`/api/chats/${id}/owed${query}`)).amount);
   expect([await owed(), await owed(`?user_id=${boris.me.id}`), (await boris.ask('GET', `/api/chats/${id}/owed`)).status]).toEqual([
-    1296, 432, 403,
+    180, 36, 403,
   ]);
-  await anna.post(`/api/chats/${id}/ban/${boris.me.id}`);
-  expect([await balance(boris), await balance(anna)].map(Math.round)).toEqual([520, 2296]);
+  // Whoever gives the channel away and puts people out gives back what they have got, and nobody else does.
+  await anna.post(`/api/chats/${id}/ownership`, { user_id: vera.me.id, confirm: 'Свет' });
+  await anna.ask('DELETE', `/api/chats/${id}/members/${boris.me.id}`);
+  expect(await balances()).toEqual([1180, 960, 40, 1000, 40]);
+
+  // The next month of Clara's is paid to whoever owns the channel by then.
+  const [next] = service.db.values<number>`SELECT id FROM deals WHERE buyer_id = ${clara.me.id} AND waits ORDER BY id`;
+  service.db.run`UPDATE timers SET at = 0 WHERE name = 'deal begins' AND key = ${String(next)}`;
+  service.timers.begin();
+  await expect.poll(() => balance(vera)).toBe(1072);
 
   // Nobody ends a channel with the money elsewhere.
-  await anna.post('/api/wallet/transfer', { to_user_id: boris.me.id, amount: 2000 });
-  expect((await anna.ask('DELETE', `/api/chats/${id}`)).status).toBe(402);
-  await boris.post('/api/wallet/transfer', { to_user_id: anna.me.id, amount: 2000 });
-  expect((await anna.ask('DELETE', `/api/chats/${id}`)).status).toBe(200);
-  expect([await balance(clara), await balance(anna)].map(Math.round)).toEqual([1000, 1432]);
-  // What she began with went from hand to hand, and still can only be spent.
-  expect(await clara.get('/api/wallet')).toMatchObject({ tied: await balance(clara) });
+  await vera.post('/api/wallet/transfer', { to_user_id: boris.me.id, amount: 1072 });
+  expect((await vera.ask('DELETE', `/api/chats/${id}`)).status).toBe(402);
+  await boris.post('/api/wallet/transfer', { to_user_id: vera.me.id, amount: 1072 });
+  expect((await vera.ask('DELETE', `/api/chats/${id}`)).status).toBe(200);
+  expect(await balances()).toEqual([1036, 960, 1000, 1000, 1000]);
+  expect(await clara.get('/api/wallet'), 'it can only be spent, as before').toMatchObject({ tied: await balance(clara) });
   expectSoundBooks(service.db);
 });
 

@@ -8,7 +8,7 @@ import type { UserRow } from '../people/tables';
 import type { AccountRow, House } from './tables';
 
 /** One side of an operation. */
-interface Side {
+export interface Side {
   /** A person by their id, or an account of the service. */
   account: number | House;
   /** Kopecks: above nothing what comes in, below it what goes out. */
@@ -16,7 +16,7 @@ interface Side {
   kind: OperationKind;
   other_id?: number;
   comment?: string;
-  /** So many of the kopecks that come in can only be spent, whoever gives them. */
+  /** So many of these kopecks can only be spent. Else those leave first, and stay so with the person who gets them. */
   tied?: number;
 }
 
@@ -63,22 +63,6 @@ export const incomeOf = (service: Service, userId: number, kind: OperationKind, 
     SELECT total(amount) FROM entries
     WHERE account_id = ${accountOf(service, userId).id} AND kind = ${kind} AND created_at >= ${since}` / 100;
 
-/** What people sell each other: the setting with the percent that the service keeps, and what the seller's side is called. */
-const TRADES = {
-  paid_content: { fee: 'content_fee', income: 'paid_content_income' },
-  channel_sub: { fee: 'content_fee', income: 'channel_sub_income' },
-  market_buy: { fee: 'pack_fee', income: 'market_sale' },
-} as const satisfies Partial<Record<OperationKind, { fee: Parameters<typeof feeOf>[1]; income: OperationKind }>>;
-
-/** Somebody buys something of the service itself, for rubles. */
-export function charge(service: Service, buyer: number, price: number, kind: OperationKind, comment?: string): void {
-  const amount = Math.round(price * 100);
-  book(service, [
-    { account: buyer, amount: -amount, kind, comment },
-    { account: 'sales', amount, kind, other_id: buyer },
-  ]);
-}
-
 /** Kopecks that the service gives somebody, or takes from them when below nothing. */
 export function adjust(service: Service, user_id: number, amount: number, comment = '', by?: UserRow): void {
   const sides: Side[] = [
@@ -95,82 +79,39 @@ export function adjust(service: Service, user_id: number, amount: number, commen
 export const feeOf = (service: Service, name: 'pack_fee' | 'content_fee', told?: number | null): number =>
   Math.min(setting(service, name), told ?? 100);
 
-interface Sale {
-  buyer: number;
-  seller: number;
-  /** Rubles. */
-  price: number;
-  /** The fee that the seller was told, in percent. */
-  told?: number | null;
-  kind: keyof typeof TRADES;
-  comment?: string;
-}
-
-/** Somebody buys something of somebody else. Gives the kopecks that the seller gets. */
-export function sell(service: Service, { buyer, seller, price, told, kind, comment }: Sale): number {
-  const { fee: percents, income } = TRADES[kind];
-  const full = Math.round(price * 100);
-  const fee = Math.round((full * feeOf(service, percents, told)) / 100);
-  book(service, [
-    { account: buyer, amount: -full, kind, other_id: seller, comment },
-    { account: seller, amount: full - fee, kind: income, other_id: buyer, comment },
-    { account: 'fees', amount: fee, kind: income, other_id: buyer },
-  ]);
-  return full - fee;
-}
-
-interface Refund extends Pick<Sale, 'buyer' | 'seller' | 'comment'> {
-  /** Kopecks, and how many of them the service has kept. */
-  paid: number;
-  fee: number;
-}
-
-/**
- * Gives somebody back what they have paid: from the seller, as far as they still have it, and from the service's fee. That
- * comes back to be spent only: it may be what an account began with. Gives the kopecks of the seller.
- */
-export function refund(service: Service, { buyer, seller, paid, fee, comment }: Refund): number {
-  const earned = Math.min(paid - fee, accountOf(service, seller).balance);
-  const sides: Side[] = [
-    { account: buyer, amount: earned + fee, kind: 'refund', other_id: seller, comment, tied: fee },
-    { account: seller, amount: -earned, kind: 'refund', other_id: buyer, comment },
-    { account: 'fees', amount: -fee, kind: 'refund', other_id: buyer, comment },
-  ];
-  const moved = sides.filter(({ amount }) => amount);
-  if (moved.length) book(service, moved);
-  return earned;
-}
-
 /**
  * Writes an operation into the books, within the transaction of whoever asks: what leaves some accounts arrives at others,
- * to the kopeck. Refuses when somebody has too little. What can only be spent goes first, and stays so with the person who
- * gets it; gives the kopecks of it that are spent now.
+ * to the kopeck. Refuses when somebody has too little. Gives those of the kopecks that can only be spent and went to no person.
  */
 export function book(service: Service, sides: Side[], created_at = Date.now()): number {
   const { db, realtime } = service;
   if (sides.reduce((sum, { amount }) => sum + amount, 0) !== 0) throw new Error('An operation has to add up to nothing');
+  const moving = sides.filter(({ amount }) => amount);
   // An account that is opened now has an operation of its own, before this one.
-  for (const { account } of sides) accountOf(service, account, created_at);
+  for (const { account } of moving) accountOf(service, account, created_at);
   const operation = db.number`SELECT operation FROM entries ORDER BY id DESC LIMIT 1` + 1;
   // Whoever is kept out can't use what people send or pay them. What goes back is theirs.
-  const paid = sides.some(({ account, amount, kind }) => typeof account === 'number' && amount < 0 && kind !== 'refund');
-  if (paid && sides.some(({ account, amount }) => typeof account === 'number' && amount > 0 && db.get('account_bans', account)))
+  const paid = moving.some(({ account, amount, kind }) => typeof account === 'number' && amount < 0 && kind !== 'refund');
+  if (paid && moving.some(({ account, amount }) => typeof account === 'number' && amount > 0 && db.get('account_bans', account)))
     refuse(403, 'Получатель заблокирован: рубли к нему не дойдут');
   let passing = 0;
   // What leaves is known before it arrives.
-  for (const { account: owner, amount, tied: bound = 0, ...entry } of sides.toSorted((a, b) => a.amount - b.amount)) {
+  for (const { account: owner, amount, tied: told, ...entry } of moving.toSorted((a, b) => a.amount - b.amount)) {
     const account = accountOf(service, owner);
     const balance = account.balance + amount;
-    if (account.user_id && balance < 0) refuse(402, 'Недостаточно рублей на балансе', { code: 'short_of_money' });
-    const leaves = amount < 0 && entry.kind !== 'withdraw' ? Math.min(account.tied, -amount) : 0;
-    // Prizes wait with the service for those who win them.
-    const arrives = account.user_id || account.name === 'giveaways' ? Math.min(passing + bound, Math.max(amount, 0)) : 0;
-    const tied = account.tied - leaves + arrives;
-    if (tied > balance && account.user_id) refuse(402, `Стартовые рубли можно только потратить: вывести нельзя ${coins(tied / 100)}`);
-    passing += leaves - Math.min(passing, arrives);
-    db.change('accounts', account, { balance, tied });
     db.add('entries', { ...entry, operation, account_id: account.id, amount, created_at });
-    if (account.user_id) realtime.send([account.user_id], 'wallet', { balance: balance / 100 });
+    if (!account.user_id) {
+      db.change('accounts', account, { balance });
+      continue;
+    }
+    if (balance < 0) refuse(402, 'Недостаточно рублей на балансе', { code: 'short_of_money' });
+    const usual = amount > 0 ? Math.min(passing, amount) : entry.kind === 'withdraw' ? 0 : -Math.min(account.tied, -amount);
+    const change = told === undefined ? usual : Math.sign(amount) * Math.min(told, Math.abs(amount));
+    const tied = account.tied + change;
+    if (tied > balance) refuse(402, `Стартовые рубли можно только потратить: вывести нельзя ${coins(tied / 100)}`);
+    passing -= change;
+    db.change('accounts', account, { balance, tied });
+    realtime.send([account.user_id], 'wallet', { balance: balance / 100 });
   }
   return passing;
 }

@@ -7,12 +7,13 @@ import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { accountOf } from './books';
 import { commands } from './commands';
+import { deals } from './deals';
 import { notes, seedWallets } from './seed';
 import { type EntryRow, steps } from './tables';
 import { transfers } from './transfers';
 import { heldFor, withdrawals } from './withdrawals';
 
-/** People's rubles. Other areas move them with `book`. */
+/** People's rubles. Whatever they pay for is a deal: `deals.ts`. */
 
 /** How many operations the wallet gives at once. */
 const PAGE = 100;
@@ -51,6 +52,7 @@ function start(service: Service): void {
       pending_withdraw: heldFor(service, me.id) / 100,
     };
   });
+  deals(service);
   transfers(service);
   withdrawals(service);
 }

@@ -122,10 +122,9 @@ test('winners have their subscription or gift, and a chat that is gone gives the
   expect(await balance(anna)).toBe(701);
 
   await run({ kind: 'coins', prize: 100 });
-  await anna.ask('DELETE', `/api/chats/${chat}`);
   expect(await balance(anna)).toBe(601);
-  end();
-  await expect.poll(() => balance(anna)).toBe(701);
+  await anna.ask('DELETE', `/api/chats/${chat}`);
+  expect(await balance(anna)).toBe(701);
   expectSoundBooks(service.db);
 });
 

@@ -1,4 +1,5 @@
 import type { WithdrawalRequest, WithdrawMethod } from '#common/records/wallet';
+import type { OperationKind } from '#common/types';
 import type { Step } from '../base/steps';
 
 /** Accounts of the service itself. */
@@ -9,8 +10,8 @@ export type House =
   | 'fees'
   /** What it has sold itself. */
   | 'sales'
-  /** Prizes of giveaways that aren't drawn yet. */
-  | 'giveaways'
+  /** What was paid for and hasn't begun: later months, prizes that nobody has won yet. */
+  | 'ahead'
   /** What people want paid out, until somebody has decided. */
   | 'withdrawals'
   /** What people give for the service itself, less what was spent of it. */
@@ -40,6 +41,44 @@ export interface EntryRow {
   created_at: number;
 }
 
+/** What people pay for, as their history calls it. */
+export type Trade = OperationKind &
+  ('bot_payment' | 'channel_sub' | 'gift' | 'giveaway' | 'market_buy' | 'paid_content' | 'premium' | 'shop');
+
+/** What was paid for. Messages that get other numbers are followed. */
+export type Thing = `${'bot' | 'chat' | 'giveaway' | 'message' | 'pack'} ${number}` | `${'gift' | 'good' | 'premium'} ${string}`;
+
+/**
+ * Somebody has paid for something. Who pays for several months or prizes at once has a deal for each of them, as each can
+ * go to somebody else, or come back.
+ */
+export interface DealRow {
+  id: number;
+  buyer_id: number;
+  /** Who has got the money: nobody while it waits, nor when the service sells. */
+  seller_id?: number;
+  kind: Trade;
+  thing: Thing;
+  /** What the thing was called. */
+  title?: string;
+  /** Kopecks. */
+  paid: number;
+  /** So many of them are the service's. */
+  fee: number;
+  /** So many of them could only be spent. */
+  tied: number;
+  /** The time that was paid for. Without one, the thing is the buyer's for good. */
+  since?: number;
+  until?: number;
+  /** What the buyer was shown before they paid. */
+  seen?: unknown;
+  /** The money lies with the service until it is clear whose it is. */
+  waits: boolean;
+  /** Kopecks that the buyer has got back. A deal ends with it. */
+  back?: number;
+  at: number;
+}
+
 export interface WithdrawalRow {
   id: number;
   user_id: number;
@@ -59,6 +98,7 @@ export interface WithdrawalRow {
 declare module '../base/database' {
   interface Tables {
     accounts: AccountRow;
+    deals: DealRow;
     entries: EntryRow;
     withdrawals: WithdrawalRow;
   }
@@ -111,4 +151,25 @@ export const steps: Step[] = [
    UPDATE accounts SET tied = max(0, min(balance,
      100000 + (SELECT CAST(total(amount) AS INTEGER) FROM entries WHERE account_id = accounts.id AND amount < 0)))
    WHERE user_id IS NOT NULL;`,
+  // Areas bring their earlier deals along.
+  `CREATE TABLE deals (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     buyer_id INTEGER NOT NULL,
+     seller_id INTEGER,
+     kind TEXT NOT NULL,
+     thing TEXT NOT NULL,
+     title TEXT,
+     paid INTEGER NOT NULL,
+     fee INTEGER NOT NULL,
+     tied INTEGER NOT NULL,
+     since INTEGER,
+     until INTEGER,
+     seen JSON,
+     waits BOOL NOT NULL,
+     back INTEGER,
+     at INTEGER NOT NULL
+   );
+   CREATE INDEX deals_by_thing ON deals (thing, buyer_id);
+   CREATE INDEX deals_by_buyer ON deals (buyer_id);
+   UPDATE accounts SET name = 'ahead' WHERE name = 'giveaways';`,
 ];

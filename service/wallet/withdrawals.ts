@@ -7,7 +7,7 @@ import { tellStaff } from '../duty/counts';
 import { logForStaff } from '../duty/log';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
-import { book, kopecks } from './books';
+import { accountOf, book, kopecks } from './books';
 import type { WithdrawalRow } from './tables';
 
 const digits = (text: string): string => text.replace(/\D/g, '');
@@ -147,4 +147,11 @@ export function decide(
   logForStaff(db, paid ? 'withdraw_paid' : 'withdraw_reject', { by, target_id: user_id, details, at });
   tellStaff(service, 'withdraw');
   return recordOf(decided);
+}
+
+/** What somebody owes comes also from what they wait to have paid out. */
+export function recall(service: Service, userId: number, amount: number): void {
+  const waiting = service.db.values<number>`SELECT id FROM withdrawals WHERE user_id = ${userId} AND status = 'pending' ORDER BY id DESC`;
+  for (const id of waiting)
+    if (accountOf(service, userId).balance < amount) decide(service, id, 'rejected', { comment: 'Деньги нужно вернуть покупателям' });
 }

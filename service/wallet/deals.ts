@@ -1,0 +1,204 @@
+import { coins } from '#common/money';
+import type { OperationKind } from '#common/types';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { accountOf, book, type Side } from './books';
+import type { DealRow, Thing, Trade } from './tables';
+import { heldFor, recall } from './withdrawals';
+
+/** Whatever somebody pays for is a deal. Its record knows who has the money, so what comes back comes from them, and as it went. */
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Whoever sells something has got kopecks for it, or given them back when below nothing. */
+    'deal paid': { deal: DealRow; amount: number };
+  }
+}
+
+declare module '../base/timers' {
+  interface Due {
+    'deal begins': DealRow['id'];
+  }
+}
+
+/** What a sale is called in the history of whoever gets the money. */
+const INCOME: Record<Trade, OperationKind> = {
+  bot_payment: 'bot_payment',
+  channel_sub: 'channel_sub_income',
+  gift: 'gift',
+  giveaway: 'giveaway_win',
+  market_buy: 'market_sale',
+  paid_content: 'paid_content_income',
+  premium: 'premium',
+  shop: 'shop',
+};
+
+interface Order {
+  buyer: number;
+  /** Who gets the money. Nobody when the service itself sells. */
+  seller?: number;
+  kind: Trade;
+  thing: Thing;
+  /** What both read in their history. */
+  title?: string;
+  /** Rubles. */
+  price: number;
+  /** The percent of it that the service keeps: `feeOf`. */
+  fee?: number;
+  /** Whom the buyer's history names in place of the seller: who is given it. */
+  other?: number;
+  /** What the buyer was shown of it. */
+  seen?: unknown;
+}
+
+type Time = Pick<DealRow, 'since' | 'until'>;
+
+/**
+ * Takes the price of something and keeps it with the service, in equal parts with a deal for each, until `pass` gives it on or
+ * `refund` gives it back.
+ */
+export function hold(service: Service, order: Order, parts: Time[]): DealRow[] {
+  const { buyer, seller, kind, thing, title, price, fee = 0, other, seen } = order;
+  const full = Math.round(price * 100);
+  if (service.db.get('account_bans', seller)) refuse(403, 'Получатель заблокирован: рубли к нему не дойдут');
+  let rest = book(service, [
+    { account: buyer, amount: -full, kind, other_id: other ?? seller, comment: title },
+    { account: 'ahead', amount: full, kind, other_id: buyer },
+  ]);
+  const upTo = (part: number) => Math.floor((full * part) / parts.length);
+  return parts.map((time, at) => {
+    const paid = upTo(at + 1) - upTo(at);
+    const tied = Math.min(rest, paid);
+    rest -= tied;
+    const what = { buyer_id: buyer, kind, thing, title, seen, ...time };
+    return service.db.add('deals', { ...what, paid, fee: Math.round((paid * fee) / 100), tied, waits: true, at: Date.now() });
+  });
+}
+
+/** Gives what waits to whoever has earned it: somebody, or the service itself. */
+export function pass(service: Service, deal: DealRow, seller_id?: number): DealRow {
+  const { buyer_id, kind, title, paid, fee, tied } = deal;
+  const amount = paid - fee;
+  const income = { kind: INCOME[kind], other_id: buyer_id };
+  const sides: Side[] = [
+    { ...income, account: 'ahead', amount: -paid },
+    { ...income, account: seller_id ?? 'sales', amount, comment: title, tied },
+    { ...income, account: 'fees', amount: fee },
+  ];
+  book(service, sides);
+  const passed = service.db.change('deals', deal, { waits: false, seller_id });
+  service.events.tell('deal paid', { deal: passed, amount });
+  return passed;
+}
+
+/** Somebody buys something, and whoever sells it has the money at once. */
+export function sell(service: Service, order: Order, time: Time = {}): DealRow {
+  const [deal] = hold(service, order, [time]);
+  return pass(service, deal, order.seller);
+}
+
+/** Somebody pays ahead for time in a chat: for each part of it, the money waits until it begins, and goes to the owner of that day. */
+export function sellAhead(service: Service, order: Order & { seller: number }, times: Required<Time>[]): void {
+  for (const deal of hold(service, order, times)) {
+    const { id, since = 0 } = deal;
+    if (since <= Date.now()) pass(service, deal, order.seller);
+    else service.timers.set('deal begins', since, id, id);
+  }
+}
+
+/** The kopecks that would come back now, with the part of the service in them: those of the time that is left, or all where time doesn't matter. */
+export function unused({ paid, fee, waits, since, until, back }: DealRow): Pick<DealRow, 'paid' | 'fee'> {
+  const left = back === undefined ? 1 : 0;
+  const share = waits || !since || !until ? left : left * Math.min(Math.max(until - Date.now(), 0) / (until - since), 1);
+  return { paid: Math.floor(paid * share), fee: Math.floor(fee * share) };
+}
+
+/** What was paid for a thing, by anybody or one person, and may still come back. */
+export const openDeals = ({ db }: Service, thing: Thing, buyer?: number): DealRow[] =>
+  db.all<DealRow>`
+    SELECT * FROM deals
+    WHERE thing = ${thing} AND (${!buyer} OR buyer_id = ${buyer}) AND back IS NULL AND (waits OR until > ${Date.now()}) ORDER BY id`;
+
+/** The kopecks that somebody has got for time in a thing that isn't over: they would have to give them back. */
+export const owes = (service: Service, seller: number, thing: Thing, buyer?: number): number =>
+  openDeals(service, thing, buyer)
+    .filter(({ seller_id }) => seller_id === seller)
+    .map(unused)
+    .reduce((sum, { paid, fee }) => sum + paid - fee, 0);
+
+/**
+ * Gives the buyer back what they haven't used: what waits, or else from whoever has got it, as far as they still have it. What
+ * could only be spent comes back so; so does what the seller can only spend, or it could be withdrawn by way of a deal.
+ */
+export function refund(service: Service, deal: DealRow, comment = deal.title): void {
+  const { db, events } = service;
+  const { buyer_id: buyer, seller_id: seller, waits } = deal;
+  const { paid, fee } = unused(deal);
+  if (!paid) return;
+  const tied = Math.ceil((deal.tied * paid) / deal.paid);
+  const entry = { kind: 'refund', comment } as const;
+  if (waits || !seller) {
+    book(service, [
+      { ...entry, account: waits ? 'ahead' : 'sales', amount: -paid, other_id: buyer },
+      { ...entry, account: buyer, amount: paid, tied },
+    ]);
+    db.change('deals', deal, { waits: false, back: paid });
+    return;
+  }
+  recall(service, seller, paid - fee);
+  const { balance, tied: bound } = accountOf(service, seller);
+  const given = Math.min(paid - fee, balance);
+  const leaves = Math.max(given - (balance - bound), Math.min(tied, given, bound));
+  book(service, [
+    { ...entry, account: buyer, amount: given + fee, other_id: seller, tied: Math.max(leaves, tied) },
+    { ...entry, account: seller, amount: -given, other_id: buyer, tied: leaves },
+    { ...entry, account: 'fees', amount: -fee, other_id: buyer },
+  ]);
+  const returned = db.change('deals', deal, { back: given + fee });
+  events.tell('deal paid', { deal: returned, amount: -given });
+}
+
+/** What somebody has paid for a thing, the last time they did. */
+export const lastDeal = ({ db }: Service, thing: Thing, buyer: number): DealRow | undefined =>
+  db.one<DealRow>`SELECT * FROM deals WHERE thing = ${thing} AND buyer_id = ${buyer} ORDER BY id DESC LIMIT 1`;
+
+/** Whose a thing is today. */
+function ownerOf({ db }: Service, thing: Thing): number {
+  const [kind, id] = thing.split(' ');
+  return kind === 'chat' ? db.number`SELECT user_id FROM members WHERE chat_id = ${Number(id)} AND role = 'owner'` : 0;
+}
+
+export function deals(service: Service): void {
+  const { db, events, timers } = service;
+  timers.on('deal begins', (id) => {
+    const deal = db.get('deals', id);
+    if (!deal?.waits) return;
+    const owner = ownerOf(service, deal.thing);
+    // Nobody pays themselves, or somebody who can't have it.
+    if (!owner || owner === deal.buyer_id || db.get('account_bans', owner)) refund(service, deal);
+    else pass(service, deal, owner);
+  });
+
+  // However a thing ends, what was paid for the time after that comes back.
+  const end = (thing: Thing) => {
+    for (const deal of openDeals(service, thing)) refund(service, deal);
+  };
+  events.on('chat ends', ({ chat, by }) => {
+    const thing = `chat ${chat.id}` as const;
+    const owed = by ? owes(service, by.id, thing) : 0;
+    if (by && owed > accountOf(service, by.id).balance + heldFor(service, by.id))
+      refuse(402, `Подписчикам нужно вернуть ${coins(owed / 100)} за неиспользованное время, а на балансе столько нет`);
+    end(thing);
+  });
+  events.on('leaving', ({ id, is_bot }) => {
+    if (is_bot) end(`bot ${id}`);
+    // Nobody earns at somebody who isn't there. Prizes are still to be won.
+    const ahead = db.all<DealRow>`SELECT * FROM deals WHERE buyer_id = ${id} AND waits AND until`;
+    for (const deal of ahead) refund(service, deal);
+  });
+  events.on('moved', () => {
+    db.run`
+      UPDATE deals SET thing = (SELECT 'message ' || new FROM moved WHERE thing = 'message ' || old)
+      WHERE thing IN (SELECT 'message ' || old FROM moved)`;
+  });
+}
