@@ -31,8 +31,8 @@ export function signingUp(service: Service, codes: Codes): void {
   const { db, events, routes } = service;
 
   const checkAccount = (username: unknown, email: string): string => {
-    if (!MAIL.test(email)) refuse(400, 'Введите корректную почту — на неё придёт код');
-    if (userByEmail(db, email)) refuse(409, 'Эта почта уже привязана к другому аккаунту');
+    if (!MAIL.test(email)) refuse(400, 'Введите корректную почту — на неё придёт код', { field: 'email' });
+    if (userByEmail(db, email)) refuse(409, 'Эта почта уже привязана к другому аккаунту', { field: 'email' });
     return freeName(db, username, 'Логин');
   };
 
@@ -48,7 +48,7 @@ export function signingUp(service: Service, codes: Codes): void {
     const username = checkAccount(call.body.username, email);
     const password = check.password(call.body.password);
     const problem = pwProblem(password, username);
-    if (problem) refuse(400, problem);
+    if (problem) refuse(400, problem, { field: 'password' });
     const ref = check.text(call.body.ref, 'Приглашение', 64);
     await needMail(service);
     const account = { username, password: await hashPassword(password), ref };

@@ -24,8 +24,8 @@ export const OWN = { channel: 'vantiro', common: 'vantiro_chat' } as const;
 /** A public name that is free, as typed but for the at sign. People, groups and channels share them. */
 export function freeName(db: Database, value: unknown, what: string): string {
   const name = bare(check.text(value, what, 33, 1));
-  if (!NAME.test(name)) refuse(400, `${what}: латинские буквы, цифры и _, от 4 до 32 символов, первой — буква`);
+  if (!NAME.test(name)) refuse(400, `${what}: латинские буквы, цифры и _, от 4 до 32 символов, первой — буква`, { field: 'username' });
   const isOurs = Object.values<string>(OWN).includes(name.toLowerCase());
-  if (isOurs || userByName(db, name) || chatByName(db, name)) refuse(409, 'Это имя уже занято');
+  if (isOurs || userByName(db, name) || chatByName(db, name)) refuse(409, 'Это имя уже занято', { field: 'username' });
   return name;
 }

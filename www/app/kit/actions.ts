@@ -61,8 +61,8 @@ export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>
     if (button instanceof HTMLButtonElement) button.disabled = false;
     // The next row, or the button with another meaning, may lie under the finger now: a second tap isn't meant for it.
     if (button) sparePress(appRoot());
-    // A disabled button loses the focus. It gets it back, or what stands in its place does.
-    if (focused && document.activeElement === document.body) giveFocus(place());
+    // A disabled button loses the focus, and a question asked meanwhile could only give it to what is around the button.
+    if (focused && document.activeElement?.contains(place())) giveFocus(place());
     life.abort();
   }
 }

@@ -8,8 +8,8 @@ interface Options {
   grid?: boolean;
   /** How a row gets the focus. */
   go?(row: HTMLElement): void;
-  /** Where one comes in; otherwise where one was last, or at the first row. */
-  enter?(): HTMLElement | undefined;
+  /** Where one comes in, with the row where one was last; otherwise there, or at the first row. */
+  enter?(last?: HTMLElement): HTMLElement | undefined;
   /** Brings the beginning or the end into being, where a list is longer than what is drawn of it. */
   reach?(end: boolean): Promise<unknown>;
   signal?: AbortSignal;
@@ -17,6 +17,8 @@ interface Options {
 
 /** Whether Tab leads somewhere at this moment: what gives the focus back to a row means that row. */
 let tabbing = false;
+/** The focus only passes over the edge of a list, on its way out. */
+let leaving = false;
 addEventListener(
   'keydown',
   ({ key }) => {
@@ -61,9 +63,11 @@ function tabOut(list: HTMLElement, row: HTMLElement, at: Element, back: boolean)
   const way = back ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
   if ($$(FOCUSABLE, row).some((one) => at.compareDocumentPosition(one) & way && one.checkVisibility())) return;
   // The browser goes on from there.
+  leaving = true;
   $$(FOCUSABLE, list)
     .at(back ? 0 : -1)
     ?.focus({ preventScroll: true });
+  leaving = false;
 }
 
 /**
@@ -75,8 +79,12 @@ export function oneStop(list: HTMLElement, { rows, grid, go = focusOn, enter, re
   list.addEventListener(
     'focusin',
     ({ target, relatedTarget }) => {
+      if (leaving) return;
       const comes = tabbing && !list.contains(relatedTarget as Node | null);
-      const way = comes && (enter?.() ?? (last?.isConnected ? last : rows()[0]));
+      // It may have been drawn anew since.
+      const { id } = last?.dataset ?? {};
+      if (!last?.isConnected) last = id ? rows().find(({ dataset }) => dataset.id === id) : undefined;
+      const way = comes && (enter?.(last) ?? last ?? rows()[0]);
       last = way || (rows().find((row) => row.contains(target as Node)) ?? last);
       if (way && way !== target) go(way);
     },

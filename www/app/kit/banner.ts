@@ -11,6 +11,8 @@ interface BannerOptions {
   lasts?: number;
   /** The content has buttons of its own, and stays until one of them was pressed: others come below it. */
   asks?: boolean;
+  /** It is one of many, and isn't read out. */
+  unheard?: boolean;
   /** It went, but not for another notice: after its time, or because the user wiped it away. */
   onGone?(): void;
 }
@@ -22,12 +24,17 @@ export interface Banner {
 }
 
 /** Shows a notice at the top edge, in place of the one that is there. */
-export function banner(content: Html, onClick?: (event: MouseEvent) => void, { lasts = 4000, asks, onGone }: BannerOptions = {}): Banner {
+export function banner(
+  content: Html,
+  onClick?: (event: MouseEvent) => void,
+  { lasts = 4000, asks, unheard, onGone }: BannerOptions = {},
+): Banner {
   dismiss();
   // A banner that leads somewhere can be reached with the keyboard.
   const element = h(
     onClick && !asks ? html`<button type="button" class="banner">${content}</button>` : html`<div class="banner">${content}</div>`,
   );
+  if (unheard) element.ariaLive = 'off';
   const life = new AbortController();
   const { signal } = life;
   const hide = () => {

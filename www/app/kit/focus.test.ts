@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { busy, onActs } from './actions';
 import { confirmDlg } from './dialog';
 import { $, $$, fill, type Html, h, html } from './html';
+import { redraw } from './redraw';
 
 const person = (name: string, act = 'accept') =>
   html`<div class="item" data-id="${name}"><span class="grow">${name}</span><button data-act="call">Позвонить</button><button data-act="${act}">${act}</button></div>`;
@@ -52,6 +53,23 @@ test('where a message goes, the next one has the focus', async () => {
   await expect.poll(() => focused().ariaLabel).toBe('Пока');
 });
 
+test('a button that goes leaves the focus with its row, whatever the row is called', async () => {
+  fill($('.list', app)!, html`<article aria-label="Запись"><p>Начало</p><button data-act="whole">Показать полностью…</button></article>`);
+  $('[data-act="whole"]', app)!.focus();
+  $('[data-act="whole"]', app)!.remove();
+  await expect.poll(() => focused().ariaLabel).toBe('Запись');
+  // The row is drawn again, with what has changed.
+  redraw($('.list', app)!, html`<article aria-label="Запись Сони"><p>Вся запись</p></article>`);
+  expect(focused().ariaLabel).toBe('Запись Сони');
+});
+
+test('after a question about it, what was pressed has the focus again', async () => {
+  onActs(app, { accept: (button) => busy(button, () => confirmDlg('Принять?')) });
+  await userEvent.keyboard('{Enter}');
+  $$('.modal-foot > button')[0].click();
+  await expect.poll(place).toEqual(['Лена', 'accept']);
+});
+
 test('nothing that acts differently gets the focus: a second Enter sets off nothing', async () => {
   const done: string[] = [];
   onActs(app, {
@@ -64,8 +82,10 @@ test('nothing that acts differently gets the focus: a second Enter sets off noth
   expect(done).toEqual([]);
 });
 
-test('what is hidden under the focus leaves it in its part of the screen', async () => {
+test('what is hidden under the focus leaves it in its row, and with the row in that part of the screen', async () => {
   focused().hidden = true;
+  await expect.poll(place).toEqual(['Лена', undefined]);
+  $('.list', app)!.hidden = true;
   await expect.poll(() => focused().ariaLabel).toBe('Заявки');
 });
 

@@ -13,6 +13,19 @@ export const FOCUSABLE =
 /** The parts of the screen in which one goes on. The place of a conversation, while none is open, holds nothing to go on with. */
 const PARTS = '[role="dialog"], .page, .side-panel, .tab, [role="tabpanel"], #app > section:not(.desk-empty)';
 
+/** What stands for one thing, with its buttons: from there, Tab goes on to the others. */
+const WHOLES = 'article, .item, [data-id], [role="group"], .composer';
+
+let byKeys = false;
+addEventListener('pointerdown', () => (byKeys = false), { capture: true, passive: true });
+addEventListener('keydown', () => (byKeys = true), { capture: true });
+// Screen readers press without a pointer, and without a key of which the page hears. A label presses its field in the same way.
+const pressedByReader = ({ isTrusted, detail, target }: MouseEvent) => isTrusted && !detail && !(target instanceof HTMLInputElement);
+addEventListener('click', (event) => pressedByReader(event) && (byKeys = true), { capture: true });
+
+/** Whether the last press came from a key or a screen reader: such a user goes on from where the focus is. */
+export const goesByKeys = (): boolean => byKeys;
+
 /** A key that is still held down has done its work: whatever gets the focus now isn't meant to be pressed by it. */
 export function spareHeldKey(): void {
   const life = new AbortController();
@@ -45,9 +58,9 @@ const isUsable = (element: Element): boolean =>
   element.checkVisibility({ visibilityProperty: true }) &&
   !element.matches(':disabled, :is([inert], [aria-hidden="true"]), :is([inert], [aria-hidden="true"]) *');
 
-/** The part of the screen around an element, or what is in front of the user by now. */
+/** The row or the part of the screen around an element, or what is in front of the user by now. */
 function partOf(element: Element | null): HTMLElement | undefined {
-  const around = element?.isConnected && element.closest<HTMLElement>(PARTS);
+  const around = element?.isConnected && element.closest<HTMLElement>(`${WHOLES}, ${PARTS}`);
   if (!around) return $$(PARTS).findLast(isUsable);
   return isUsable(around) ? around : partOf(around.parentElement);
 }

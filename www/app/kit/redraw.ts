@@ -6,7 +6,9 @@ const nameOf = ({ dataset }: HTMLElement): string =>
   [dataset.act, dataset.id, dataset.value, 'keep' in dataset && `keep ${dataset.keep}`].filter(Boolean).join();
 
 function attributes(old: HTMLElement, wanted: HTMLElement): void {
-  for (const name of old.getAttributeNames()) if (!wanted.hasAttribute(name)) old.removeAttribute(name);
+  // What has the focus only thanks to its tabindex would lose it.
+  const held = old === document.activeElement ? 'tabindex' : '';
+  for (const name of old.getAttributeNames()) if (name !== held && !wanted.hasAttribute(name)) old.removeAttribute(name);
   for (const name of wanted.getAttributeNames()) {
     const value = wanted.getAttribute(name)!;
     if (old.getAttribute(name) === value) continue;

@@ -134,7 +134,7 @@ export class AuthScreen {
             <label class="field"><input name="email" type="email" placeholder=" " maxlength="${LENGTHS.email}" autocomplete="email" autocapitalize="none" spellcheck="false"><span class="field-name">Электронная почта</span></label>
             ${this.ref && html`<p class="auth-ref">${icon('gift', 18)}Вас пригласил @${this.ref}</p>`}
           </div>
-          <p class="hint error" role="alert"></p>
+          <p class="hint error" id="auth-error" role="alert"></p>
           <button class="btn primary wide" data-id="submit">${text.submit}</button>
           <div class="auth-swap"><span>${text.question}</span><button type="button" class="btn ghost small" data-id="swap">${text.swap}</button></div>
           <button type="button" class="btn ghost small" data-id="forgot" data-only="login">Забыли пароль?</button>
@@ -173,12 +173,25 @@ export class AuthScreen {
 
   setError(message: string): void {
     $('.hint.error', this.form)!.textContent = message;
+    for (const wrong of $$('[aria-invalid]', this.form)) this.clear(wrong);
   }
 
-  /** Shows what is wrong under the form. */
-  fail(message: string): void {
+  private clear(input: HTMLElement): void {
+    input.closest('.field')!.classList.remove('error');
+    for (const name of ['aria-invalid', 'aria-describedby']) input.removeAttribute(name);
+  }
+
+  /** Shows what is wrong under the form, and leads to the field that it is about. */
+  fail(message: string, name?: unknown): void {
     this.setError(message);
     shake(this.form);
+    const input = typeof name === 'string' && $(`[name="${CSS.escape(name)}"]`, this.form);
+    if (!input) return;
+    input.closest('.field')!.classList.add('error');
+    input.ariaInvalid = 'true';
+    input.setAttribute('aria-describedby', 'auth-error');
+    input.addEventListener('input', () => this.clear(input), { once: true });
+    input.focus();
   }
 
   private async submit(): Promise<void> {
@@ -190,8 +203,8 @@ export class AuthScreen {
     const [username, password, email] = ['username', 'password', 'email'].map(value);
     if (mode === 'register') {
       const problem = pwProblem(password, username);
-      if (problem) return this.fail(problem);
-      if (!/^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i.test(email)) return this.fail('Введите корректную почту — на неё придёт код');
+      if (problem) return this.fail(problem, 'password');
+      if (!/^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i.test(email)) return this.fail('Введите корректную почту — на неё придёт код', 'email');
     }
 
     submit.disabled = true;
@@ -207,8 +220,9 @@ export class AuthScreen {
       else if (mode === 'register') (await loadSteps()).profileStep(this, answer.token);
       else this.done(answer);
     } catch (error) {
-      this.fail((error as Error).message);
-      const until = error instanceof ApiError && error.data?.retry_at;
+      const data = error instanceof ApiError ? error.data : undefined;
+      this.fail((error as Error).message, data?.field);
+      const until = data?.retry_at;
       if (typeof until === 'number') lockedUntil = until;
     } finally {
       submit.classList.remove('busy');

@@ -10,6 +10,7 @@ import { inBackground, native } from '#core/platform';
 import { settings } from '#core/settings';
 import { state } from '#core/state';
 import { banner } from '#kit/banner';
+import { firstOfMany } from '#kit/say';
 import { beep } from '#kit/sounds';
 import { haptic } from '#kit/touch';
 import { openChat } from '#screens';
@@ -31,6 +32,8 @@ export function noticeOf(
   return { title, text: chat.type === 'group' && sender ? `${sender}: ${text}` : text, masked: false };
 }
 
+const isFirst = firstOfMany();
+
 export function showMessage({ msg, otherTopic }: Events['msg:notify']): void {
   const chat = state.chats.get(msg.chat_id);
   const notice = noticeOf(msg, chat, settings.preview);
@@ -41,14 +44,15 @@ export function showMessage({ msg, otherTopic }: Events['msg:notify']): void {
   beep('notify');
   haptic(20);
   const picture = masked ? badge('🔒') : face(faceOf(chat));
-  const hide = banner(card(picture, title, text), () => {
+  const open = () => {
     if (chat.hidden) return;
     // A server comes up with the channel of the message.
     if (chat.server) void openChat(chat.id, null, { jumpTo: msg.id ?? undefined });
     // The chat itself may be open already, at another topic.
     else if (chat.forum) void openChat(chat.id, null, { topic: msg.topic_id ?? 0 });
     else bus.emit('open:chat', chat.id);
-  });
+  };
+  const hide = banner(card(picture, title, text), open, { unheard: !isFirst() });
   told = otherTopic ? null : { chatId: chat.id, hide };
 }
 

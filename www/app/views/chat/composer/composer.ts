@@ -4,6 +4,7 @@ import { settings } from '#core/settings';
 import { state } from '#core/state';
 import { onActs } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';
+import { goesByKeys } from '#kit/focus';
 import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type FieldPart, gather, inOrder } from '../feature';
@@ -11,7 +12,7 @@ import { submit } from '../sending/send';
 import type { ChatView } from '../view';
 import { takeUp } from './begun';
 import { keepDraft, openDraft } from './drafts';
-import { updateBtn } from './field';
+import { focusComposer, updateBtn } from './field';
 import { closeBar } from './replybar';
 import { bindSendButton } from './sendbutton';
 import { INSTEAD, standing, standingActs } from './standing';
@@ -53,6 +54,8 @@ function bindFoot(view: ChatView, foot: HTMLElement): void {
   };
   const acts = { send: () => submit(view), ...standingActs(view) };
   onActs(foot, Object.assign(acts, ...gather('fieldActs').map((actsOf) => actsOf(view))), { signal });
+  // What had the focus here is gone, as the last attached file: keys go on in the field.
+  foot.addEventListener('focus', () => goesByKeys() && focusComposer(view), { signal });
   // A press beside the field takes the focus from it, and the on-screen keyboard would fold up.
   foot.addEventListener(
     'mousedown',

@@ -77,17 +77,22 @@ export function attachGestures(view: ChatView): void {
 }
 
 /**
- * Tab leads to the first unread message, or to the last one in sight, the arrows from there to the others, and Enter does what a
- * long press does.
+ * Tab leads to the first unread message, or back to the one that had the focus, or to the last one in sight. The arrows lead from
+ * there to the others, and Enter does what a long press does.
  */
 function attachKeys(view: ChatView, ask: (target: Element) => void): void {
   const { list, signal } = view;
-  const rows = () => $$(':scope > [data-id]', list);
+  const rows = () => $$(':scope > :is([data-id], [data-temp])', list);
   const go = (row: HTMLElement) => {
     focusRow(row);
     row.scrollIntoView({ block: 'nearest' });
   };
-  const inSight = () => rows().findLast((row) => row.offsetTop <= (view.place.row?.offsetTop ?? 0));
+  const lastInSight = () => rows().findLast((row) => row.offsetTop <= (view.place.row?.offsetTop ?? 0));
+  const isInSight = (row: HTMLElement) => {
+    const { top, bottom } = view.scroller.getBoundingClientRect();
+    const own = row.getBoundingClientRect();
+    return own.bottom > top && own.top < bottom;
+  };
   list.tabIndex = 0;
   list.role = 'group';
   list.ariaLabel = 'Сообщения';
@@ -115,7 +120,7 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
   oneStop(list, {
     rows,
     go,
-    enter: () => takeUnread(view) ?? inSight(),
+    enter: (last) => takeUnread(view) ?? (last && isInSight(last) ? last : lastInSight()),
     reach: async (end) => end && (await toEnd(view)),
     signal,
   });

@@ -6,6 +6,7 @@ import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/messag
 import { findMessage, isLoaded } from '#core/messages/loaded';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';
+import { goesByKeys } from '#kit/focus';
 import { isDesk } from '#kit/pages';
 import { toast } from '#kit/toast';
 import { renderKeys } from '../composer/botkeys';
@@ -13,6 +14,7 @@ import { renderComposer } from '../composer/composer';
 import type { ChatView } from '../view';
 import { clearRows, followEnd, renderAll, renderSteps, trim } from './draw';
 import { keyOf } from './drawn';
+import { focusRow } from './focus';
 
 /** Closer than this to either end of the loaded messages, the next page is fetched. */
 const AHEAD = 300;
@@ -224,6 +226,12 @@ export async function toEnd(view: ChatView): Promise<void> {
 
 const GONE = 'Сообщение удалено';
 
+/** Whether somebody types, here or elsewhere. The composer has the focus by itself when a conversation opens. */
+const isTyping = ({ ta }: ChatView): boolean => {
+  const at = document.activeElement;
+  return at === ta ? !!ta?.value : !!at?.matches('input, textarea, [contenteditable]');
+};
+
 /** Scrolls to a message and flashes it. */
 export function jumpTo(view: ChatView, id: number): void {
   const row = view.row(id);
@@ -233,6 +241,7 @@ export function jumpTo(view: ChatView, id: number): void {
   // Only a style that was really without it starts the animation again.
   void row.offsetWidth;
   row.classList.add('flash');
+  if (goesByKeys() && !isTyping(view)) focusRow(row);
   moved(view);
 }
 

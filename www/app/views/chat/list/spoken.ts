@@ -1,7 +1,6 @@
-import { dayLabel, dur, hm, plural } from '#common/format';
-import { isKind } from '#common/messages/content';
+import { dayLabel, dur, hm } from '#common/format';
+import { isKind, isNews } from '#common/messages/content';
 import type { Message, Reaction } from '#common/types';
-import { debounce } from '#core/async';
 import { isRead } from '#core/chats/readmarks';
 import { previewText } from '#core/messages/preview';
 import { inBackground } from '#core/platform';
@@ -9,7 +8,7 @@ import { isMe, state } from '#core/state';
 import { focusedNow } from '#kit/focus';
 import { h, html } from '#kit/html';
 import { liveRegion } from '#kit/overlays';
-import { say } from '#kit/say';
+import { firstOfMany, say } from '#kit/say';
 import type { ChatView } from '../view';
 import { unreadLine } from './unread';
 
@@ -79,20 +78,15 @@ export function announcer(view: ChatView): (message: Message) => void {
   // The log stands outside the conversation: in there, a screen reader would find each new message twice.
   const log = h(html`<div class="unseen" role="log"></div>`);
   liveRegion().append(log);
-  let [busy, more] = [false, 0];
-  const rest = debounce(1500, () => {
-    if (more) log.textContent = `Ещё ${plural(more, 'сообщение', 'сообщения', 'сообщений')}`;
-    [busy, more] = [false, 0];
-  });
-  view.signal.addEventListener('abort', () => {
-    rest.cancel();
-    log.remove();
-  });
+  view.signal.addEventListener('abort', () => log.remove());
+  const tell = (text: string) => {
+    log.textContent = text;
+  };
+  const isFirst = firstOfMany(tell, view.signal);
   return (message) => {
-    if (isMe(message.sender) || !view.onTop || inBackground()) return;
-    if (busy) more++;
-    else log.textContent = `${writerOf(view, message)}: ${previewText(message)}`;
-    busy = true;
-    rest();
+    // A call that both have just held is no news, and would sound like the next one.
+    const held = message.type === 'call' && !isNews(message);
+    if (isMe(message.sender) || held || !view.onTop || inBackground()) return;
+    if (isFirst()) tell(`${writerOf(view, message)}: ${previewText(message)}`);
   };
 }
