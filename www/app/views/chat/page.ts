@@ -1,6 +1,5 @@
 import { pinMessage } from '#core/chats/setinchat';
 import { busy, onActs } from '#kit/actions';
-import { goesByKeys } from '#kit/focus';
 import { $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
@@ -71,7 +70,7 @@ function pageActs(view: ChatView): void {
       unpin: (button) => void busy(button, () => pinMessage(id, null, view.topicId)),
       'to-end': (button) => {
         // At the end this button hides, and would leave those who use keys without a focus: they go on from the newest message.
-        const byKeys = goesByKeys();
+        const byKeys = button.matches(':focus-visible');
         void busy(button, async () => {
           await toEnd(view);
           if (byKeys) focusRow($$(':scope > [data-id]', view.list).at(-1));

@@ -27,7 +27,9 @@ export function liveParts({ mode, canWrite }: GroupCall): Html {
   const hint = mode === 'stream' ? 'Написать в эфир…' : 'Сообщение…';
   return html`
     <aside class="live-side">
+      <h2>Чат</h2>
       <div class="live-chat" role="log" aria-label="Чат" data-keep="chat"></div>
+      <p class="live-none">Здесь пока никто не писал</p>
       ${
         canWrite
           ? html`

@@ -56,6 +56,7 @@ function draw(tile: Tile, room: boolean, count: number): Html {
       ${avatar({ ...user, frame: null, avatar_video: null }, size)}
       ${screen && html`<span class="tag air">В ЭФИРЕ</span><button class="icon-btn" data-whole title="На весь экран" aria-label="На весь экран">${icon('expand', 20)}</button>`}
       ${marks.connecting && html`<span class="call-wait"><i class="spin"></i>Соединение…</span>`}
+      <span class="call-says" role="img" aria-label="Говорит">${icon('speaker', 16)}</span>
       <span class="call-name">${deaf && icon('headphonesOff', 16)}${muted && icon('micOff', 16)}<span class="name">${name}</span></span>
     </div>`;
 }

@@ -8,8 +8,8 @@ import { isVoice } from '../channels/grouping';
 import type { ServerView } from '../page/view';
 import { activityHtml } from '../people/activity';
 
-const sign = (name: IconName, text: string): Html =>
-  html`<span class="srv-mark" role="img" title="${text}" aria-label="${text}">${icon(name, 18)}</span>`;
+const sign = (name: IconName, text: string, cls = ''): Html =>
+  html`<span class="srv-mark ${cls}" role="img" title="${text}" aria-label="${text}">${icon(name, 18)}</span>`;
 
 export const talks = ({ speaking, muted }: CallParticipant): boolean => !!speaking && !muted;
 
@@ -20,7 +20,7 @@ function personRow({ nicks }: Chat, person: CallParticipant): Html {
       ${avatar(person, 24)}
       <span class="grow"><span class="name">${nicks?.[id] ?? name}</span>${activityHtml(activity, 'name')}</span>
       ${screen && html`<span class="tag" title="Показывает экран — нажмите, чтобы смотреть">В ЭФИРЕ</span>`}
-      ${(deaf && sign('headphonesOff', 'Не слышит')) || (muted && sign('micOff', 'Микрофон выключен'))}
+      ${(deaf && sign('headphonesOff', 'Не слышит')) || (muted && sign('micOff', 'Микрофон выключен')) || sign('speaker', 'Говорит', 'says')}
       ${video && !screen && sign('video', 'Камера включена')}
     </button>`;
 }
