@@ -32,6 +32,14 @@ export interface CsvForm {
   encoding: Encoding;
 }
 
+/** A sheet as its file has it. */
+interface SheetPart {
+  readonly path: string;
+  readonly name: string;
+  /** Where its tables are that have names of their own. */
+  readonly tables: Area[];
+}
+
 export interface BookSheet {
   name: string;
   /** How its file keeps it from view. One that is "veryHidden" only programs can bring back. */
@@ -44,7 +52,7 @@ export interface BookSheet {
   /** Merged cells. */
   merges: readonly Area[];
   /** Where the sheet is in the book's file, and its name there. */
-  part?: { readonly path: string; readonly name: string };
+  part?: SheetPart;
   /** How rows and columns have moved since the file was read: all in it that refers to them has to follow. */
   moves: Move[];
   /** Rows that scrolling has added to the drawn grid. Never saved. */

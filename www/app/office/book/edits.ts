@@ -1,6 +1,6 @@
 import { type CellPlace, MOST_COLUMNS } from './address';
 import type { Cell } from './book';
-import { type Move, movedArea } from './moves';
+import { type Area, covers, type Move, movedArea } from './moves';
 
 /** Of more changed cells than this, nobody keeps a list: any cell may be different then. */
 const MOST = 2000;
@@ -25,13 +25,15 @@ export class Edits {
     if (former.size > MOST) this.former = null;
   }
 
-  /** The same cells after rows or columns have moved. */
+  /** The same cells after rows or columns have moved. Cells that are cut and pasted count as new ones: whatever hangs on them is told by itself. */
   moved(move: Move): Edits {
     const edits = new Edits();
     edits.former = this.former && new Map();
     for (const [key, cell] of this.former ?? []) {
       const place = placeOf(key);
-      const to = movedArea({ from: place, to: place }, move)?.to;
+      const area: Area = { from: place, to: place };
+      const isNew = 'steps' in move && (covers(move.cut, area) || covers(move.pasted, area));
+      const to = isNew ? undefined : movedArea(area, move)?.to;
       if (to) edits.former!.set(keyOf(to.c, to.r), cell);
     }
     return edits;

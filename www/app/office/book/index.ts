@@ -3,5 +3,18 @@ export { type Book, type BookSheet, type Cell, type CsvForm, lookOf, newBook, ne
 export { Cells } from './cells';
 export { DAYS, DAYS_AND_TIMES, isOfDays, isOfTimes, lackOf, readDay, serialOf } from './dates';
 export { disp, meaningOf, shown, written } from './display';
-export { type Area, type LineMove, type Move, movedArea, movedColumns, movedSpan, type RowOrder, rowOrder } from './moves';
+export {
+  type Area,
+  type CellMove,
+  covers,
+  type LineMove,
+  type Move,
+  movedArea,
+  movedColumns,
+  movedSpan,
+  overlap,
+  type RowOrder,
+  rowOrder,
+  shifted,
+} from './moves';
 export type { RowInFile } from './row';

@@ -1,4 +1,5 @@
 import { type CellPlace, MOST_COLUMNS, MOST_ROWS } from './address';
+import type { BookSheet } from './book';
 
 /** A row or column that comes in at `at`, or with −1 the one there that goes. */
 export interface LineMove {
@@ -21,7 +22,19 @@ export const rowOrder = (first: number, order: readonly number[]): RowOrder => (
   places: new Map(order.map((r, i) => [r, first + i])),
 });
 
-export type Move = LineMove | RowOrder;
+/** Cells that somebody has cut out and put elsewhere. Between two sheets, each of them has its half of the move. */
+export interface CellMove {
+  /** By how many columns and rows they went. */
+  steps: CellPlace;
+  /** Where they were, unless they come from another sheet. */
+  cut?: Area;
+  /** Where they are, unless they went to another sheet. */
+  pasted?: Area;
+  /** The other sheet that they went to, and how many moves it had seen by then. Without a sheet, it has gone. */
+  into?: { sheet?: BookSheet; since: number };
+}
+
+export type Move = LineMove | RowOrder | CellMove;
 
 type Span = readonly [first: number, last: number];
 
@@ -39,8 +52,25 @@ export interface Area {
   to: CellPlace;
 }
 
-/** Where what lies on these cells is after a move: what lies in one row goes along with it. */
+/** Whether all cells of the second area belong to the first one. */
+export const covers = (area: Area | undefined, { from, to }: Area): boolean =>
+  !!area && from.c >= area.from.c && to.c <= area.to.c && from.r >= area.from.r && to.r <= area.to.r;
+
+export const overlap = (a: Area, b: Area): boolean => a.from.c <= b.to.c && a.to.c >= b.from.c && a.from.r <= b.to.r && a.to.r >= b.from.r;
+
+const stepped = ({ c, r }: CellPlace, steps: CellPlace): CellPlace => ({ c: c + steps.c, r: r + steps.r });
+
+export const shifted = ({ from, to }: Area, steps: CellPlace): Area => ({ from: stepped(from, steps), to: stepped(to, steps) });
+
+/**
+ * Where what lies on these cells is after a move: what lies in one row goes along with it, and on cells that are cut with them.
+ * What lay where they come to is gone, and what lay on cells that go to another sheet stays behind.
+ */
 export function movedArea({ from, to }: Area, move: Move): Area | null {
+  if ('steps' in move) {
+    if (covers(move.cut, { from, to })) return move.into ? { from, to } : shifted({ from, to }, move.steps);
+    return covers(move.pasted, { from, to }) ? null : { from, to };
+  }
   if ('order' in move) {
     const r = from.r === to.r ? (move.places.get(from.r) ?? from.r) : null;
     return r === null ? { from, to } : { from: { c: from.c, r }, to: { c: to.c, r } };

@@ -1,31 +1,38 @@
 import {
+  type Area,
+  addr,
   type BookSheet,
   type Cell,
+  type CellMove,
   type CellPlace,
+  covers,
   type LineMove,
   lookOf,
-  type Move,
+  MOST_COLUMNS,
+  MOST_ROWS,
   movedArea,
   movedColumns,
   type RowInFile,
+  type RowOrder,
   rowOrder,
+  shifted,
 } from '../book';
-import { afterMove, type Reference, withReferences } from '../formula';
-
-interface Action {
-  redo(): void;
-  undo(): void;
-}
+import { afterMove, byCells, byLine, byOrder, type Follow, type Reference, withReferences } from '../formula';
+import { readArea } from '../xlsx';
+import { cellsIn, isTorn } from './areas';
+import { type Action, Puts } from './puts';
 
 /** What one command of the user's has done, and where. */
 interface Step {
   sheet: BookSheet;
   place: CellPlace;
   actions: Action[];
+  /** Another sheet that it has changed as well. */
+  other?: BookSheet;
 }
 
-/** Each action takes room, and there is one for every cell. Beyond this number the oldest steps are forgotten. */
-const MOST_ACTIONS = 300_000;
+/** With more changed cells than this, the oldest steps are forgotten. */
+const MOST_CELLS = 300_000;
 
 /** All ways to change the cells of sheets, and the way back. */
 export class Changes {
@@ -46,8 +53,12 @@ export class Changes {
     this.past.push(this.step);
     this.future = [];
     let count = 0;
-    const tooMany = this.past.findLastIndex(({ actions }) => (count += actions.length) > MOST_ACTIONS);
-    this.past.splice(0, tooMany + 1);
+    const tooMany = this.past.findLastIndex(({ actions }) => {
+      for (const { size = 1 } of actions) count += size;
+      return count > MOST_CELLS;
+    });
+    // However large the last one is, there is a way back.
+    this.past.splice(0, Math.min(tooMany + 1, this.past.length - 1));
     return true;
   }
 
@@ -57,11 +68,10 @@ export class Changes {
   }
 
   put(c: number, r: number, cell: Cell | undefined, { cells } = this.step.sheet, follows = false): void {
-    const before = cells.at(c, r);
-    this.do(
-      () => cells.put(c, r, cell, follows),
-      () => cells.put(c, r, before, follows),
-    );
+    const { actions } = this.step;
+    let puts = actions.at(-1);
+    if (!(puts instanceof Puts) || puts.cells !== cells || puts.follows !== follows) actions.push((puts = new Puts(cells, follows)));
+    (puts as Puts).put(c, r, cell);
   }
 
   insertRow(at: number): void {
@@ -131,7 +141,7 @@ export class Changes {
   }
 
   /** Moves rows or columns, with all that lies on them or refers to them. */
-  private move(move: Move, redo: () => void, undo: () => void, lost = false): void {
+  private move(move: LineMove | RowOrder, redo: () => void, undo: () => void, lost = false): void {
     const { sheet } = this.step;
     const { merges, hiddenColumns } = sheet;
     const { edits } = sheet.cells;
@@ -152,9 +162,86 @@ export class Changes {
     const name = sheet.name.toLowerCase();
     this.rewrite((cell, other, row) => {
       const isOwn = other === sheet;
+      const follow = 'axis' in move ? byLine(move, lost) : byOrder(move, isOwn ? row : -1);
       const concerns = (reference: Reference) => (reference.sheet === null ? isOwn : reference.sheet.toLowerCase() === name);
-      return afterMove(cell, { move, concerns, row: isOwn ? row : -1, lost });
+      const ifConcerned: Follow = (reference) => (concerns(reference) ? follow(reference) : { to: reference, isChanged: false });
+      return afterMove(cell, ifConcerned, lost || 'order' in move);
     });
+  }
+
+  /**
+   * Takes cells, perhaps from another sheet, and lays them down from `place` on, with all that belongs to them or names them.
+   * Where that can't be done, it answers a text that says why.
+   */
+  moveCells(from: BookSheet, cut: Area, place: CellPlace): string | undefined {
+    const { sheet: to } = this.step;
+    const steps = { c: place.c - cut.from.c, r: place.r - cut.from.r };
+    const pasted = shifted(cut, steps);
+    const isFar = from !== to;
+    if (!isFar && !steps.c && !steps.r) return undefined;
+    if (pasted.to.c >= MOST_COLUMNS || pasted.to.r >= MOST_ROWS) return 'Здесь не хватит места';
+    const isTable = (area: Area) => {
+      const now = from.moves.reduce<Area | null>((now, move) => now && movedArea(now, move), area);
+      return now && covers(cut, now);
+    };
+    if (isFar && from.part?.tables.some(isTable)) return 'Умную таблицу можно перенести только внутри её листа';
+    if (isFar) this.step.other = from;
+    const { edits } = from.cells;
+    const passage = {
+      ...{ from, cut, to, pasted, steps },
+      sheetOf: (name: string) => this.sheets.find((sheet) => sheet.name.toLowerCase() === name.toLowerCase()),
+      isEdited: (area: Area) => !!edits?.within(area.from, area.to),
+    };
+
+    const taken = cellsIn(from.cells, cut);
+    for (const { c, r } of cellsIn(to.cells, pasted)) this.put(c, r, undefined, to, true);
+    for (const { c, r } of taken) this.put(c, r, undefined, from, true);
+    for (const { c, r, cell } of taken) {
+      const array = cell.fileArray && readArea(cell.fileArray);
+      // A part of an array formula is one of its own. Only within its sheet a cell's place in the file says what it holds.
+      const next = { ...cell, fileArray: array && !covers(cut, array) ? addr(c, r) : cell.fileArray, at: isFar ? undefined : cell.at };
+      this.put(c + steps.c, r + steps.r, next, to, true);
+    }
+    if (isFar) {
+      this.moveWith(from, { steps, cut, into: { sheet: to, since: to.moves.length + 1 } }, () =>
+        from.merges.filter((area) => !covers(cut, area)),
+      );
+      const arrived = from.merges.filter((area) => covers(cut, area)).map((area) => shifted(area, steps));
+      this.moveWith(to, { steps, pasted }, () => [...to.merges.filter((area) => !isTorn(area, pasted)), ...arrived]);
+    } else {
+      const move = { steps, cut, pasted };
+      this.moveWith(to, move, () =>
+        to.merges
+          .filter((area) => covers(cut, area) || !isTorn(area, pasted))
+          .map((area) => movedArea(area, move))
+          .filter((area) => area !== null),
+      );
+    }
+    this.rewrite((cell, now, r, c) => {
+      const isThere = now === to && covers(pasted, { from: { c, r }, to: { c, r } });
+      return afterMove(cell, byCells(passage, isThere ? from : now, now), true);
+    });
+  }
+
+  /** Notes the move of cells in a sheet, and which of its cells are merged then. */
+  private moveWith(sheet: BookSheet, move: CellMove, mergesAfter: () => BookSheet['merges']): void {
+    const { merges } = sheet;
+    const { edits } = sheet.cells;
+    const after = mergesAfter();
+    this.do(
+      () => {
+        sheet.moves.push(move);
+        sheet.merges = after;
+        if (edits) sheet.cells.edits = edits.moved(move);
+        // A new sheet begins to count what changes: from now on, results of the file may hang on it.
+        else sheet.cells.settle();
+      },
+      () => {
+        sheet.moves.pop();
+        sheet.merges = merges;
+        sheet.cells.edits = edits;
+      },
+    );
   }
 
   /** Gives a sheet another name, in all formulas too. */
@@ -177,11 +264,11 @@ export class Changes {
   }
 
   /** Gives cells with a formula another one that means the same. */
-  private rewrite(change: (cell: Cell, sheet: BookSheet, r: number) => Cell): void {
+  private rewrite(change: (cell: Cell, sheet: BookSheet, r: number, c: number) => Cell): void {
     for (const sheet of this.sheets) {
       for (const { r, cols, cells } of sheet.cells.rows()) {
         for (const [i, cell] of cells.entries()) {
-          const next = cell.f ? change(cell, sheet, r) : cell;
+          const next = cell.f ? change(cell, sheet, r, cols[i]) : cell;
           if (next !== cell) this.put(cols[i], r, next, sheet, next.old === cell.old);
         }
       }
@@ -211,5 +298,7 @@ const lookBetween = (before: Cell | undefined, next: Cell | undefined): Cell => 
 
 function takeLast(steps: Step[], sheets: readonly BookSheet[]): Step | undefined {
   const at = steps.findLastIndex(({ sheet }) => sheets.includes(sheet));
-  return at < 0 ? undefined : steps.splice(at, 1)[0];
+  // What came from a sheet that is gone would go there again.
+  if (at < 0 || (steps[at].other && !sheets.includes(steps[at].other))) return undefined;
+  return steps.splice(at, 1)[0];
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Book, parseAddr } from '../book';
 import { Engines } from '../formula';
-import { readXlsx, writeXlsx } from '../xlsx';
+import { readArea, readXlsx, writeXlsx } from '../xlsx';
 import { offer, PARTS } from '../xlsx/samples/offer';
 import { partsOf } from '../xlsx/samples/workbook';
 import { Changes } from './changes';
@@ -25,6 +25,8 @@ async function after(change: (changes: Changes, type: (address: string, text: st
   changes.end();
   return partsOf(await writeXlsx(book));
 }
+
+const cells = (text: string) => readArea(text)!;
 
 const rowOf = (parts: Parts, r: number): string => new RegExp(`<row r="${r}".*?</row>`).exec(parts[SHEET])?.[0] ?? '';
 
@@ -101,6 +103,41 @@ test.each<[string, Parameters<typeof after>[0], Record<string, string[]>]>([
         ...['<f>SUM(D3:D5)</f>', 'sqref="C3:C5"', 'sqref="B3 B4"'],
       ],
       'xl/comments1.xml': ['ref="A3"'],
+    },
+  ],
+  [
+    'cells are cut and pasted',
+    (changes, _, { sheets }) => {
+      changes.moveCells(sheets[0], cells('A4:D4'), { c: 0, r: 8 });
+      changes.moveCells(sheets[0], cells('A3:A3'), { c: 7, r: 0 });
+      changes.moveCells(sheets[0], cells('A7:C7'), { c: 0, r: 6 });
+    },
+    {
+      [SHEET]: [
+        ...['<c r="B9" s="2"><v>10</v></c>', '<f>B9*2</f><v>20</v>', '<f>C9*$F$1</f><v>40</v>', '<f>SUM(D3:D5)</f><v>200</v>'],
+        ...['<c r="H1" s="1" t="s"><v>5</v></c>', '<f>VLOOKUP(H1,Ставки!A3:B4,2,0)</f><v>7</v>', 'sqref="B9 B5"', 'sqref="C3:C5"'],
+      ],
+      'xl/comments1.xml': ['ref="A9"'],
+      'xl/workbook.xml': ['>Смета!$C$3:$C$5<'],
+    },
+  ],
+  [
+    'cells go to another sheet and back, and rows come there meanwhile',
+    (changes, _, { sheets: [offer, rates] }) => {
+      changes.end();
+      changes.begin(rates, { c: 0, r: 0 });
+      changes.moveCells(offer, cells('C1:F5'), { c: 3, r: 1 });
+      changes.insertRow(0);
+      changes.moveCells(rates, cells('B5:B5'), { c: 8, r: 8 });
+      changes.end();
+      changes.begin(offer, { c: 0, r: 0 });
+      changes.moveCells(rates, cells('G3:G3'), { c: 5, r: 0 });
+    },
+    {
+      [SHEET]: ['<f>SUM(Ставки!E5:E7)</f><v>240</v>', '<c r="F1"><v>2</v></c>', '<formula>Ставки!D5&gt;$F$1</formula>'],
+      'xl/worksheets/sheet2.xml': ['<f>Смета!B3*2</f><v>60</v>', '<f>D5*Смета!$F$1</f><v>120</v>', '<f>SUM(Чаи[Цена])</f>'],
+      'xl/workbook.xml': ['>Ставки!$D$5:$D$7<'],
+      'xl/charts/chart1.xml': ['Ставки!$E$5:$E$7'],
     },
   ],
   [

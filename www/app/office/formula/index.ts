@@ -3,7 +3,7 @@ export { errorInFile, isError, isUnknown } from './errors';
 export { fromFileFormula, toFileFormula } from './fileform';
 export { formatOf } from './formats';
 export { FUNCTIONS } from './functions';
-export { afterMove } from './moved';
+export { afterMove, byCells, byLine, byOrder, type Follow, type Passage } from './moved';
 export { formulaAfter, type Origins } from './origins';
 export { carried, followed, type Reference, withReferences } from './references';
 export type { Scalar } from './values';

@@ -1,21 +1,12 @@
-import type { Cell, LineMove, Move, RowOrder } from '../book';
+import { type Area, type BookSheet, type Cell, type CellPlace, covers, type LineMove, overlap, type RowOrder } from '../book';
 import { fromFileFormula } from './fileform';
-import { followed, type Reference, withReferences } from './references';
+import { areaOf, followed, hasNames, type Reference, stepped, withReferences } from './references';
 
-interface Moved {
-  move: Move;
-  /** Whether a reference names the sheet in which something has moved. */
-  concerns: (reference: Reference) => boolean;
-  /** The row that the formula has come to, if it is in that sheet; −1 in others. */
-  row: number;
-  /** Whether something stood in the row or column that was deleted. */
-  lost: boolean;
-}
+/** Where a reference leads after a move, and whether the values there aren't the same any more. */
+export type Follow = (reference: Reference) => { to: Reference | null; isChanged: boolean };
 
-type Follow = (reference: Reference) => { to: Reference | null; isChanged: boolean };
-
-/** Rows or columns that come or go. */
-function byLine(move: LineMove, lost: boolean): Follow {
+/** Rows or columns that come or go. `lost` tells whether something stood in one that was deleted. */
+export function byLine(move: LineMove, lost: boolean): Follow {
   const { axis, at } = move;
   return (reference) => {
     const [a, b] = [reference.from[axis], reference.to[axis]];
@@ -24,8 +15,11 @@ function byLine(move: LineMove, lost: boolean): Follow {
   };
 }
 
-/** Sorted rows: what a formula names among them goes along with its own row, as if it had been copied there. */
-function byOrder({ first, order }: RowOrder, row: number): Follow {
+/**
+ * Sorted rows: what a formula names among them goes along with its own row, as if it had been copied there. `row` is the one that the
+ * formula has come to; −1 in other sheets.
+ */
+export function byOrder({ first, order }: RowOrder, row: number): Follow {
   const isSorted = (r: number | null): r is number => r !== null && r >= first && r < first + order.length;
   const before = isSorted(row) ? order[row - first] : row;
   const carry = (corner: Reference['from']) => {
@@ -41,20 +35,48 @@ function byOrder({ first, order }: RowOrder, row: number): Follow {
   };
 }
 
+/** The way of cells that were cut out and pasted, perhaps into another sheet. */
+export interface Passage {
+  from: BookSheet;
+  cut: Area;
+  to: BookSheet;
+  pasted: Area;
+  steps: CellPlace;
+  sheetOf: (name: string) => BookSheet | undefined;
+  /** Whether some of the cells had another content than in the file. */
+  isEdited: (area: Area) => boolean;
+}
+
+/** What names cells that go somewhere names them there; a range follows as a whole. `home` is the sheet that the formula was in, `now` where it is. */
+export function byCells({ from, cut, to, pasted, steps, sheetOf, isEdited }: Passage, home: BookSheet, now: BookSheet): Follow {
+  return (reference) => {
+    const meant = reference.sheet === null ? home : sheetOf(reference.sheet);
+    if (!meant) return { to: reference, isChanged: false };
+    const area = areaOf(reference);
+    const goes = meant === from && covers(cut, area);
+    const sheet = goes ? to : meant;
+    const isFar = reference.sheet !== null || sheet !== now;
+    const next = goes ? stepped(reference, steps) : reference;
+    return {
+      to: isFar && sheet.name !== reference.sheet ? { ...next, sheet: sheet.name } : next,
+      isChanged: goes ? isEdited(area) : (meant === from && overlap(area, cut)) || (meant === to && overlap(area, pasted)),
+    };
+  };
+}
+
 /**
- * The cell after rows or columns have moved: its formula names the same cells at their new places. When the values in them aren't
- * the same any more, the result that came with the file counts as an old one.
+ * The cell after a move: its formula names the same cells at their new places. When the values in them aren't the same any more, the
+ * result that came with the file counts as an old one. `touches` tells whether values have come or gone at all: what a name stands for
+ * may have lost some.
  */
-export function afterMove(cell: Cell, { move, concerns, row, lost }: Moved): Cell {
-  const follow = 'order' in move ? byOrder(move, row) : byLine(move, lost);
-  let isChanged = false;
+export function afterMove(cell: Cell, follow: Follow, touches: boolean): Cell {
+  const { f = '', fileF, fileArray } = cell;
+  let isChanged = touches && fileF !== undefined && hasNames(fileF);
   const change = (reference: Reference): Reference | null => {
-    if (!concerns(reference)) return reference;
     const followed = follow(reference);
     isChanged ||= followed.isChanged;
     return followed.to;
   };
-  const { f = '', fileF, fileArray } = cell;
   const formula = withReferences(fileF ?? f, change);
   const array = fileArray && withReferences(fileArray, change);
   const old = isChanged ? 1 : cell.old;

@@ -1,5 +1,5 @@
-import type { BookSheet } from '../book';
-import { followed, type Reference, withReferences } from './references';
+import { type BookSheet, covers } from '../book';
+import { areaOf, followed, type Reference, stepped, withReferences } from './references';
 
 /** The sheets of a book by the names that they had in its file, in small letters; null for those that are gone. */
 export type Origins = ReadonlyMap<string, BookSheet | null>;
@@ -10,10 +10,29 @@ export const formulaAfter = (formula: string, origins: Origins, owner?: BookShee
     const sheet = reference.sheet === null ? owner : origins.get(reference.sheet.toLowerCase());
     // A sheet that isn't in this book belongs to another file, and its reference stays as it is.
     if (!sheet) return sheet === null ? null : reference;
-    let now: Reference | null = reference;
-    for (const move of sheet.moves) if (now && 'axis' in move) now = followed(now, move);
-    return now?.sheet && sheet.name !== sheet.part?.name ? { ...now, sheet: sheet.name } : now;
+    const found = placeNow(reference, sheet);
+    if (!found) return null;
+    const { now } = found;
+    const isNamed = reference.sheet !== null && sheet.name !== sheet.part?.name;
+    return isNamed || found.sheet !== sheet ? { ...now, sheet: found.sheet.name } : now;
   });
+
+/** Where the cells are that a reference of the file names; null when they are gone. */
+function placeNow(reference: Reference, sheet: BookSheet): { now: Reference; sheet: BookSheet } | null {
+  let now: Reference | null = reference;
+  for (let i = 0; now && i < sheet.moves.length; i++) {
+    const move = sheet.moves[i];
+    if ('axis' in move) now = followed(now, move);
+    if (!now || !('steps' in move) || !covers(move.cut, areaOf(now))) continue;
+    now = stepped(now, move.steps);
+    if (!move.into) continue;
+    // From here on, they go along with the other sheet.
+    if (!move.into.sheet) return null;
+    ({ sheet } = move.into as { sheet: BookSheet });
+    i = move.into.since - 1;
+  }
+  return now && { now, sheet };
+}
 
 /** A name of the file, or one of a table with a column in brackets, perhaps only of the formula's own row. */
 const NAMES = /"[^"]*"|(?<![\p{L}\d_.$!'])([\p{L}_][\p{L}\d_.]*)(\[(?:[^[\]]|\[[^\]]*\])*\])?(?![\p{L}\d_.(!])/gu;

@@ -1,4 +1,4 @@
-import { type CellPlace, colIndex, colName, type LineMove, MOST_COLUMNS, MOST_ROWS, movedSpan } from '../book';
+import { type Area, type CellPlace, colIndex, colName, type LineMove, MOST_COLUMNS, MOST_ROWS, movedSpan } from '../book';
 
 /** One corner of the cells that a reference names, from 0. Whole columns have no row, whole rows no column. */
 interface Corner {
@@ -54,6 +54,31 @@ export function withReferences(formula: string, change: (reference: Reference) =
     const prefix = after?.sheet === sheet ? piece.slice(0, piece.length - cells.length) : after?.sheet ? prefixOf(after.sheet) : '';
     return prefix + (after ? spelled(after.from) + (last ? `:${spelled(after.to)}` : '') : '#REF!');
   });
+}
+
+/** A word that is no function. */
+const NAME = /(?<![\p{L}\d_.])(?!(?:true|false|истина|ложь)(?![\p{L}\d_.]))[\p{L}_][\p{L}\d_.]*(?![\p{L}\d_.]|\s*\()/iu;
+
+/** Whether a formula names cells by words that a file gives them. */
+export const hasNames = (formula: string): boolean => NAME.test(formula.replace(PIECES, ''));
+
+/** The cells that a reference names. */
+export function areaOf({ from, to }: Reference): Area {
+  const span = (a: number | null, b: number | null, most: number) =>
+    a === null || b === null ? [0, most - 1] : [Math.min(a, b), Math.max(a, b)];
+  const [left, right] = span(from.c, to.c, MOST_COLUMNS);
+  const [top, bottom] = span(from.r, to.r, MOST_ROWS);
+  return { from: { c: left, r: top }, to: { c: right, r: bottom } };
+}
+
+/** A reference to cells so many columns and rows further on. */
+export function stepped(reference: Reference, { c, r }: CellPlace): Reference {
+  const step = (corner: Corner): Corner => ({
+    ...corner,
+    c: corner.c === null ? null : corner.c + c,
+    r: corner.r === null ? null : corner.r + r,
+  });
+  return { ...reference, from: step(reference.from), to: step(reference.to) };
 }
 
 /** What a reference becomes when a row or column comes or goes in the sheet that it names. */

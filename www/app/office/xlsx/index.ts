@@ -1,3 +1,4 @@
+export { readArea } from './areas';
 export { readXlsx } from './read';
 export { readCsv } from './read/csv';
 export { keepsDigits, readNumber } from './read/numbers';

@@ -34,7 +34,7 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
     sheet.hidden = stateOf(element);
     book.sheets.push(sheet);
     const path = pathOf(targets.get(relationOf(element)));
-    if (files.has(path)) sheet.part = { path, name: sheet.name };
+    if (files.has(path)) sheet.part = { path, name: sheet.name, tables: [] };
     const text = await partOf(files, path);
     room -= text.length;
     if (room < 0) throw tooLarge();

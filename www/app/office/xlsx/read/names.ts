@@ -14,20 +14,21 @@ export async function readNames(files: Files, workbook: Document, sheets: readon
   const parts = new Package(files);
   for (const { part } of sheets) {
     for (const { type, target } of part ? await parts.relations(part.path) : []) {
-      if (type === 'table' && parts.has(target)) readTable((await parts.tree(target)).documentElement, part!.name, names);
+      if (type === 'table' && parts.has(target)) readTable((await parts.tree(target)).documentElement, part!, names);
     }
   }
   return names;
 }
 
-function readTable(table: Element, sheet: string, names: Map<string, string>): void {
+function readTable(table: Element, { name, tables }: NonNullable<BookSheet['part']>, names: Map<string, string>): void {
   const area = readArea(table.getAttribute('ref') ?? '');
   if (!area) return;
+  tables.push(area);
   const first = area.from.r + Number(table.getAttribute('headerRowCount') ?? 1);
   const last = area.to.r - Number(table.getAttribute('totalsRowCount') ?? 0);
   for (const [i, column] of elements(table, 'tableColumn').entries()) {
     const key = `${table.getAttribute('displayName')}[${column.getAttribute('name')}]`.toLowerCase();
-    const cells = `'${sheet.replaceAll("'", "''")}'!${addr(area.from.c + i, first)}:${addr(area.from.c + i, last)}`;
+    const cells = `'${name.replaceAll("'", "''")}'!${addr(area.from.c + i, first)}:${addr(area.from.c + i, last)}`;
     names.set(key, cells).set(`${key}@`, cells);
   }
 }

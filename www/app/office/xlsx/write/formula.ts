@@ -5,8 +5,8 @@ import { isWellFormed, toFileFormula } from '../../formula';
  * A cell's formula as it stands in a file. Null when other programs would call the whole file damaged because of it:
  * the cell is then written without.
  */
-export function fileFormula({ f = '', fileF, at }: Cell, sheets: readonly string[]): string | null {
-  if (fileF !== undefined) return isWhole(fileF, sheets, at !== undefined) ? fileF : null;
+export function fileFormula({ f = '', fileF }: Cell, sheets: readonly string[], inFile: boolean): string | null {
+  if (fileF !== undefined) return isWhole(fileF, sheets, inFile) ? fileF : null;
   return isWellFormed(f, sheets) ? toFileFormula(f) : null;
 }
 

@@ -1,5 +1,5 @@
 import { writeZip } from '#common/zip';
-import type { Book, BookSheet } from '../../book';
+import type { Book, BookSheet, Move } from '../../book';
 import { Engines, type Origins } from '../../formula';
 import { append, create, Package } from '../package';
 import { elements } from '../read/xml';
@@ -21,7 +21,7 @@ const ABOUT = 'docProps/app.xml';
 /** Writes a whole book as an Excel workbook. Of one that was read from a file, only what has changed is written anew. */
 export async function writeXlsx(book: Book): Promise<Blob> {
   const names = fileNames(book.sheets.map(({ name }) => name));
-  const sheets = book.sheets.map((sheet, i) => ({ ...copyOf(sheet), name: names[i] }));
+  const sheets = copiesOf(book.sheets, names);
   const parts = new Package(TEMPLATE, book.file ?? new Map());
   const workbook = await parts.tree(WORKBOOK);
   const before = await parts.reached(WORKBOOK);
@@ -35,7 +35,14 @@ export async function writeXlsx(book: Book): Promise<Blob> {
   if (moved) await followAll(parts, paths, sheets, origins);
 
   const styles = new Styles(await parts.tree('xl/styles.xml'));
-  const shared: Shared = { styles, names, engines: new Engines(sheets, book.names), days: book.days ?? 0, texts: new Set() };
+  const shared: Shared = {
+    styles,
+    names,
+    engines: new Engines(sheets, book.names),
+    days: book.days ?? 0,
+    texts: new Set(),
+    inFile: !!book.file,
+  };
   for (const [i, sheet] of sheets.entries()) {
     parts.put(paths[i], await writeSheet(sheet, await parts.text(paths[i]), shared, moved ? origins : null, gone[i]));
   }
@@ -46,13 +53,16 @@ export async function writeXlsx(book: Book): Promise<Blob> {
   return writeZip(await parts.contents(), book.macros ? MIME_WITH_MACROS : MIME);
 }
 
-/** The user may go on writing while the file is made. */
-const copyOf = (sheet: BookSheet): BookSheet => ({
-  ...sheet,
-  cells: sheet.cells.copy(),
-  colW: new Map(sheet.colW),
-  moves: [...sheet.moves],
-});
+/** The sheets as they are now, with other names: the user may go on writing while the file is made. */
+function copiesOf(sheets: readonly BookSheet[], names: readonly string[]): BookSheet[] {
+  const copies = new Map(
+    sheets.map((sheet, i) => [sheet, { ...sheet, name: names[i], cells: sheet.cells.copy(), colW: new Map(sheet.colW) }]),
+  );
+  const follow = (move: Move): Move =>
+    'steps' in move && move.into ? { ...move, into: { ...move.into, sheet: copies.get(move.into.sheet!) } } : move;
+  for (const copy of copies.values()) copy.moves = copy.moves.map(follow);
+  return [...copies.values()];
+}
 
 function originsOf(workbook: Document, sheets: readonly BookSheet[]): Origins {
   const names = elements(workbook, 'sheet').map((element) => element.getAttribute('name') ?? '');

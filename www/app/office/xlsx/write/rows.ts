@@ -15,6 +15,8 @@ export interface Shared {
   days: number;
   /** Collects the numbers of the shared texts that are still in use. */
   texts: Set<number>;
+  /** Whether the book has a file, with tables and links of its own that formulas may name. */
+  inFile: boolean;
 }
 
 const TAG = /<(?:[\w.-]+:)?(?:row|c)((?:\s[^>]*?)?)(\/)?>/y;
@@ -60,7 +62,13 @@ export function* writeRows(sheet: BookSheet, source: string, styleOf: (c: number
 }
 
 /** The rest of a cell after its address and look: as it is in the file, or written anew. */
-function cellAfterLook(cell: Cell, { c, r }: CellPlace, source: string, engine: SheetEngine, { names, days, texts }: Shared): string {
+function cellAfterLook(
+  cell: Cell,
+  { c, r }: CellPlace,
+  source: string,
+  engine: SheetEngine,
+  { names, days, texts, inFile }: Shared,
+): string {
   const piece = cell.at === undefined || !source ? null : pieceAt(source, cell.at);
   const lacks = lackOf(cell.format, days);
   if (!cell.f) {
@@ -69,7 +77,7 @@ function cellAfterLook(cell: Cell, { c, r }: CellPlace, source: string, engine: 
     return `${piece.attributes}>${piece.content}</c>`;
   }
   const result = engine.at(c, r);
-  const formula = fileFormula(cell, names);
+  const formula = fileFormula(cell, names, inFile);
   if (piece && formula !== null && engine.isFromFile(c, r) && FORMULA.test(piece.content)) {
     return `${piece.attributes}>${piece.content.replace(FORMULA, () => formulaTag(cell, formula))}</c>`;
   }

@@ -1,8 +1,7 @@
-import { type Area, type BookSheet, lookOf } from '../../book';
+import { type Area, type BookSheet, lookOf, movedArea } from '../../book';
 import { readArea } from '../areas';
 import { create, type Package } from '../package';
 import { elements } from '../read/xml';
-import { areaAfter } from './follow';
 
 /** What has become of a table's columns: their new names, or null for those that are gone. */
 type Renamed = Map<string, string | null>;
@@ -30,9 +29,9 @@ export async function writeTables(parts: Package, path: string, sheet: BookSheet
 /** False when the table has lost its first row, or all others. */
 function writeColumns(root: Element, sheet: BookSheet, renamed: Renamed): boolean {
   const area = readArea(root.getAttribute('ref') ?? '');
-  const now = areaAfter(area, sheet.moves);
+  const now = area && tableAfter(area, sheet);
   const hasHeads = root.getAttribute('headerRowCount') !== '0';
-  if (!area || !now || !areaAfter({ from: area.from, to: { c: area.to.c, r: area.from.r } }, sheet.moves)) return false;
+  if (!area || !now) return false;
   if (hasHeads && now.from.r === now.to.r) return false;
   const [list] = elements(root, 'tableColumns');
   const former = [...list.children];
@@ -40,6 +39,8 @@ function writeColumns(root: Element, sheet: BookSheet, renamed: Renamed): boolea
   for (const column of former) if (!columns.includes(column)) renamed.set(column.getAttribute('name')!, null);
   if (columns.length !== former.length) for (const filter of elements(root, 'filterColumn')) filter.remove();
 
+  // A head may have come from another column, as its file has it.
+  const mayHaveOthers = sheet.moves.some((move) => 'steps' in move);
   const names = new Set<string>();
   let last = Math.max(...former.map((column) => Number(column.getAttribute('id'))));
   const next = columns.map((known, i) => {
@@ -48,7 +49,7 @@ function writeColumns(root: Element, sheet: BookSheet, renamed: Renamed): boolea
     const [c, r] = [now.from.c + i, now.from.r];
     const cell = hasHeads ? sheet.cells.at(c, r) : undefined;
     let name = before;
-    if (name === null || (hasHeads && cell?.at === undefined)) {
+    if (name === null || (hasHeads && (cell?.at === undefined || (mayHaveOthers && cell.v !== before)))) {
       const typed = String(cell?.v ?? '') || `Столбец${i + 1}`;
       name = typed;
       for (let n = 2; names.has(name.toLowerCase()); n++) name = typed + n;
@@ -65,10 +66,27 @@ function writeColumns(root: Element, sheet: BookSheet, renamed: Renamed): boolea
   return true;
 }
 
-function columnsAfter(columns: readonly Element[], { from }: Area, { moves }: BookSheet): (Element | null)[] {
-  const list: (Element | null)[] = [...columns];
-  let left = from.c;
+/** Where a table is after all moves; null when its first row has gone, or all of it. What comes into a part of it is in it. */
+function tableAfter(area: Area, { moves }: BookSheet): Area | null {
+  let now = area;
+  let head: Area | null = { from: area.from, to: { c: area.to.c, r: area.from.r } };
   for (const move of moves) {
+    const next = movedArea(now, move);
+    head = 'steps' in move ? next && { from: next.from, to: { c: next.to.c, r: next.from.r } } : movedArea(head, move);
+    if (!next || !head) return null;
+    now = next;
+  }
+  return now;
+}
+
+function columnsAfter(columns: readonly Element[], area: Area, { moves }: BookSheet): (Element | null)[] {
+  const list: (Element | null)[] = [...columns];
+  let left = area.from.c;
+  let now: Area | null = area;
+  for (const move of moves) {
+    const next: Area | null = now && movedArea(now, move);
+    if ('steps' in move) left += (next?.from.c ?? 0) - (now?.from.c ?? 0);
+    now = next;
     if (!('axis' in move) || move.axis !== 'c') continue;
     const place = move.at - left;
     if (place < 0 || (place === 0 && move.by > 0)) left += move.by;

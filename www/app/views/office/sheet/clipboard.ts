@@ -1,52 +1,101 @@
 import { after } from '#core/async';
 import { copyText } from '#kit/clipboard';
+import { h, html } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { toast } from '#kit/toast';
-import { MOST_COLUMNS, MOST_ROWS, shown } from '#office/book';
+import { type Area, type BookSheet, MOST_COLUMNS, MOST_ROWS, type Move, overlap, shown } from '#office/book';
 import type { OpenBook } from './openbook';
+import { copiedText, readTable, tableText } from './tabletext';
 
-/** Programs put a cell into quotes that holds a tab or a line break, and double the quotes inside. */
-const quoted = (text: string): string => (/[\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
-const PIECE = /"((?:[^"]|"")*)"(?![^\t\n])|[^\t\n]*/y;
-
-function unquoted(piece: string, inside: string | undefined): string {
-  return inside !== undefined && /[\t\n]/.test(inside) ? inside.replaceAll('""', '"') : piece;
+/** What was copied or cut in this book last. */
+export interface Clip {
+  text: string;
+  /** Whether the system has the text already. Until then, pasting would bring what was copied before. */
+  arrived: boolean;
+  /** The cells that move when they are pasted. Until then they stay. */
+  cut?: { sheet: BookSheet; area: Area; last: Move | undefined };
 }
 
-/** The lines of a copied table, each with its cells. */
-function readTable(copied: string): string[][] {
-  const text = copied.replaceAll('\r', '');
-  const lines: string[][] = [[]];
-  for (let at = 0; at <= text.length; at = PIECE.lastIndex + 1) {
-    PIECE.lastIndex = at;
-    const [piece, inside] = PIECE.exec(text)!;
-    lines.at(-1)!.push(unquoted(piece, inside));
-    if (text[PIECE.lastIndex] === '\n') lines.push([]);
+/** With their neighbours, to which merged cells reach. */
+function withMerged(area: Area, merges: readonly Area[]): Area {
+  let { from, to } = area;
+  for (const merged of merges) {
+    if (!overlap(merged, { from, to })) continue;
+    from = { c: Math.min(from.c, merged.from.c), r: Math.min(from.r, merged.from.r) };
+    to = { c: Math.max(to.c, merged.to.c), r: Math.max(to.r, merged.to.r) };
   }
-  // A line break at the end begins no further line.
-  if (lines.length > 1 && lines.at(-1)!.join('') === '' && lines.at(-1)!.length === 1) lines.pop();
-  return lines;
+  const isSame = from.c === area.from.c && from.r === area.from.r && to.c === area.to.c && to.r === area.to.r;
+  return isSame ? area : withMerged({ from, to }, merges);
 }
+
+async function keep(book: OpenBook, area: Area, said: string, cut?: Clip['cut']): Promise<void> {
+  const { engine, sheet } = book;
+  const lines: string[][] = [];
+  for (let r = area.from.r; r <= area.to.r; r++) {
+    const cells: string[] = [];
+    for (let c = area.from.c; c <= area.to.c; c++) cells.push(shown(engine.at(c, r), sheet.cells.at(c, r)).replaceAll('\r', ''));
+    lines.push(cells);
+  }
+  const clip: Clip = { text: tableText(lines), arrived: false, cut };
+  book.keepClip(clip);
+  clip.arrived = await copyText(clip.text, said);
+  if (!clip.arrived && book.clip === clip) book.keepClip(null);
+}
+
+const selected = ({ selection }: OpenBook): Area => {
+  const { left, top, right, bottom } = selection.area;
+  return { from: { c: left, r: top }, to: { c: right, r: bottom } };
+};
 
 /** Copies what the selected cells show. */
-export function copyCells({ selection, engine, sheet }: OpenBook): Promise<boolean> {
-  const { left, top, right, bottom } = selection.area;
-  const lines: string[] = [];
-  for (let r = top; r <= bottom; r++) {
-    const cells: string[] = [];
-    for (let c = left; c <= right; c++) cells.push(quoted(shown(engine.at(c, r), sheet.cells.at(c, r))));
-    lines.push(cells.join('\t'));
-  }
-  return copyText(lines.join('\n'));
+export const copyCells = (book: OpenBook): Promise<void> => keep(book, selected(book), 'Скопировано');
+
+/** Has the selected cells move to where they are pasted, as they are. Elsewhere, what they show is pasted. */
+export function cutCells(book: OpenBook): Promise<void> {
+  const { sheet } = book;
+  const area = withMerged(selected(book), sheet.merges);
+  return keep(book, area, 'Вырезано: вставьте там, куда перенести', { sheet, area, last: sheet.moves.at(-1) });
 }
 
-/** Types a copied table into the cells from the active one on. */
-function pasteCells(book: OpenBook, text: string): void {
-  const { c, r } = book.selection.active;
+/** The cells that wait to be moved, unless rows or columns have come between. */
+function cutOf({ clip, book }: OpenBook): Clip['cut'] {
+  const cut = clip?.cut;
+  return cut && book.sheets.includes(cut.sheet) && cut.sheet.moves.at(-1) === cut.last ? cut : undefined;
+}
+
+/** Draws a line around the cells that wait to be moved. */
+function markCut(book: OpenBook): void {
+  const mark = h(html`<div class="of-cut"></div>`);
+  book.onDraw(() => {
+    const cut = cutOf(book);
+    mark.hidden = cut?.sheet !== book.sheet;
+    if (cut && !mark.hidden) book.grid.coverAll(cut.area, mark);
+  });
+}
+
+/** Moves the cells that were cut here, or types what was copied elsewhere, from the first selected cell on. */
+function paste(book: OpenBook, copied: string): void {
+  const { left, top } = book.selection.area;
+  const { clip } = book;
+  const isOurs = !!clip && (!clip.arrived || clip.text === copied);
+  const cut = isOurs ? cutOf(book) : undefined;
+  const text = isOurs ? clip.text : copied;
+  if (cut) {
+    let refusal: string | undefined;
+    book.change(({ changes }) => (refusal = changes.moveCells(cut.sheet, cut.area, { c: left, r: top })));
+    if (!refusal) book.keepClip({ ...clip!, cut: undefined });
+    return;
+  }
+  if (!isOurs) book.keepClip(null);
+  // An empty text would empty the cell.
+  if (!text) {
+    toast('В буфере обмена нет текста');
+    return;
+  }
   book.change(() => {
     for (const [down, line] of readTable(text).entries()) {
       for (const [along, piece] of line.entries()) {
-        if (r + down < MOST_ROWS && c + along < MOST_COLUMNS) book.type(c + along, r + down, piece);
+        if (top + down < MOST_ROWS && left + along < MOST_COLUMNS) book.type(left + along, top + down, piece);
       }
     }
   });
@@ -59,16 +108,17 @@ const WAIT_MS = 200;
 export function onPaste(book: OpenBook, signal: AbortSignal): void {
   const { el } = book.grid;
   let stopAsking = () => {};
+  markCut(book);
   el.addEventListener('paste', (event) => {
     stopAsking();
     event.preventDefault();
-    pasteCells(book, event.clipboardData?.getData('text/plain') ?? '');
+    paste(book, copiedText(event.clipboardData));
   });
   el.addEventListener('keydown', (event) => {
     if (letterOf(event) !== 'v' || !(event.ctrlKey || event.metaKey)) return;
     const ask = async () => {
       try {
-        pasteCells(book, await navigator.clipboard.readText());
+        paste(book, (await navigator.clipboard.readText()).replaceAll('\r', ''));
       } catch {
         toast('Вставка недоступна — разрешите доступ к буферу обмена');
       }

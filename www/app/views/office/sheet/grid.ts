@@ -1,6 +1,6 @@
 import { type Html, h, html } from '#kit/html';
 import { pointIn } from '#kit/scale';
-import type { CellPlace } from '#office/book';
+import type { Area, CellPlace } from '#office/book';
 import { Columns } from './columns';
 import { GridRow, type Look, ROW } from './gridrow';
 
@@ -129,6 +129,15 @@ export class Grid {
     element.style.top = `${ROW + r * ROW}px`;
     element.style.minWidth = `${this.columns.width(c)}px`;
     if (element.parentElement !== this.el) this.el.append(element);
+  }
+
+  /** The same for several cells, which the element covers whole. */
+  coverAll({ from, to }: Area, element: HTMLElement): void {
+    const { columns, rows } = this;
+    const last = { c: Math.min(to.c, columns.count - 1), r: Math.min(to.r, rows - 1) };
+    this.cover({ c: Math.min(from.c, last.c), r: from.r }, element);
+    element.style.width = `${columns.left(last.c + 1) - columns.left(Math.min(from.c, last.c))}px`;
+    element.style.height = `${(last.r + 1 - from.r) * ROW}px`;
   }
 
   /** How many whole rows one sees at a time. */

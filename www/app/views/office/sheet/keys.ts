@@ -1,7 +1,7 @@
 import { $ } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { editCell } from './celledit';
-import { copyCells } from './clipboard';
+import { copyCells, cutCells } from './clipboard';
 import type { OpenBook } from './openbook';
 import { clear, toggleBold } from './styling';
 
@@ -15,7 +15,7 @@ const STEPS: Record<string, [columns: number, rows: number]> = {
 const COMMANDS: Record<string, (book: OpenBook) => void> = {
   b: (book) => book.change(toggleBold),
   c: (book) => void copyCells(book),
-  x: (book) => void copyCells(book).then((copied) => copied && book.change(clear)),
+  x: (book) => void cutCells(book),
 };
 
 type Leap = (book: OpenBook, command: boolean) => [column: number, row: number];
@@ -56,8 +56,15 @@ function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
 export function onKeys(book: OpenBook, tools: HTMLElement, signal: AbortSignal): void {
   const { el } = book.grid;
   el.addEventListener('keydown', (event) => {
+    const isCutOff = event.key === 'Escape' && !!book.clip?.cut;
     const toTools = event.key === 'F6' || event.key === 'Escape';
-    const act = toTools ? () => $('button', tools)!.focus() : leaves(event, book) ? undefined : actOf(event);
+    const act = isCutOff
+      ? () => book.keepClip(null)
+      : toTools
+        ? () => $('button', tools)!.focus()
+        : leaves(event, book)
+          ? undefined
+          : actOf(event);
     if (!act) return;
     event.preventDefault();
     act(book);

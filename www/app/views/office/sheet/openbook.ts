@@ -4,6 +4,7 @@ import { type Book, type BookSheet, MOST_COLUMNS, MOST_ROWS } from '#office/book
 import { Changes, editText, withText } from '#office/editing';
 import { Engines, type Scalar, type SheetEngine } from '#office/formula';
 import type { EditorHost } from '../types';
+import type { Clip } from './clipboard';
 import { Columns } from './columns';
 import { drawHeads, lookOf } from './drawing';
 import { Grid } from './grid';
@@ -25,6 +26,7 @@ export class OpenBook {
   readonly selection = new Selection();
   readonly grid: Grid;
   readonly changes: Changes;
+  clip: Clip | null = null;
   /** Ends what is being written into a cell, if anything is, and keeps it. */
   endEdit = (): void => {};
   /** The formula bar follows what is written into the cell. */
@@ -101,6 +103,11 @@ export class OpenBook {
     if (names !== this.names) this.engines = new Engines(this.book.sheets, this.book.names);
     this.names = names;
     this.measure();
+    this.draw();
+  }
+
+  keepClip(clip: Clip | null): void {
+    this.clip = clip;
     this.draw();
   }
 

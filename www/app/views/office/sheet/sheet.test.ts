@@ -245,6 +245,64 @@ test('empty cells come last, whichever way a column is sorted', async () => {
   expect(shown()).toBe('я\n10\n9\n|а');
 });
 
+/** Pastes a text, or with nothing what the page has put on the clipboard. */
+function paste(text = vi.mocked(navigator.clipboard.writeText).mock.lastCall![0]) {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  $('.of-grid')!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+}
+
+test('cells that are cut move as they are, also to another sheet, and stay until they are pasted', async () => {
+  await open(await writeXlsx(newBook()));
+  vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const bar = page.getByLabelText('Строка формул');
+  await userEvent.keyboard('1 500,75 ₽{Enter}=A1*2{Enter}=СУММ(A1:A2){Enter}{Control>}{Home}{/Control}{Shift>}{ArrowDown}{/Shift}');
+  await userEvent.keyboard('{Control>}x{/Control}{ArrowDown}{ArrowRight}{ArrowRight}');
+  expect(shown()).toBe('1 500,75 ₽\n3 001,5\n4 502,25 ₽');
+  paste();
+  const moved = '4 502,25 ₽||1 500,75 ₽\n||3 001,5';
+  expect(shown().trim()).toBe(moved);
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(bar).toHaveValue('=C3*2');
+
+  await userEvent.keyboard('{ArrowUp}{Home}{Control>}x{/Control}');
+  await press('Добавить лист');
+  paste();
+  expect(shown()).toBe('4 502,25 ₽');
+  await expect.element(bar).toHaveValue('=СУММ(Лист1!C3:C4)');
+  // What is pasted a second time is a copy of what was seen.
+  await userEvent.keyboard('{ArrowDown}');
+  paste();
+  await expect.element(bar).toHaveValue('4502.25');
+  await userEvent.keyboard('{Control>}zz{/Control}');
+  expect(shown()).toBe('');
+  await press('Лист1');
+  expect(shown().trim()).toBe(moved);
+});
+
+test('a cut ends with Escape, with another copy, and with rows that come between', async () => {
+  await open('1,25;x\n=A1*2');
+  vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const isCut = () => !$('.of-cut')!.hidden;
+  const cut = () => userEvent.keyboard('{Control>}{Home}x{/Control}');
+  await cut();
+  expect(isCut()).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  expect(isCut()).toBe(false);
+  await cut();
+  paste('y');
+  expect([isCut(), shown()]).toEqual([false, 'y|x\n=A1*2']);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await cut();
+  await press('Вставить строку');
+  expect(isCut()).toBe(false);
+  paste();
+  expect(shown()).toBe('1,25\n1,25|x\n=A1*2');
+  // A picture on the clipboard is no reason to empty a cell.
+  paste('');
+  expect(shown()).toContain('1,25\n1,25');
+});
+
 test('what is copied can be pasted, line breaks and all', async () => {
   await open('x;y\n"а\nб";1,5');
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
@@ -252,9 +310,7 @@ test('what is copied can be pasted, line breaks and all', async () => {
   const [copied] = write.mock.lastCall!;
   expect(copied).toBe('"а\nб"\t1,5');
   await userEvent.keyboard('{ArrowDown}');
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', `${copied}\r\n\r\n=B2*2\t"х"\r\n`);
-  $('.of-grid')!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  paste(`${copied}\r\n\r\n=B2*2\t"х"\r\n`);
   expect(shown()).toBe('x|y\nа\nб|1,5\n|а\nб|1,5\n\n|3|"х"');
 });
 
