@@ -92,7 +92,8 @@ test('whatever kind the fields of a request or frame have, it is answered or ref
   const undo = new Error('undone');
   const failed = new Set<string>();
   const tried = new Set<string>();
-  const call = async ({ method, path, run, waits }: Route, body: unknown) => {
+  const call = async (route: Route, body: unknown) => {
+    const { method, path, run, wait } = route;
     const request = { headers: {} };
     const all = {
       request,
@@ -109,10 +110,15 @@ test('whatever kind the fields of a request or frame have, it is answered or ref
       code: 'dacha2026',
     };
     try {
-      if (waits) await run(all as never);
+      if (wait)
+        await service.routes.answer(
+          route,
+          () => all as never,
+          async (work) => work(),
+        );
       else
         service.db.transaction(() => {
-          run(all as never);
+          run?.(all as never, undefined as never);
           throw undo;
         });
     } catch (error) {

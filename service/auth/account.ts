@@ -11,22 +11,25 @@ import { endSessions } from './sessions';
 export function ownAccount(service: Service): void {
   const { db, routes } = service;
 
-  routes.async('POST /api/me/password', async ({ me, session, body }) => {
-    const given = check.password(body.password);
-    // Whoever didn't hear the answer asks again: by then the new password is the present one.
-    await prove(me, body.old, 'Неверный текущий пароль', given);
-    const problem = pwProblem(given, me.username);
-    if (problem) refuse(400, problem);
-    const password = await hashPassword(given);
-    db.transaction(() => {
+  routes.async(
+    'POST /api/me/password',
+    async (call) => {
+      const given = check.password(call.body.password);
+      // Whoever didn't hear the answer asks again: by then the new password is the present one.
+      await prove(call, call.body.old, 'Неверный текущий пароль', given);
+      const problem = pwProblem(given, call.me.username);
+      return problem ? refuse(400, problem) : hashPassword(given);
+    },
+    ({ me, session }, password) => {
       db.change('users', me, { password });
       // Whoever knew the old one is out.
       endSessions(service, me.id, session);
-    });
-  });
+    },
+  );
 
-  routes.async('DELETE /api/me', async ({ me, body }) => {
-    await prove(me, body.password);
-    db.transaction(() => closeAccount(service, me));
-  });
+  routes.async(
+    'DELETE /api/me',
+    (call) => prove(call, call.body.password),
+    ({ me }) => closeAccount(service, me),
+  );
 }

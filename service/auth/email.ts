@@ -3,6 +3,7 @@ import { CODE_LIVES, LENGTHS } from '#common/limits';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { letter, MAIL, needMail } from '../mail/letter';
 import { userByEmail } from '../people/names';
@@ -25,13 +26,21 @@ export function ownAddress(service: Service): void {
     if (owner && owner.id !== userId) refuse(409, 'Эта почта уже привязана к другому аккаунту');
   };
 
-  routes.async('POST /api/me/email', async ({ me, body }) => {
-    const email = check.text(body.email, 'Почта', LENGTHS.email);
-    if (!MAIL.test(email)) refuse(400, 'Проверьте адрес почты');
-    // Who changes the address can have a new password sent there.
-    if (me.email) await prove(me, body.password);
-    await needMail(service);
-    return db.transaction(() => {
+  const addressIn = ({ email }: Body): string => {
+    const address = check.text(email, 'Почта', LENGTHS.email);
+    return MAIL.test(address) ? address : refuse(400, 'Проверьте адрес почты');
+  };
+
+  routes.async(
+    'POST /api/me/email',
+    async (call) => {
+      addressIn(call.body);
+      // Who changes the address can have a new password sent there.
+      if (call.me.email) await prove(call, call.body.password);
+      await needMail(service);
+    },
+    ({ me, body }) => {
+      const email = addressIn(body);
       isFree(email, me.id);
       const sending = `mail ${me.id}`;
       attempts.check(sending);
@@ -40,8 +49,8 @@ export function ownAddress(service: Service): void {
       db.put('tickets', { id: ticketOf(me.id), kind: 'email', email, code, user_id: me.id, expires: Date.now() + CODE_LIVES });
       letter(service, email, 'Код Vantiro', `Ваш код: ${code}\nНикому его не сообщайте.`, `Code for ${email}: ${code}`);
       return { email };
-    });
-  });
+    },
+  );
 
   routes.on('POST /api/me/email/confirm', ({ me, body }) => {
     const ticket = db.get('tickets', ticketOf(me.id));

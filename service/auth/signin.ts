@@ -52,17 +52,28 @@ export function signingIn(service: Service, codes: Codes): void {
     return db.change('users', user, { password });
   };
 
-  routes.openAsync('POST /api/auth/login', async (call) => {
-    const login = check.text(call.body.username, 'Логин', LENGTHS.email);
-    const password = check.password(call.body.password);
-    const user = findUser(login);
-    // Tries count for the account, under whichever of its names somebody tries.
-    const account = user?.id ?? login.toLowerCase();
-    const retry_at = codes.tries.begin('password', account, call);
-    if (!(await isPassword(password, user?.password))) refuse(403, 'Неверный логин или пароль', retry_at ? { retry_at } : undefined);
-    codes.tries.end('password', account, call);
-    return db.transaction(() => (user?.twofa ? askAgain(user, call) : signIn(service, user as UserRow, call.body)));
-  });
+  const WRONG = 'Неверный логин или пароль';
+  routes.openAsync(
+    'POST /api/auth/login',
+    async (call) => {
+      const login = check.text(call.body.username, 'Логин', LENGTHS.email);
+      const password = check.password(call.body.password);
+      const user = findUser(login);
+      // Tries count for the account, under whichever of its names somebody tries.
+      const account = user?.id ?? login.toLowerCase();
+      const retry_at = codes.tries.begin('password', account, call);
+      const right = await isPassword(password, user?.password);
+      if (!user || !right) return refuse(403, WRONG, retry_at ? { retry_at } : undefined);
+      codes.tries.end('password', account, call);
+      return user;
+    },
+    (call, { id, password }) => {
+      const user = db.get('users', id);
+      // Its owner may just have set another one.
+      if (!user || user.password !== password) return refuse(403, WRONG);
+      return user.twofa ? askAgain(user, call) : signIn(service, user, call.body);
+    },
+  );
 
   routes.open('POST /api/auth/2fa', (call) => {
     const { user_id, password } = codes.redeem(call, '2fa');
@@ -71,26 +82,35 @@ export function signingIn(service: Service, codes: Codes): void {
   });
   routes.open('POST /api/auth/2fa/resend', (call) => codes.resend(call, '2fa'));
 
-  routes.openAsync('POST /api/auth/reset', async (call) => {
-    const user = findUser(check.text(call.body.login, 'Логин', LENGTHS.email, 1));
-    const { id: user_id, email } = user?.email
-      ? (user as UserRow & { email: string })
-      : refuse(404, 'Аккаунта с таким логином или почтой нет');
-    await needMail(service);
-    return { ticket: db.transaction(() => codes.send({ kind: 'reset', email, user_id }, call)), email: masked(email) };
-  });
+  const whoLost = ({ login }: Body) => {
+    const user = findUser(check.text(login, 'Логин', LENGTHS.email, 1));
+    return user?.email ? { user_id: user.id, email: user.email } : refuse(404, 'Аккаунта с таким логином или почтой нет');
+  };
+  routes.openAsync(
+    'POST /api/auth/reset',
+    async ({ body }) => {
+      whoLost(body);
+      await needMail(service);
+    },
+    (call) => {
+      const { user_id, email } = whoLost(call.body);
+      return { ticket: codes.send({ kind: 'reset', email, user_id }, call), email: masked(email) };
+    },
+  );
 
-  routes.openAsync('POST /api/auth/reset/confirm', async (call) => {
-    const asked = db.get('users', codes.ticketOf(call.body, 'reset').user_id) as UserRow;
-    const given = check.password(call.body.password);
-    const problem = pwProblem(given, asked.username);
-    if (problem) refuse(400, problem);
-    const password = await hashPassword(given);
-    return db.transaction(() => {
+  routes.openAsync(
+    'POST /api/auth/reset/confirm',
+    async ({ body }) => {
+      const asked = db.get('users', codes.ticketOf(body, 'reset').user_id) as UserRow;
+      const given = check.password(body.password);
+      const problem = pwProblem(given, asked.username);
+      return problem ? refuse(400, problem) : hashPassword(given);
+    },
+    (call, password) => {
       const user = db.get('users', codes.redeem(call, 'reset').user_id) as UserRow;
       return user.twofa ? askAgain(user, call, password) : signIn(service, setPassword(user, password), call.body);
-    });
-  });
+    },
+  );
 
   // A device that was signed out with a ban hears why: its token still tells whose it was.
   routes.open('POST /api/auth/logout', ({ session, request }) => {

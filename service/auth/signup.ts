@@ -42,18 +42,25 @@ export function signingUp(service: Service, codes: Codes): void {
     return ip;
   };
 
-  routes.openAsync('POST /api/auth/register', async (call): Promise<EmailCode> => {
-    mayJoin(call);
-    const email = check.text(call.body.email, 'Почта', LENGTHS.email);
-    const username = checkAccount(call.body.username, email);
-    const password = check.password(call.body.password);
-    const problem = pwProblem(password, username);
-    if (problem) refuse(400, problem, { field: 'password' });
-    const ref = check.text(call.body.ref, 'Приглашение', 64);
-    await needMail(service);
-    const account = { username, password: await hashPassword(password), ref };
-    return { need_email_code: true, ticket: db.transaction(() => codes.send({ kind: 'register', email, account }, call)), email };
-  });
+  routes.openAsync(
+    'POST /api/auth/register',
+    async (call) => {
+      mayJoin(call);
+      const email = check.text(call.body.email, 'Почта', LENGTHS.email);
+      const username = checkAccount(call.body.username, email);
+      const password = check.password(call.body.password);
+      const problem = pwProblem(password, username);
+      if (problem) refuse(400, problem, { field: 'password' });
+      const ref = check.text(call.body.ref, 'Приглашение', 64);
+      await needMail(service);
+      return { email, account: { username, password: await hashPassword(password), ref } };
+    },
+    (call, { email, account }): EmailCode => ({
+      need_email_code: true,
+      ticket: codes.send({ kind: 'register', email, account }, call),
+      email,
+    }),
+  );
 
   routes.open('POST /api/auth/register/confirm', (call) => {
     const { email, account, user_id } = codes.ticketOf(call.body, 'register');

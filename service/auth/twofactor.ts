@@ -2,10 +2,11 @@ import { randomBytes, randomInt } from 'node:crypto';
 import type { TwoFactorSetup, TwoFactorState } from '#common/records/protection';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
-import { prove } from './proof';
+import { type Proving, prove } from './proof';
 import { base32, stepOf } from './totp';
 
 const CODES = 8;
@@ -63,31 +64,25 @@ export function secondFactor(service: Service): SecondFactor {
     return { uri: `otpauth://totp/${name}?secret=${secret}&issuer=Vantiro`, secret: secret.replace(/(.{4})(?=.)/g, '$1 ') };
   });
 
-  routes.async('POST /api/me/2fa/enable', async ({ me, body }) => {
+  const proved = (call: Proving & { body: Body }) => prove(call, call.body.password);
+
+  routes.async('POST /api/me/2fa/enable', proved, ({ me, body }) => {
     const code = check.text(body.code, 'Код', 20);
-    await prove(me, body.password);
-    return db.transaction(() => {
-      const app = db.get('authenticators', me.id) ?? refuse(409, 'Начните настройку заново');
-      const used = stepOf(sealing.open(app.secret), code) ?? refuse(403, 'Неверный код из приложения');
-      db.change('authenticators', app, { confirmed: true, used: Math.max(used, app.used ?? 0) });
-      // After a lost answer somebody confirms once more. They haven't seen any backup codes yet, so they get new ones.
-      if (!db.get('users', me.id)?.twofa) turn(me, true);
-      return newCodes(me.id);
-    });
+    const app = db.get('authenticators', me.id) ?? refuse(409, 'Начните настройку заново');
+    const used = stepOf(sealing.open(app.secret), code) ?? refuse(403, 'Неверный код из приложения');
+    db.change('authenticators', app, { confirmed: true, used: Math.max(used, app.used ?? 0) });
+    // After a lost answer somebody confirms once more. They haven't seen any backup codes yet, so they get new ones.
+    if (!me.twofa) turn(me, true);
+    return newCodes(me.id);
   });
 
-  routes.async('POST /api/me/2fa/backup', async ({ me, body }) => {
-    if (!me.twofa) refuse(409, 'Сначала включите двухэтапный вход');
-    await prove(me, body.password);
-    return db.transaction(() => newCodes(me.id));
-  });
+  routes.async('POST /api/me/2fa/backup', proved, ({ me }) =>
+    me.twofa ? newCodes(me.id) : refuse(409, 'Сначала включите двухэтапный вход'),
+  );
 
-  routes.async('POST /api/me/2fa/disable', async ({ me, body }) => {
-    await prove(me, body.password);
-    db.transaction(() => {
-      forget(me);
-      turn(me, false);
-    });
+  routes.async('POST /api/me/2fa/disable', proved, ({ me }) => {
+    forget(me);
+    turn(me, false);
   });
 
   return {

@@ -74,17 +74,20 @@ function start(service: Service): void {
     onDuty(me, 'service');
     return { list: list(), keep: KEEP };
   });
-  // A copy can't be made in the middle of a transaction.
-  routes.async('POST /api/admin/backups', async ({ me }) => {
-    onDuty(me, 'service');
-    await make();
-    logForStaff(db, 'backup', { by: me });
-  });
-  routes.async('GET /api/admin/backups/:name', async ({ me, name, request, response }) => {
+  routes.async(
+    'POST /api/admin/backups',
+    async ({ me }) => {
+      onDuty(me, 'service');
+      await make();
+    },
+    ({ me }) => logForStaff(db, 'backup', { by: me }),
+  );
+  routes.on('GET /api/admin/backups/:name', ({ me, name, request, response }) => {
     onDuty(me, 'service');
     if (!list().some((file) => file.name === name)) refuse(404, 'Такой копии нет');
     logForStaff(db, 'backup_fetched', { by: me, details: [name] });
-    await sendFile({ request, response }, join(place, name), { 'Content-Type': 'application/octet-stream', 'Cache-Control': 'no-store' });
+    return () =>
+      sendFile({ request, response }, join(place, name), { 'Content-Type': 'application/octet-stream', 'Cache-Control': 'no-store' });
   });
 }
 

@@ -4,6 +4,7 @@ import { setImmediate as pause } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 import { DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } from '@photostructure/sqlite';
 import { Sql, type Value } from './sql';
+import { mayChange } from './waiting';
 
 /** The rows of every table by its name. An area declares its own: `interface Tables { drafts: DraftRow }`. */
 // biome-ignore lint/suspicious/noEmptyInterface: the areas fill it
@@ -160,7 +161,12 @@ export class Database {
   /** Changes rows and gives their number. */
   run(strings: TemplateStringsArray, ...values: Value[]): number {
     const query = new Sql(strings, values);
-    return this.prepare(query.text).statement.run(...query.values.map(written)).changes;
+    return this.write(query.text, query.values);
+  }
+
+  private write(text: string, values: readonly Value[]): number {
+    if (!this.depth) mayChange();
+    return this.prepare(text).statement.run(...values.map(written)).changes;
   }
 
   /** The columns by which a table finds its rows. */
@@ -228,6 +234,7 @@ export class Database {
     const names = namesOf(row).filter((name) => conflict || fields[name] !== undefined);
     const text = `INSERT INTO ${table} (${names}) VALUES (${names.map(() => '?')}) ${conflict} RETURNING *`;
     const values = names.map((name) => fields[name]);
+    if (!this.depth) mayChange();
     return this.row<Tables[N]>(text, values) as Tables[N];
   }
 
@@ -237,14 +244,14 @@ export class Database {
     if (names.length) {
       const text = `UPDATE ${table} SET ${names.map((name) => `${name} = ?`)} WHERE ${this.where(table)}`;
       const key = this.keyOf(table).map((name) => (row as unknown as Record<string, Value>)[name]);
-      this.prepare(text).statement.run(...[...Object.values(changes), ...key].map((value) => written(value as Value)));
+      this.write(text, [...Object.values(changes), ...key] as Value[]);
     }
     return { ...row, ...changes };
   }
 
   /** Takes a row out, and with it what the tables hang on it. False when there was none. */
   delete<N extends keyof Tables>(table: N, ...key: Key[]): boolean {
-    return this.prepare(`DELETE FROM ${table} WHERE ${this.where(table)}`).statement.run(...key.map(written)).changes > 0;
+    return this.write(`DELETE FROM ${table} WHERE ${this.where(table)}`, key) > 0;
   }
 
   /**
@@ -253,6 +260,7 @@ export class Database {
    */
   transaction<T>(run: () => T, { light = false } = {}): T {
     const outer = this.depth === 0;
+    if (outer) mayChange();
     const before = this.waiting.length;
     if (outer && light) this.driver.exec('PRAGMA synchronous = NORMAL');
     this.driver.exec(outer ? 'BEGIN' : 'SAVEPOINT part');
@@ -260,7 +268,7 @@ export class Database {
     let result: T;
     try {
       result = run();
-      if (result instanceof Promise) throw new Error('Nothing can wait inside a transaction: await first, or use routes.async');
+      if (result instanceof Promise) throw new Error('Nothing can wait inside a transaction: await first, by routes.async');
       this.driver.exec(outer ? 'COMMIT' : 'RELEASE part');
     } catch (error) {
       this.waiting.length = before;

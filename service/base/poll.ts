@@ -94,7 +94,7 @@ export function polling(routes: Routes, realtime: Realtime): () => void {
     return { sid };
   });
   routes.async('GET /rt/poll', async ({ session, query, response }) => pollOf(session, query).next(response, query.get('t')));
-  routes.async('POST /rt/send', async ({ session, query, body }) => {
+  routes.on('POST /rt/send', ({ session, query, body }) => {
     const poll = pollOf(session, query);
     if (Array.isArray(body) && poll.takes(Number(query.get('n')))) for (const frame of body) realtime.receive(poll, frame);
   });

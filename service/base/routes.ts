@@ -4,6 +4,7 @@ import type { Database } from './database';
 import type { Person, Session } from './guests';
 import { onlyOnce } from './keyed';
 import { refuse } from './refusal';
+import { onlyWaiting } from './waiting';
 
 /** The names of a path's parts: `/api/chats/:id/join` has `id`. */
 type Names<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
@@ -32,25 +33,34 @@ export interface OwnCall extends Call {
   session: Session;
 }
 
+/** What a step that waits has besides. */
+export interface Waiting {
+  /** Looks at the beginning of the second step whether something still holds, and refuses if it doesn't. */
+  still: (test: (me: Person) => unknown) => void;
+  /** Takes back what isn't part of the data, as a file, when the request is refused after all. */
+  undo: (run: () => unknown) => void;
+}
+
 interface Options {
   /** Answers without a token too. */
   open?: boolean;
   /** Reads the body itself. */
   stream?: boolean;
+  /** What comes first and takes its time. */
+  wait?: (call: never) => Promise<unknown>;
 }
 
 export interface Route extends Options {
   method: string;
   path: string;
   pattern: RegExp;
-  /** Isn't done at once. */
-  waits?: boolean;
-  run: (call: never) => unknown;
+  run?: (call: never, ready: never) => unknown;
 }
 
 /**
  * The requests that the service answers. A handler gives back what becomes the answer's JSON; nothing gives `{ ok: true }`.
  * It is one transaction: what it changes is kept before its answer and its frames go out, and a refusal undoes all of it.
+ * A function that it gives back is called after that, and may wait: it sends a file, or sees what has come of a change.
  */
 export class Routes {
   readonly all: Route[] = [];
@@ -88,23 +98,63 @@ export class Routes {
     this.add(path, run, { open: true });
   }
 
-  /** For what takes time: a file, a password, somebody else's answer. What it changes it changes in `db.transaction`. */
-  async<Path extends string>(path: Path, run: (call: OwnCall & Parts<Path>) => Promise<unknown>): void {
-    this.add(path, run, { waits: true });
+  /**
+   * For what takes time: a file, a password, somebody else's answer. The first step waits, and can change nothing. The second is
+   * a handler as any other: it is told who asks by then, and reads anew what the first one has relied on.
+   */
+  async<Path extends string, Ready>(
+    path: Path,
+    wait: (call: OwnCall & Waiting & Parts<Path>) => Promise<Ready>,
+    run?: (call: OwnCall & Parts<Path>, ready: Ready) => unknown,
+  ): void {
+    this.add(path, run, { wait });
   }
 
-  /** The same for what reads the body itself. */
-  stream<Path extends string>(path: Path, run: (call: OwnCall & Parts<Path>) => Promise<unknown>): void {
-    this.add(path, run, { waits: true, stream: true });
+  /** The same for what reads the body itself, in its first step. */
+  stream<Path extends string, Ready>(
+    path: Path,
+    wait: (call: OwnCall & Waiting & Parts<Path>) => Promise<Ready>,
+    run?: (call: OwnCall & Parts<Path>, ready: Ready) => unknown,
+  ): void {
+    this.add(path, run, { wait, stream: true });
   }
 
-  openAsync<Path extends string>(path: Path, run: (call: Call & Parts<Path>) => Promise<unknown>): void {
-    this.add(path, run, { open: true, waits: true });
+  openAsync<Path extends string, Ready>(
+    path: Path,
+    wait: (call: Call & Waiting & Parts<Path>) => Promise<Ready>,
+    run?: (call: Call & Parts<Path>, ready: Ready) => unknown,
+  ): void {
+    this.add(path, run, { open: true, wait });
   }
 
   /** For others than people, who bring a proof of their own and a body of any kind. */
-  openStream<Path extends string>(path: Path, run: (call: Call & Parts<Path>) => Promise<unknown>): void {
-    this.add(path, run, { open: true, waits: true, stream: true });
+  openStream<Path extends string, Ready>(
+    path: Path,
+    wait: (call: Call & Waiting & Parts<Path>) => Promise<Ready>,
+    run?: (call: Call & Parts<Path>, ready: Ready) => unknown,
+  ): void {
+    this.add(path, run, { open: true, wait, stream: true });
+  }
+
+  /** Takes the steps of a request, each when its sender's turn has come, and gives what becomes the answer. `call` tells who asks now. */
+  async answer({ wait, run }: Route, call: () => Call, inTurn: <T>(work: () => T | Promise<T>) => Promise<T>): Promise<unknown> {
+    const tests: ((me: Person) => unknown)[] = [];
+    const undoing: (() => unknown)[] = [];
+    const waiting: Waiting = { still: (test) => void tests.push(test), undo: (step) => void undoing.push(step) };
+    try {
+      let result: unknown;
+      if (wait) result = await inTurn(() => onlyWaiting(() => wait({ ...call(), ...waiting } as never)));
+      const change = () => {
+        const now = call();
+        for (const test of tests) test(now.me as Person);
+        return run?.(now as never, result as never);
+      };
+      if (run) result = await inTurn(() => this.db.transaction(change));
+      return typeof result === 'function' ? await onlyWaiting(result as () => unknown) : result;
+    } catch (error) {
+      for (const step of undoing) step();
+      throw error;
+    }
   }
 
   /** Does what a request would do, for a person without a device: a bot. Whether they may is checked as for everybody. */
@@ -112,10 +162,12 @@ export class Routes {
     const [method, address] = line.split(' ');
     const { pathname, searchParams: query } = new URL(address, 'http://service');
     const { route, parts } = this.find(method, pathname) ?? refuse(404, 'Такой возможности здесь пока нет');
+    const { run, wait } = route;
+    if (!run || wait) throw new Error(`${line} takes its time: nobody can ask for it within a change`);
     const session: Session = { id: '', user_id: me.id, device: '', created_at: 0 };
     const from: Caller = { ip: '', site: this.site };
     return this.db.transaction(() =>
-      route.run({ ...from, request: { url: address, headers: {} }, query, body, me, session, ...parts } as never),
+      run({ ...from, request: { url: address, headers: {} }, query, body, me, session, ...parts } as never, undefined as never),
     );
   }
 

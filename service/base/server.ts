@@ -21,7 +21,7 @@ export interface House {
 const spellsOf = ownOf(() => new Spells<number | string>());
 
 async function answer({ service, guests, web, callerOf }: House, request: IncomingMessage, response: ServerResponse): Promise<void> {
-  const { db, routes } = service;
+  const { routes } = service;
   const method = request.method ?? 'GET';
   const address = `http://service${request.url}`;
   if (!URL.canParse(address)) refuse(400, 'Неверный адрес');
@@ -39,9 +39,10 @@ async function answer({ service, guests, web, callerOf }: House, request: Incomi
   const from = callerOf(request);
   if (session) guests.note(session, from.ip);
   const body = route.stream ? {} : await readBody(request);
-  // Asked again: while the body was on its way, the session may have ended or the account changed.
-  const run = () => route.run({ ...from, request, response, query, body, ...who(), ...parts } as never);
-  const result = await spellsOf(service).run(session?.user_id ?? from.ip, () => (route.waits ? run() : db.transaction(run)));
+  // Who asks is looked up at each step: while the body was on its way, or something else, the session may have ended.
+  const call = () => ({ ...from, request, response, query, body, ...who(), ...parts }) as Call;
+  const inTurn = <T>(work: () => T | Promise<T>): Promise<T> => spellsOf(service).run(session?.user_id ?? from.ip, work);
+  const result = await routes.answer(route, call, inTurn);
   // A handler that sends a file has answered by itself.
   if (!response.headersSent) sendJson(response, 200, result ?? { ok: true });
 }

@@ -30,7 +30,7 @@ async function born(owner: Person) {
   const row = service.db.get('users', id) as UserRow;
   const heard: BotUpdate[] = [];
   service.events.on('bot hears', ({ bot, update }) => void (bot.id === id && heard.push(update)));
-  const call = <T = BotMessage>(method: string, params: object = {}) => callBot(service, row, method, { ...params }) as Promise<T>;
+  const call = <T = BotMessage>(method: string, params: object = {}) => callBot(service, () => row, method, { ...params }) as Promise<T>;
   return { id, heard, call, message: () => heard.at(-1)?.message as BotMessage };
 }
 

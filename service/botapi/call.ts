@@ -5,6 +5,7 @@ import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
+import { asWork } from '../base/waiting';
 import type { UserRow } from '../people/tables';
 import { chatMethods } from './chats';
 import { type FindFile, withFile } from './files';
@@ -42,9 +43,17 @@ function brake(service: Service, bot: number): void {
 
 /**
  * Does what a bot asks for, by the name that bots' libraries know. Refuses in the service's words what the bot may not do
- * as a member of its chats. `find` knows the files of a project, where the bot has one.
+ * as a member of its chats. `botNow` gives the bot, or refuses where whoever calls doesn't speak for it any more. `find` knows the
+ * files of a project, where the bot has one.
  */
-export async function callBot(service: Service, bot: UserRow, method: string, params: Body = {}, find?: FindFile): Promise<unknown> {
+export async function callBot(
+  service: Service,
+  botNow: () => UserRow,
+  method: string,
+  params: Body = {},
+  find?: FindFile,
+): Promise<unknown> {
+  const bot = botNow();
   const run = Object.hasOwn(METHODS, method)
     ? METHODS[method]
     : refuse(404, `Метода ${check.text(method, 'Метод', 1000).slice(0, 60)} нет`);
@@ -52,11 +61,13 @@ export async function callBot(service: Service, bot: UserRow, method: string, pa
   const ready = await withFile(service, bot, method, params, find);
   const { db } = service;
   if (db.closed) refuse(503, 'Сервис останавливается');
-  return db.transaction(() => {
-    // The bot may have been deleted while the files of its request were on their way.
-    const now = db.get('users', bot.id);
-    if (!now?.is_bot || now.gone) refuse(401, 'Такого бота больше нет');
-    needUnbanned(db, now.id);
-    return run({ service, bot: now, params: ready }) ?? true;
-  });
+  return asWork(() =>
+    db.transaction(() => {
+      // While the files of its request were on their way, the bot may have been deleted, or got another token.
+      const now = botNow();
+      if (!now?.is_bot || now.gone) refuse(401, 'Такого бота больше нет');
+      needUnbanned(db, now.id);
+      return run({ service, bot: now, params: ready }) ?? true;
+    }),
+  );
 }

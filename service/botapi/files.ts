@@ -10,6 +10,7 @@ import type { Body } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { Turns } from '../base/turns';
+import { asWork } from '../base/waiting';
 import type { UserRow } from '../people/tables';
 import { mimeOf, uploadFolder } from '../uploads/files';
 import { measure } from '../uploads/measure';
@@ -119,7 +120,7 @@ async function keep(service: Service, bot: UserRow, { name, parts, mime = '', ma
       if (!db.get('uploads', id)) {
         const known = virus ? { mime } : await described(path, { mime: mimeOf(name) ?? mime });
         if (!virus) await rename(path, join(folder, id));
-        db.put('uploads', { id, name: plainName(name), size, mime: known.mime, user_id: bot.id, virus });
+        asWork(() => db.put('uploads', { id, name: plainName(name), size, mime: known.mime, user_id: bot.id, virus }));
       }
       return id;
     } finally {

@@ -37,29 +37,29 @@ const KEPT = 10 * 60_000;
 const MOST = 50;
 
 /** Has a bot look for something. Gives the number of the question, by which one of the findings can be chosen. */
-export async function askMade(
+export function askMade(
   service: Service,
   bot: UserRow,
   user: UserRow,
   query: string,
   offset: string,
-): Promise<Findings & { id: string }> {
+): { id: string; findings: Promise<Findings> } {
   const now = Date.now();
   for (const [id, { at }] of questions) {
     if (at > now - KEPT) break;
     questions.delete(id);
   }
   const id = secret(12);
-  const findings = await new Promise<Findings>((done) => {
+  const findings = new Promise<Findings>((done) => {
     const timer = setTimeout(() => done({ found: [] }), PATIENCE);
     const answer = (given: Findings) => {
       clearTimeout(timer);
       done(given);
     };
     questions.set(id, { bot: bot.id, user: user.id, at: now, answer });
-    service.db.transaction(() => hears(service, bot, { inline_query: { id, from: personOf(service, user), query, offset } }));
+    hears(service, bot, { inline_query: { id, from: personOf(service, user), query, offset } });
   });
-  return { ...findings, id };
+  return { id, findings };
 }
 
 /** What somebody has chosen of the findings that they were shown. */

@@ -10,6 +10,7 @@ import type { Body } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { Turns } from '../base/turns';
+import { asWork } from '../base/waiting';
 import { botByToken, ownBot, settingsOf } from '../bots/mine';
 import type { BotUpdate } from '../bots/updates';
 import type { UserRow } from '../people/tables';
@@ -88,10 +89,13 @@ export function servers(service: Service): void {
     db.all<BotUpdateRow>`SELECT * FROM bot_updates WHERE bot_id = ${bot} ORDER BY id LIMIT ${most}`;
 
   /** What a bot hasn't heard yet. Whoever asks from a number on has all before it. */
-  async function getUpdates(bot: UserRow, { offset, limit, timeout }: Body, response: ServerResponse): Promise<BotUpdate[]> {
-    if (settingsOf(service, bot).webhook) refuse(409, 'Обновления приходят на webhook. Уберите его, чтобы спрашивать самому');
+  async function getUpdates(botNow: () => UserRow, { offset, limit, timeout }: Body, response: ServerResponse): Promise<BotUpdate[]> {
+    const bot = botNow();
+    const needNoWebhook = () =>
+      settingsOf(service, bot).webhook && refuse(409, 'Обновления приходят на webhook. Уберите его, чтобы спрашивать самому');
+    needNoWebhook();
     const from = numberOf(offset) || 0;
-    if (from > 0) db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND id < ${from}`;
+    if (from > 0) asWork(() => db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND id < ${from}`);
     const most = Math.min(Math.max(numberOf(limit) || 100, 1), 100);
     const wait = Math.min(Math.max(numberOf(timeout) || 0, 0), LONGEST_WAIT) * 1000;
     // A new request for news ends the one that still waits.
@@ -107,7 +111,11 @@ export function servers(service: Service): void {
         waiting.set(bot.id, finish);
         response.once('close', finish);
       });
-    return db.closed ? [] : next(bot.id, most).map(({ body }) => body);
+    if (db.closed) return [];
+    // Whoever waits with an old token hears nothing more.
+    botNow();
+    needNoWebhook();
+    return next(bot.id, most).map(({ body }) => body);
   }
 
   /** Sends a bot's server what waits for it, one thing after another: the next one when it has taken the last. */
@@ -173,10 +181,13 @@ export function servers(service: Service): void {
     routes.openStream(`${method} /bot:token/:name`, async ({ token, name, request, response, query }) => {
       const path = join(uploadFolder(service), `${secret(18)}.part`);
       try {
-        const bot = botByToken(service, token) ?? refuse(401, 'Неверный токен');
-        needUnbanned(db, bot.id);
-        const params = await paramsOf(bot, request, query, path);
-        const result = name === 'getUpdates' ? await getUpdates(bot, params, response) : await callBot(service, bot, name, params);
+        const botNow = () => {
+          const bot = botByToken(service, token) ?? refuse(401, 'Неверный токен');
+          needUnbanned(db, bot.id);
+          return bot;
+        };
+        const params = await paramsOf(botNow(), request, query, path);
+        const result = name === 'getUpdates' ? await getUpdates(botNow, params, response) : await callBot(service, botNow, name, params);
         sendJson(response, 200, { ok: true, result });
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;

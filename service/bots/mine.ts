@@ -9,6 +9,7 @@ import type { Body } from '../base/routes';
 import { Sealing } from '../base/sealing';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
+import { asWork } from '../base/waiting';
 import { peerOf, privateChat } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import { post, verb } from '../messages/posting';
@@ -47,7 +48,8 @@ const opened = (service: Service, row: OwnBotRow): string => sealingOf(service).
 
 /** What is kept of a bot that people have made. The first ones had no token yet. */
 export function settingsOf(service: Service, bot: UserRow): OwnBotRow {
-  return service.db.get('own_bots', bot.id) ?? service.db.add('own_bots', { id: bot.id, token: newToken(service, bot).sealed });
+  const { db } = service;
+  return db.get('own_bots', bot.id) ?? asWork(() => db.add('own_bots', { id: bot.id, token: newToken(service, bot).sealed }));
 }
 
 /** What a bot proves itself with, and signs with. */

@@ -114,10 +114,11 @@ function start(service: Service): void {
 
   routes.on('POST /api/chats/:id/join', ({ me, id }) => joinChat(service, id, me));
 
-  routes.async('DELETE /api/chats/:id', async ({ me, id, body }) => {
-    await mayLose(service, { me, id, body });
-    db.transaction(() => leave(me, id));
-  });
+  routes.async(
+    'DELETE /api/chats/:id',
+    (call) => mayLose(service, call),
+    ({ me, id }) => leave(me, id),
+  );
 
   const leave = (me: UserRow, id: number) => {
     const { chat, member } = ownChat(service, id, me);

@@ -2,10 +2,11 @@ import { LENGTHS } from '#common/limits';
 import type { ChatLockState } from '#common/records/chatlock';
 import type { Chat } from '#common/types';
 import { hashPassword, isPassword } from '../auth/passwords';
-import { prove } from '../auth/proof';
+import { type Proving, prove } from '../auth/proof';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { Body, OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { chatFor } from '../chatlist/records';
@@ -55,15 +56,18 @@ function start(service: Service): void {
     if (member) Object.assign(record, { locked: !!member.locked, hidden: !!member.hidden });
   });
 
-  const mustKnow = (me: UserRow, pin: unknown): Promise<void> => {
-    const kept = db.get('chat_codes', me.id)?.code ?? refuse(409, 'Сначала придумайте код для чатов');
+  const codeOf = (me: UserRow) => db.get('chat_codes', me.id)?.code;
+
+  const mustKnow = ({ me, still }: Proving, pin: unknown): Promise<void> => {
+    const kept = codeOf(me) ?? refuse(409, 'Сначала придумайте код для чатов');
     const given = check.text(pin, 'Код', LENGTHS.chatCode);
+    still(() => codeOf(me) === kept || refuse(409, 'Код только что изменили на другом устройстве'));
     return attempts.trial(`code ${me.id}`, 'Неверный код', () => isPassword(given, kept));
   };
 
   // Whoever holds the unlocked phone can't do away with what they can't read.
-  events.on('about to lose', ({ member, me, body, proofs }) => {
-    if (member.locked || member.hidden) proofs.push(mustKnow(me, body.pin));
+  events.on('about to lose', ({ member, call, proofs }) => {
+    if (member.locked || member.hidden) proofs.push(mustKnow(call, call.body.pin));
   });
 
   routes.on(
@@ -75,62 +79,64 @@ function start(service: Service): void {
     }),
   );
 
-  routes.async('POST /api/chatlock/verify', ({ me, body }) => mustKnow(me, body.pin));
+  const knows = (call: Proving & { body: Body }) => mustKnow(call, call.body.pin);
 
-  routes.async('POST /api/chatlock/pin', async ({ me, body }) => {
-    const pin = check.text(body.pin, 'Код', LENGTHS.chatCode, 4);
-    if (!/^\d+$/.test(pin)) refuse(400, 'Код: только цифры');
-    const before = db.get('chat_codes', me.id)?.code;
-    if (before) await mustKnow(me, body.old_pin);
-    const code = await hashPassword(pin);
-    db.transaction(() => {
-      // Another device may have been faster with a code of its own.
-      if (db.get('chat_codes', me.id)?.code !== before) refuse(409, 'Код только что изменили на другом устройстве');
+  routes.async('POST /api/chatlock/verify', knows);
+
+  routes.async(
+    'POST /api/chatlock/pin',
+    async (call) => {
+      const { me, body, still } = call;
+      const pin = check.text(body.pin, 'Код', LENGTHS.chatCode, 4);
+      if (!/^\d+$/.test(pin)) refuse(400, 'Код: только цифры');
+      if (codeOf(me)) await mustKnow(call, body.old_pin);
+      // Another device may be faster with a first code of its own.
+      else still(() => codeOf(me) && refuse(409, 'Код только что изменили на другом устройстве'));
+      return hashPassword(pin);
+    },
+    ({ me }, code) => {
       db.put('chat_codes', { user_id: me.id, code });
       realtime.send([me.id], 'chatlock', { enabled: true });
-    });
-  });
+    },
+  );
 
-  routes.async('POST /api/chatlock/chat', async ({ me, body }): Promise<Chat> => {
-    const id = check.id(body.chat_id, 'Чат');
+  const wantedIn = (body: Body) => {
     const kind = 'hidden' in body ? 'hidden' : 'locked';
-    const on = check.flag(body[kind], 'Защита чата');
-    if (!on) await mustKnow(me, body.pin);
-    return db.transaction(() => {
+    return { kind, on: check.flag(body[kind], 'Защита чата') } as const;
+  };
+  routes.async(
+    'POST /api/chatlock/chat',
+    async (call) => {
+      if (!wantedIn(call.body).on) await knows(call);
+    },
+    ({ me, body }): Chat => {
+      const id = check.id(body.chat_id, 'Чат');
+      const { kind, on } = wantedIn(body);
       const { chat, member } = ownChat(service, id, me);
-      if (!db.get('chat_codes', me.id)) refuse(409, 'Сначала придумайте код для чатов');
+      if (!codeOf(me)) refuse(409, 'Сначала придумайте код для чатов');
       if (on && kind === 'hidden' && chat.saved) refuse(400, 'Избранное нельзя скрыть');
       db.change('members', member, { [kind]: on });
       // The device that asked is told as well: the chat may be open in another tab of its browser.
       realtime.send([me.id], 'chat', { id, [kind]: on });
       if (on) realtime.send([me.id], 'chatlock', { enabled: true, chat_id: id });
       return chatFor(service, chat, me.id);
-    });
-  });
+    },
+  );
 
-  routes.async('POST /api/chatlock/hidden', async ({ me, body }): Promise<Chat[]> => {
-    await mustKnow(me, body.pin);
+  routes.async('POST /api/chatlock/hidden', knows, ({ me }): Chat[] => {
     const hidden = db.all<ChatRow>`SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${me.id} AND hidden`;
     return hidden.map((chat) => chatFor(service, chat, me.id));
   });
 
   /** Without a code nothing is protected any more. */
-  const end = (me: UserRow) =>
-    db.transaction(() => {
-      db.delete('chat_codes', me.id);
-      db.run`UPDATE members SET locked = NULL, hidden = NULL WHERE user_id = ${me.id} AND (locked OR hidden)`;
-      realtime.send([me.id], 'chatlock', { enabled: false });
-    });
+  const end = ({ me }: OwnCall) => {
+    db.delete('chat_codes', me.id);
+    db.run`UPDATE members SET locked = NULL, hidden = NULL WHERE user_id = ${me.id} AND (locked OR hidden)`;
+    realtime.send([me.id], 'chatlock', { enabled: false });
+  };
 
-  routes.async('POST /api/chatlock/disable', async ({ me, body }) => {
-    await mustKnow(me, body.pin);
-    end(me);
-  });
-
-  routes.async('POST /api/chatlock/reset', async ({ me, body }) => {
-    await prove(me, body.password);
-    end(me);
-  });
+  routes.async('POST /api/chatlock/disable', knows, end);
+  routes.async('POST /api/chatlock/reset', (call) => prove(call, call.body.password), end);
 }
 
 export default { needs: ['auth', 'chats'], steps, start } satisfies Area;

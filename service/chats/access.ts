@@ -1,7 +1,7 @@
 import { kindName } from '#common/chats/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Body } from '../base/routes';
+import type { Body, Waiting } from '../base/routes';
 import type { Service } from '../base/service';
 import { isBlocked, takesMessages } from '../people/privacy';
 import type { UserRow } from '../people/tables';
@@ -14,9 +14,12 @@ declare module '../base/service' {
     /** Somebody wants to write in a chat: areas refuse where something of theirs is against it. */
     writing: { chat: ChatRow; member: MemberRow };
     /** Somebody wants to leave a chat, delete it or clear its history: that waits for what areas put into `proofs`. */
-    'about to lose': { member: MemberRow; me: UserRow; body: Body; proofs: Promise<void>[] };
+    'about to lose': { member: MemberRow; call: Losing; proofs: Promise<void>[] };
   }
 }
+
+/** A request that would take something of a chat from whoever asks. */
+type Losing = Pick<Waiting, 'still'> & { me: UserRow; id: number; body: Body };
 
 /** Who may see and do what. Every function gives the rows that the caller needs next, or refuses. */
 
@@ -37,9 +40,9 @@ export function ownChat(service: Service, id: number, me: UserRow): { chat: Chat
 }
 
 /** Waits until nothing is against it that a member loses what they have of a chat. */
-export async function mayLose(service: Service, { me, id, body }: { me: UserRow; id: number; body: Body }): Promise<void> {
+export async function mayLose(service: Service, call: Losing): Promise<void> {
   const proofs: Promise<void>[] = [];
-  service.events.tell('about to lose', { member: ownChat(service, id, me).member, me, body, proofs });
+  service.events.tell('about to lose', { member: ownChat(service, call.id, call.me).member, call, proofs });
   await Promise.all(proofs);
 }
 

@@ -43,16 +43,17 @@ const TIMES: Record<number, string> = {
 function start(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
 
-  routes.async('POST /api/chats/:id/clear', async ({ me, id, body }) => {
-    await mayLose(service, { me, id, body });
-    db.transaction(() => {
+  routes.async(
+    'POST /api/chats/:id/clear',
+    (call) => mayLose(service, call),
+    ({ me, id }) => {
       const { member } = ownChat(service, id, me);
       const cleared = lastMessage(service, id);
       db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
       changePlace(service, member, { cleared, read: cleared });
       realtime.send([me.id], 'chat_reload', { chat_id: id });
-    });
-  });
+    },
+  );
 
   routes.on('POST /api/chats/:id/ttl', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);

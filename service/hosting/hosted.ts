@@ -65,10 +65,10 @@ export class Hosted {
 
   get row(): ProjectRow {
     const { db } = this.service;
-    return db.get('bot_projects', this.id) ?? db.add('bot_projects', { bot_id: this.id, entry: 'main.js', site: true, autorestart: true });
+    return db.get('bot_projects', this.id) ?? { bot_id: this.id, entry: 'main.js', site: true, autorestart: true };
   }
 
-  change = (changes: Partial<ProjectRow>): void => void this.service.db.change('bot_projects', this.row, changes);
+  change = (changes: Partial<ProjectRow>): void => void this.service.db.put('bot_projects', { ...this.row, ...changes });
 
   get folder(): string {
     return folderOf(this.service, this.id);
@@ -292,8 +292,12 @@ export class Hosted {
   }
 
   /** Calls a method as the bot, with files of the project where it names them by their paths. */
-  call = (method: string, params: Record<string, unknown>): Promise<unknown> =>
-    callBot(this.service, this.bot, method, params, (path) => this.project.at(this.project.file(path)));
+  call(method: string, params: Record<string, unknown>): Promise<unknown> {
+    const { owner_id } = this.bot;
+    // The files of a call take their time to come. What a bot has begun for its last owner isn't done for the next one.
+    const find = () => (this.bot.owner_id === owner_id ? this.bot : refuse(403, 'У бота другой владелец'));
+    return callBot(this.service, find, method, params, (path) => this.project.at(this.project.file(path)));
+  }
 
   private async fetch(url: string, { method, headers, body }: Request): Promise<unknown> {
     const now = Date.now();

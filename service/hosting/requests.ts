@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
-import type { IncomingMessage } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream';
 import { crc32, createDeflateRaw } from 'node:zlib';
@@ -14,9 +14,11 @@ import { readBody } from '../base/answers';
 import * as check from '../base/check';
 import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { Turns } from '../base/turns';
+import { asWork } from '../base/waiting';
 import { sendFile, typeOf } from '../base/web';
 import { ownBot } from '../bots/mine';
 import { Archive } from '../importer/archive';
@@ -75,21 +77,24 @@ export function requests(service: Service, hosting: Hosting): void {
   const own = (me: UserRow, id: number): Hosted => hosting.find(ownBot(service, id, me).id);
 
   routes.on('GET /api/mybots/:id/script', ({ me, id, site }) => infoOf(service, own(me, id), site));
-  routes.stream('PUT /api/mybots/:id/script', async ({ me, id, site, request }) => {
+  const arrived = ({ me, id, request }: { me: UserRow; id: number; request: IncomingMessage }): Promise<Body> => {
+    own(me, id);
+    return bringing.run(me.id, () => readBody(request, LONGEST_BODY));
+  };
+  routes.stream('PUT /api/mybots/:id/script', arrived, ({ me, id, site }, { code, version }) => {
     const hosted = own(me, id);
-    const { code, version } = await bringing.run(me.id, () => readBody(request, LONGEST_BODY));
     hosted.project.save(hosted.row.entry, typeof code === 'string' ? code : refuse(400, 'Нужен текст скрипта'), version);
     return infoOf(service, hosted, site);
   });
-  routes.async('POST /api/mybots/:id/script/start', async ({ me, id, site }) => {
+  routes.on('POST /api/mybots/:id/script/start', ({ me, id, site }) => {
     const hosted = own(me, id);
     hosted.start();
-    return infoOf(service, hosted, site);
+    return () => infoOf(service, hosted, site);
   });
-  routes.async('POST /api/mybots/:id/script/stop', async ({ me, id, site }) => {
+  routes.on('POST /api/mybots/:id/script/stop', ({ me, id, site }) => {
     const hosted = own(me, id);
     hosted.stop();
-    return infoOf(service, hosted, site);
+    return () => infoOf(service, hosted, site);
   });
   routes.on('POST /api/mybots/:id/script/settings', ({ me, id, body, site }) => {
     const hosted = own(me, id);
@@ -108,39 +113,37 @@ export function requests(service: Service, hosting: Hosting): void {
     return { files: project.files(), entry: row.entry, usage: project.usage(), quota: limitsOf(service).quota_mb * MB };
   });
 
-  routes.async('GET /api/mybots/:id/file', async ({ me, id, query, request, response }): Promise<FileAnswer | undefined> => {
+  routes.on('GET /api/mybots/:id/file', ({ me, id, query, request, response }): FileAnswer | (() => Promise<unknown>) => {
     const { project } = own(me, id);
     const path = project.file(query.get('path'));
     if (query.get('raw') !== '1') return project.read(path);
-    await sendFile({ request, response }, project.at(path), { 'Content-Type': typeOf(path), 'Cache-Control': 'no-store' });
+    return () => sendFile({ request, response }, project.at(path), { 'Content-Type': typeOf(path), 'Cache-Control': 'no-store' });
   });
 
-  routes.stream('PUT /api/mybots/:id/file', async ({ me, id, request }) => {
+  routes.stream('PUT /api/mybots/:id/file', arrived, ({ me, id }, { path, text, version }) => {
     const { project } = own(me, id);
-    const { path, text, version } = await bringing.run(me.id, () => readBody(request, LONGEST_BODY));
     const saved = project.save(path, typeof text === 'string' ? text : refuse(400, 'Нужен текст файла'), version);
     realtime.send([me.id], 'bothost:file', { bot_id: id, path: project.path(path), version: saved });
     return { version: saved };
   });
 
-  /** Gives a file something to lie in until it is whole, and takes it away afterwards. */
-  const aside = async <T>(folder: string, work: (file: string) => Promise<T>): Promise<T> => {
+  /** Where something lies until it is whole. What is left there when the request is over goes. */
+  const aside = (folder: string, response: ServerResponse): string => {
     const file = comingFor(folder, secret(6));
-    try {
-      return await work(file);
-    } finally {
-      await rm(file, { force: true, recursive: true });
-    }
+    response.once('close', () => void rm(file, { force: true, recursive: true }).catch(() => {}));
+    return file;
   };
 
-  routes.stream('PUT /api/mybots/:id/upload', async ({ me, id, query, request }) => {
-    const { folder, project } = own(me, id);
-    const room = project.roomFor(query.get('path'), Number(request.headers['content-length']) || 0);
-    await aside(folder, async (file) => {
-      const size = await bring(service, me, request, file, room);
-      project.write(query.get('path'), { file, size });
-    });
-  });
+  routes.stream(
+    'PUT /api/mybots/:id/upload',
+    async ({ me, id, query, request, response }): Promise<Lying> => {
+      const { folder, project } = own(me, id);
+      const room = project.roomFor(query.get('path'), Number(request.headers['content-length']) || 0);
+      const file = aside(folder, response);
+      return { file, size: await bring(service, me, request, file, room) };
+    },
+    ({ me, id, query }, file) => void own(me, id).project.write(query.get('path'), file),
+  );
 
   routes.keyed('POST /api/mybots/:id/files/op', ({ me, id, body }) => {
     const hosted = own(me, id);
@@ -153,15 +156,18 @@ export function requests(service: Service, hosting: Hosting): void {
     else project.makeFolder(path);
   });
 
-  routes.async('POST /api/mybots/:id/term', async ({ me, id, body }) => {
-    const hosted = own(me, id);
+  routes.on('POST /api/mybots/:id/term', ({ me, id, body }) => {
+    own(me, id);
     const line = check.text(body.line, 'Команда', 20_000);
-    return typing.run(me.id, () => runLine(service, hosted, line, body.cwd));
+    // The bot may have another owner when the line's turn has come.
+    return () => typing.run(me.id, () => asWork(() => runLine(service, own(me, id), line, body.cwd)));
   });
 
-  routes.async('GET /api/mybots/:id/export', async ({ me, id, request, response }) => {
-    const { folder, project } = own(me, id);
-    await aside(folder, async (file) => {
+  routes.async(
+    'GET /api/mybots/:id/export',
+    async ({ me, id, response }) => {
+      const { folder, project } = own(me, id);
+      const file = aside(folder, response);
       await packing.run(me.id, () =>
         oneByOne(async () => {
           const files: [string, Packed][] = [];
@@ -169,14 +175,20 @@ export function requests(service: Service, hosting: Hosting): void {
           await writeFile(file, (await writeZip(files, '')).stream());
         }),
       );
-      await sendFile({ request, response }, file, { 'Content-Type': 'application/zip', 'Cache-Control': 'no-store' });
-    });
-  });
+      return file;
+    },
+    ({ me, id, request, response }, file) => {
+      own(me, id);
+      return () => sendFile({ request, response }, file, { 'Content-Type': 'application/zip', 'Cache-Control': 'no-store' });
+    },
+  );
 
-  routes.stream('PUT /api/mybots/:id/import', async ({ me, id, query, request }) => {
-    const { folder, project } = own(me, id);
-    const most = limitsOf(service).quota_mb * MB;
-    return aside(folder, async (zip) => {
+  routes.stream(
+    'PUT /api/mybots/:id/import',
+    async ({ me, id, request, response }) => {
+      const { folder, project } = own(me, id);
+      const most = limitsOf(service).quota_mb * MB;
+      const zip = aside(folder, response);
       await bring(service, me, request, zip, most);
       return packing.run(me.id, async () => {
         const archive = await Archive.open(zip);
@@ -184,18 +196,20 @@ export function requests(service: Service, hosting: Hosting): void {
         if (!entries.length) refuse(400, 'В архиве нет файлов');
         if (entries.length > MOST_FILES) refuse(413, `В проекте не может быть больше ${MOST_FILES} файлов`);
         if (entries.reduce((sum, { size }) => sum + size, 0) > most) refuse(413, 'Проект из архива не помещается');
-        return aside(folder, async (unpacked) => {
-          await mkdir(unpacked);
-          const files = new Map<string, Lying>();
-          for (const [at, entry] of entries.entries()) {
-            const file = join(unpacked, String(at));
-            await writeFile(file, archive.read(entry));
-            files.set(project.path(entry.path), { file, size: entry.size });
-          }
-          project.takeIn(files, query.get('replace') === '1');
-          return { files: files.size };
-        });
+        const unpacked = aside(folder, response);
+        await mkdir(unpacked);
+        const files = new Map<string, Lying>();
+        for (const [at, entry] of entries.entries()) {
+          const file = join(unpacked, String(at));
+          await writeFile(file, archive.read(entry));
+          files.set(project.path(entry.path), { file, size: entry.size });
+        }
+        return files;
       });
-    });
-  });
+    },
+    ({ me, id, query }, files) => {
+      own(me, id).project.takeIn(files, query.get('replace') === '1');
+      return { files: files.size };
+    },
+  );
 }

@@ -2,7 +2,7 @@ import type { HostedProject, HostingLog, HostingState } from '#common/records/ad
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logForStaff } from '../duty/log';
-import { onDuty } from '../duty/roles';
+import { needAbove, onDuty } from '../duty/roles';
 import { changeSettings } from '../duty/settings';
 import type { UserRow } from '../people/tables';
 import type { Hosted } from './hosted';
@@ -41,7 +41,10 @@ export function staff(service: Service, hosting: Hosting): void {
 
   const known = (me: UserRow, id: number): Hosted => {
     onDuty(me, 'service');
-    return db.get('bot_projects', id) ? hosting.find(id) : refuse(404, 'У этого бота нет проекта');
+    const hosted = db.get('bot_projects', id) ? hosting.find(id) : refuse(404, 'У этого бота нет проекта');
+    const owner = db.get('users', hosted.bot.owner_id);
+    if (owner) needAbove(me, owner);
+    return hosted;
   };
 
   routes.on('GET /api/admin/bothost', ({ me }) => {
@@ -49,27 +52,27 @@ export function staff(service: Service, hosting: Hosting): void {
     return state();
   });
 
-  routes.async('POST /api/admin/bothost', async ({ me, body }) => {
+  routes.on('POST /api/admin/bothost', ({ me, body }) => {
     onDuty(me, 'service');
     const { enabled, max, mem_mb, quota_mb, fetch_min, cpu_pct } = body;
     const limits = { host_max: max, host_mem_mb: mem_mb, host_quota_mb: quota_mb, host_fetch_min: fetch_min, host_cpu_pct: cpu_pct };
-    db.transaction(() => changeSettings(service, me, 'settings', 'enabled' in body ? { host_enabled: enabled } : limits));
-    hosting.keepTo();
-    return state();
+    changeSettings(service, me, 'settings', 'enabled' in body ? { host_enabled: enabled } : limits);
+    db.afterwards(() => hosting.keepTo());
+    return state;
   });
 
   routes.on('POST /api/admin/bothost/:id/logs', ({ me, id }): HostingLog => ({ logs: known(me, id).logs }));
 
-  routes.async('POST /api/admin/bothost/:id/stop', async ({ me, id }) => {
+  routes.on('POST /api/admin/bothost/:id/stop', ({ me, id }) => {
     const hosted = known(me, id);
     hosted.stop();
-    hosted.log([{ level: 'warn', text: 'Бот остановлен администратором' }]);
+    db.afterwards(() => hosted.log([{ level: 'warn', text: 'Бот остановлен администратором' }]));
     logForStaff(db, 'bot_stop', { by: me, target_id: id });
-    return state();
+    return state;
   });
-  routes.async('POST /api/admin/bothost/:id/restart', async ({ me, id }) => {
+  routes.on('POST /api/admin/bothost/:id/restart', ({ me, id }) => {
     known(me, id).start();
     logForStaff(db, 'bot_restart', { by: me, target_id: id });
-    return state();
+    return state;
   });
 }

@@ -4,6 +4,7 @@ import type { HistoryLine, ImportMedia } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { asWork } from '../base/waiting';
 import { chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { join } from '../chats/members';
@@ -40,7 +41,7 @@ function start(service: Service): void {
     if (author) record.sender = { id: -author.id, name: author.name, color: author.id % 8 };
   });
 
-  routes.async('POST /api/import/parse', async ({ me, body }): Promise<ExportAnalysis | ExportChoice> => {
+  routes.on('POST /api/import/parse', ({ me, body }) => {
     const { file } = uploaded(service, body.url);
     if (file.user_id !== me.id) refuse(404, 'Файл не найден. Загрузите его ещё раз');
     if (file.virus) refuse(400, 'В файле найден вирус');
@@ -50,14 +51,17 @@ function start(service: Service): void {
     // Exported times are those that the user's device showed.
     const clock = clockOf(body.zone === undefined ? undefined : check.text(body.zone, 'Часовой пояс', 100));
     keepExport(service, file.id, 1);
-    const read = await inTurn(() => readExport(service, file, name, me, clock, index));
-    if ('choose' in read) return read;
-    const { token, root, found, authors } = read;
-    db.transaction(() => {
-      const { id: import_id } = db.add('imports', { token, user_id: me.id, upload: file.id, root, found, state: 'read', own: [] });
-      for (const { key, name } of authors) db.add('import_authors', { import_id, key, name });
-    });
-    return { token, ...found, too_many: found.count > MOST, authors: authors.slice(0, SHOWN_AUTHORS) };
+    return async (): Promise<ExportAnalysis | ExportChoice> => {
+      const read = await inTurn(() => readExport(service, file, name, me, clock, index));
+      if ('choose' in read) return read;
+      const { token, root, found, authors } = read;
+      const keep = () => {
+        const { id: import_id } = db.add('imports', { token, user_id: me.id, upload: file.id, root, found, state: 'read', own: [] });
+        for (const { key, name } of authors) db.add('import_authors', { import_id, key, name });
+      };
+      asWork(() => db.transaction(keep));
+      return { token, ...found, too_many: found.count > MOST, authors: authors.slice(0, SHOWN_AUTHORS) };
+    };
   });
 
   const ask = (row: ImportRow, me: UserRow, peer: UserRow, peer_key: string | undefined): ChatRow => {
@@ -70,7 +74,7 @@ function start(service: Service): void {
     return chat;
   };
 
-  routes.async('POST /api/import/run', async ({ me, body }): Promise<ImportAnswer> => {
+  routes.on('POST /api/import/run', ({ me, body }): ImportAnswer | (() => Promise<ImportAnswer>) => {
     const token = check.text(body.token, 'Файл', 100, 1);
     const found = db.one<ImportRow>`SELECT * FROM imports WHERE token = ${token} AND user_id = ${me.id}`;
     if (!found) refuse(404, 'Этого файла уже нет. Выберите его ещё раз');
@@ -95,28 +99,24 @@ function start(service: Service): void {
 
     if (body.peer_id) {
       const peer = db.get('users', check.id(body.peer_id, 'Собеседник')) ?? refuse(404, 'Пользователь не найден');
-      const chat = db.transaction(() => {
-        db.change('imports', found, { own });
-        return ask(row, me, peer, typeof body.peer_key === 'string' ? body.peer_key : undefined);
-      });
+      db.change('imports', found, { own });
+      const chat = ask(row, me, peer, typeof body.peer_key === 'string' ? body.peer_key : undefined);
       return { chat: chatFor(service, chat, me.id), pending: true, ...answer };
     }
 
     const title = check.text(body.title, 'Название', LENGTHS.title, 1);
-    const coming = db.transaction(() => {
-      const { id } = db.add('chats', { type: 'group', title });
-      db.change('chats', { id } as ChatRow, { color: id % 8 });
-      // Nobody sees a group that is only half there.
-      join(service, id, me.id, { role: 'owner', away: true });
-      return db.change('imports', row, { own, state: 'coming', chat_id: id });
-    });
-    try {
-      await carry(coming, { state: 'read' });
-    } catch (error) {
-      db.delete('chats', coming.chat_id);
-      throw error;
-    }
-    return { chat: chatFor(service, db.get('chats', coming.chat_id) as ChatRow, me.id), pending: false, ...answer };
+    const { id } = db.add('chats', { type: 'group', title });
+    db.change('chats', { id } as ChatRow, { color: id % 8 });
+    // Nobody sees a group that is only half there.
+    join(service, id, me.id, { role: 'owner', away: true });
+    const coming = db.change('imports', row, { own, state: 'coming', chat_id: id });
+    return async () => {
+      await carry(coming, { state: 'read' }).catch((error) => {
+        asWork(() => db.delete('chats', id));
+        throw error;
+      });
+      return { chat: chatFor(service, db.get('chats', id) as ChatRow, me.id), pending: false, ...answer };
+    };
   });
 
   /** The history that a card in a chat asks for, for one of its two people. */
@@ -143,11 +143,14 @@ function start(service: Service): void {
     return { items };
   });
 
-  routes.async('POST /api/import/requests/:id/accept', async ({ me, id }) => {
+  routes.on('POST /api/import/requests/:id/accept', ({ me, id }) => {
     const row = askedFor(id, me);
     if (row.peer_id !== me.id) refuse(403, 'Подтвердить может только собеседник');
-    await carry(db.change('imports', row, { state: 'coming' }), { state: 'asked' });
-    tellDone(row);
+    const coming = db.change('imports', row, { state: 'coming' });
+    return async () => {
+      await carry(coming, { state: 'asked' });
+      tellDone(row);
+    };
   });
 
   routes.on('POST /api/import/requests/:id/decline', ({ me, id }) => {

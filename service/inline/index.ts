@@ -34,16 +34,19 @@ function start(service: Service): void {
     return { bot, chosen: found.find(({ id }) => id === result) ?? refuse(404, 'Этого бот уже не находит. Спросите его ещё раз') };
   };
 
-  routes.async('GET /api/inline', async ({ me, query }): Promise<InlineAnswer> => {
+  routes.on('GET /api/inline', ({ me, query }): InlineAnswer | (() => Promise<InlineAnswer>) => {
     ownChat(service, check.number(query.get('chat_id'), 0), me);
     const words = check.text(query.get('q'), 'Запрос', 500);
     const made = userByName(db, query.get('bot') ?? '');
     const settings = made?.owner_id ? db.get('own_bots', made.id) : undefined;
     if (made && settings?.inline && !mindOf(service, made)) {
       needUnbanned(db, made.id);
-      const { id, found, next } = await askMade(service, made, me, words, query.get('offset') ?? '');
-      const results = found.map(({ message: _, ...result }) => result);
-      return { bot: faceOf(service, made), results, placeholder: settings.inline_placeholder, next_offset: next, query_id: id };
+      const { id, findings } = askMade(service, made, me, words, query.get('offset') ?? '');
+      return async () => {
+        const { found, next } = await findings;
+        const results = found.map(({ message: _, ...result }) => result);
+        return { bot: faceOf(service, made), results, placeholder: settings.inline_placeholder, next_offset: next, query_id: id };
+      };
     }
     const { bot, found, placeholder } = ask(query.get('bot') ?? '', words);
     const from = check.number(query.get('offset'), 0);

@@ -1,5 +1,6 @@
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
+import { asWork } from '../base/waiting';
 import { listeners } from '../chats/members';
 import { ChatRights, may } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
@@ -21,7 +22,7 @@ export function whyOver(service: Service, invite: InviteRow): string | undefined
 /** The link that every group and channel has; it is made when somebody first asks for it. */
 export const mainOf = ({ db }: Service, chat_id: number): InviteRow =>
   db.one<InviteRow>`SELECT * FROM invites WHERE chat_id = ${chat_id} AND main` ??
-  db.add('invites', { code: newCode(), chat_id, main: true, name: '', uses: 0, max_uses: 0 });
+  asWork(() => db.add('invites', { code: newCode(), chat_id, main: true, name: '', uses: 0, max_uses: 0 }));
 
 /** How many ask to be let in. */
 export const waiting = ({ db }: Service, chat_id: number): number =>

@@ -43,27 +43,34 @@ function start(service: Service): void {
     await sendMail(mailbox(), to, 'Vantiro: проверка почты', 'Если вы читаете это письмо, почта настроена.').catch(failed);
   });
 
-  routes.async('POST /api/admin/mail/diagnose', async ({ me }) => {
-    onDuty(me, 'service');
-    const box = mailbox();
-    const probe = async (port: number): Promise<MailProbe> => {
-      const secure = port === 465 ? 'tls' : 'starttls';
-      try {
-        await tryMailbox({ ...box, port });
-        return { port, secure, ok: true };
-      } catch (error) {
-        const { message, stage } = error as MailFault;
-        return { port, secure, ok: false, error: message, stage };
-      }
-    };
-    // The one that is set comes first.
-    const results = await Promise.all([...new Set([box.port, ...PORTS])].map(probe));
-    // The one that works is used from now on.
-    const row = db.get('mail', 1);
-    const working = results.find(({ ok }) => ok)?.port;
-    if (row?.host && working && !results.some(({ ok, port }) => ok && port === row.port)) db.change('mail', row, { port: working });
-    return { results };
-  });
+  routes.async(
+    'POST /api/admin/mail/diagnose',
+    async ({ me }) => {
+      onDuty(me, 'service');
+      const box = mailbox();
+      const probe = async (port: number): Promise<MailProbe> => {
+        const secure = port === 465 ? 'tls' : 'starttls';
+        try {
+          await tryMailbox({ ...box, port });
+          return { port, secure, ok: true };
+        } catch (error) {
+          const { message, stage } = error as MailFault;
+          return { port, secure, ok: false, error: message, stage };
+        }
+      };
+      // The one that is set comes first.
+      return { host: box.host, results: await Promise.all([...new Set([box.port, ...PORTS])].map(probe)) };
+    },
+    ({ me }, { host, results }) => {
+      onDuty(me, 'service');
+      // The one that works is used from now on.
+      const row = db.get('mail', 1);
+      const working = results.find(({ ok }) => ok)?.port;
+      if (row?.host === host && working && !results.some(({ ok, port }) => ok && port === row.port))
+        db.change('mail', row, { port: working });
+      return { results };
+    },
+  );
 }
 
 export default {

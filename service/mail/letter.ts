@@ -3,6 +3,7 @@ import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
+import { asWork } from '../base/waiting';
 import { type Mailbox, sendMail, tryMailbox } from './smtp';
 
 /** The mail server of the service. Without one, letters are printed. */
@@ -71,7 +72,7 @@ export async function needMail(service: Service): Promise<void> {
 /** Keeps for the staff what became of the last letter. */
 function note({ db }: Service, last_error: string): void {
   const row = !db.closed && db.get('mail', 1);
-  if (row) db.change('mail', row, { last_error });
+  if (row) asWork(() => db.change('mail', row, { last_error }));
 }
 
 /** Sends somebody a letter, once what it tells of has happened. `printed` is what the console says in its place. */

@@ -117,13 +117,19 @@ function start(service: Service): void {
   });
 
   // The key is the permission: a video element can't send a token.
-  routes.openAsync('GET /once/:key', async (call) => {
-    const row = db.one<OnceRow>`SELECT * FROM once WHERE key = ${call.key} AND until > ${Date.now()}`;
-    if (!row) refuse(404, 'Файла нет');
-    await sendFile(call, join(service.folder, row.file), { 'Content-Type': row.mime, 'Cache-Control': 'no-store' });
-    // A picture arrives whole. A video is asked for in parts until its time is over.
-    if (row.mime.startsWith('image/') && call.response.writableFinished) forget(row.message_id);
-  });
+  const opened = (key: string) => db.one<OnceRow>`SELECT * FROM once WHERE key = ${key} AND until > ${Date.now()}`;
+  routes.openAsync(
+    'GET /once/:key',
+    async (call) => {
+      const row = opened(call.key) ?? refuse(404, 'Файла нет');
+      await sendFile(call, join(service.folder, row.file), { 'Content-Type': row.mime, 'Cache-Control': 'no-store' });
+    },
+    ({ key, response }) => {
+      const row = opened(key);
+      // A picture arrives whole. A video is asked for in parts until its time is over.
+      if (row?.mime.startsWith('image/') && response.writableFinished) forget(row.message_id);
+    },
+  );
 
   events.on('moved', () => {
     db.run`UPDATE once SET message_id = (SELECT new FROM moved WHERE old = message_id) WHERE message_id IN (SELECT old FROM moved)`;

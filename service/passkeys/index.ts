@@ -109,27 +109,30 @@ function start(service: Service): void {
 
   routes.on('GET /api/passkeys', (call) => ({ ...list(call.me), rp_id: siteOf(call) }));
 
-  routes.async('POST /api/passkeys/options', async (call): Promise<PasskeyOptions> => {
-    const { me, body } = call;
-    // A key opens the account for as long as it is there.
-    await prove(me, body.password);
-    const { challenge_id, challenge } = ask(me.id);
-    const known = db.values<string>`SELECT id FROM passkeys WHERE user_id = ${me.id}`;
-    if (known.length >= MOST) refuse(400, `Не больше ${MOST} ключей доступа`);
-    return {
-      challenge_id,
-      publicKey: {
-        rp: { id: siteOf(call), name: 'Vantiro' },
-        user: { id: Buffer.from(String(me.id)).toString('base64url'), name: me.username, displayName: me.name },
-        challenge,
-        pubKeyCredParams: [-7, -257].map((alg) => ({ type: 'public-key', alg })),
-        timeout: LIVES,
-        excludeCredentials: known.map((id) => ({ type: 'public-key', id })),
-        authenticatorSelection: { residentKey: 'required', requireResidentKey: true, userVerification: 'preferred' },
-        attestation: 'none',
-      },
-    };
-  });
+  // A key opens the account for as long as it is there.
+  routes.async(
+    'POST /api/passkeys/options',
+    (call) => prove(call, call.body.password),
+    (call): PasskeyOptions => {
+      const { me } = call;
+      const { challenge_id, challenge } = ask(me.id);
+      const known = db.values<string>`SELECT id FROM passkeys WHERE user_id = ${me.id}`;
+      if (known.length >= MOST) refuse(400, `Не больше ${MOST} ключей доступа`);
+      return {
+        challenge_id,
+        publicKey: {
+          rp: { id: siteOf(call), name: 'Vantiro' },
+          user: { id: Buffer.from(String(me.id)).toString('base64url'), name: me.username, displayName: me.name },
+          challenge,
+          pubKeyCredParams: [-7, -257].map((alg) => ({ type: 'public-key', alg })),
+          timeout: LIVES,
+          excludeCredentials: known.map((id) => ({ type: 'public-key', id })),
+          authenticatorSelection: { residentKey: 'required', requireResidentKey: true, userVerification: 'preferred' },
+          attestation: 'none',
+        },
+      };
+    },
+  );
 
   routes.on('POST /api/passkeys', (call) => {
     const { me, body, session } = call;

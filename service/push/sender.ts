@@ -1,6 +1,7 @@
 import { createPrivateKey, generateKeyPairSync, type JsonWebKey, sign } from 'node:crypto';
 import type { Database } from '../base/database';
 import { reach } from '../base/outside';
+import { asWork } from '../base/waiting';
 import { encrypt } from './encrypt';
 import type { SubscriptionRow } from './tables';
 
@@ -57,7 +58,7 @@ export class PushSender {
         timeout: 10_000,
       });
       // The browser has given it up.
-      if (status === 404 || status === 410) this.db.delete('push_subscriptions', endpoint);
+      if (status === 404 || status === 410) asWork(() => this.db.delete('push_subscriptions', endpoint));
       return status >= 200 && status < 300;
     } catch {
       return false;

@@ -77,16 +77,19 @@ export function publishing(service: Service): void {
     return packageInfo(fileOf(body));
   });
   // Devices take what is published, so the file itself is asked what it is, whatever its name says.
-  routes.async('POST /api/admin/app-release', async ({ me, body }) => {
-    onDuty(me, 'service');
-    const release = about(body);
-    const { version_code, version_name: own } = await packageInfo(fileOf(body));
-    const version_name = own || check.text(body.version_name, 'Версия', LENGTHS.version, 1);
-    db.transaction(() => {
-      publish(service, { version_name, version_code, ...release });
+  routes.async(
+    'POST /api/admin/app-release',
+    async ({ me, body }) => {
+      onDuty(me, 'service');
+      return packageInfo(fileOf(body));
+    },
+    ({ me, body }, { version_code, version_name: own }) => {
+      onDuty(me, 'service');
+      const version_name = own || check.text(body.version_name, 'Версия', LENGTHS.version, 1);
+      publish(service, { version_name, version_code, ...about(body) });
       logForStaff(db, 'release', { by: me, details: [named({ version_name, version_code })] });
-    });
-  });
+    },
+  );
   routes.on('POST /api/admin/desktop-release', ({ me, body }) => {
     onDuty(me, 'service');
     if (!isProgram(fileOf(body))) refuse(400, 'Это не установщик для Windows');

@@ -5,6 +5,7 @@ import * as check from '../base/check';
 import { onlyOnce } from '../base/keyed';
 import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { onDuty } from '../duty/roles';
 import { Archive, type Entry } from '../importer/archive';
@@ -78,37 +79,47 @@ export function keeping(service: Service): void {
     });
   });
 
-  routes.async('POST /api/admin/stickers/import', async (call) => {
-    const { me, body } = call;
-    onDuty(me, 'service');
-    const terms = { price: price(body.price), premium: check.flag(body.premium, 'Бесплатно для Premium') };
-    const { file } = uploaded(service, body.url);
-    const archive = await Archive.open(join(uploadFolder(service), file.id));
-    const packs: [title: string, files: [name: string, content: Buffer][]][] = [];
-    for (const [title, entries] of foldersOf(archive)) {
-      const files: [string, Buffer][] = [];
-      for (const entry of entries.toSorted((a, b) => a.path.localeCompare(b.path, 'ru', { numeric: true })))
-        files.push([basename(entry.path), await archive.whole(entry)]);
-      packs.push([title.slice(0, 64), files]);
-    }
-    const add = onlyOnce(
-      db,
-      () =>
-        packs.map(([title, files]) => {
-          const pack = db.add('packs', { type: 'stickers', title, official: true, ...terms, sales: 0, earned: 0 });
-          for (const [name, content] of files) {
-            const ending = extname(name).toLowerCase();
-            const url = storeUpload(service, content, ending === '.tgs' ? 'application/gzip' : (mimeOf(name) as string), name);
-            // The emoji of a sticker may stand in the name of its file.
-            const emoji = /\p{Extended_Pictographic}/u.exec(name)?.[0];
-            db.add('stickers', { pack_id: pack.id, url, kind: ending.slice(1), emoji });
-          }
-          return { id: pack.id, title };
-        }),
-      (made) => ({ made }),
-    );
-    return db.transaction(() => add(call));
-  });
+  const termsIn = (body: Body) => ({ price: price(body.price), premium: check.flag(body.premium, 'Бесплатно для Premium') });
+  type NewPacks = [title: string, files: [name: string, content: Buffer][]][];
+
+  routes.async(
+    'POST /api/admin/stickers/import',
+    async ({ me, body }) => {
+      onDuty(me, 'service');
+      termsIn(body);
+      const { file } = uploaded(service, body.url);
+      const archive = await Archive.open(join(uploadFolder(service), file.id));
+      const packs: NewPacks = [];
+      for (const [title, entries] of foldersOf(archive)) {
+        const files: [string, Buffer][] = [];
+        for (const entry of entries.toSorted((a, b) => a.path.localeCompare(b.path, 'ru', { numeric: true })))
+          files.push([basename(entry.path), await archive.whole(entry)]);
+        packs.push([title.slice(0, 64), files]);
+      }
+      return packs;
+    },
+    (call, packs) => {
+      onDuty(call.me, 'service');
+      const terms = termsIn(call.body);
+      const add = onlyOnce(
+        db,
+        () =>
+          packs.map(([title, files]) => {
+            const pack = db.add('packs', { type: 'stickers', title, official: true, ...terms, sales: 0, earned: 0 });
+            for (const [name, content] of files) {
+              const ending = extname(name).toLowerCase();
+              const url = storeUpload(service, content, ending === '.tgs' ? 'application/gzip' : (mimeOf(name) as string), name);
+              // The emoji of a sticker may stand in the name of its file.
+              const emoji = /\p{Extended_Pictographic}/u.exec(name)?.[0];
+              db.add('stickers', { pack_id: pack.id, url, kind: ending.slice(1), emoji });
+            }
+            return { id: pack.id, title };
+          }),
+        (made) => ({ made }),
+      );
+      return add(call);
+    },
+  );
 
   routes.on('POST /api/admin/stickers/:id', ({ me, id, body }) => {
     onDuty(me, 'service');

@@ -76,23 +76,26 @@ function start(service: Service): void {
     return writtenDown(service, join(uploadFolder(service), file.id), file.name, file.mime);
   };
 
-  routes.async('POST /api/messages/:id/transcribe', async ({ me, id }) => {
-    const { message } = seenMessage(service, id, me);
-    if (!isRecording(message)) refuse(400, 'Расшифровать можно голосовое или видеосообщение');
-    const known = db.get('transcripts', message.id);
-    if (known) return { text: known.text };
-    const listening = running.get(message.id) ?? turns.run(me.id, () => listen(message)).finally(() => running.delete(message.id));
-    running.set(message.id, listening);
-    const text = await listening;
-    return db.transaction(() => {
+  routes.async(
+    'POST /api/messages/:id/transcribe',
+    async ({ me, id }) => {
+      const { message } = seenMessage(service, id, me);
+      if (!isRecording(message)) refuse(400, 'Расшифровать можно голосовое или видеосообщение');
+      const known = db.get('transcripts', message.id);
+      if (known) return known.text;
+      const listening = running.get(message.id) ?? turns.run(me.id, () => listen(message)).finally(() => running.delete(message.id));
+      running.set(message.id, listening);
+      return listening;
+    },
+    ({ me, id }, text) => {
       // The message may be gone by now, or closed to whoever asked.
-      seenMessage(service, id, me);
+      const { message } = seenMessage(service, id, me);
       if (db.get('transcripts', message.id)) return { text };
       db.add('transcripts', { message_id: message.id, text });
       tellReaders(service, message, 'transcript', { chat_id: message.chat_id, id: message.id, text });
       return { text };
-    });
-  });
+    },
+  );
 
   events.on('message record', ({ record, message }) => {
     if (isRecording(message)) {

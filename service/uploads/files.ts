@@ -5,6 +5,7 @@ import { LARGEST_FILE } from '#common/limits';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
+import { asWork } from '../base/waiting';
 
 export interface UploadRow {
   /** The random name under which the file lies. */
@@ -77,8 +78,8 @@ export function uploaded({ db }: Service, url: unknown, by?: number | null): { u
   const file = typeof url === 'string' && url.startsWith('/uploads/') ? db.get('uploads', url.slice(9)) : undefined;
   if (!file || file.hidden) refuse(400, 'Файл не найден. Загрузите его ещё раз');
   if (file.sold && by && file.user_id !== by) refuse(403, `Файл ${quoted(file.name)} продаёт его автор. Передать его другим нельзя`);
-  // The caller is about to keep its address, so the file is no leftover to delete.
-  if (file.left_at !== 0) db.change('uploads', file, { left_at: 0 });
+  // The caller is about to keep its address, perhaps after a while, so the file is no leftover to delete.
+  if (file.left_at !== 0) asWork(() => db.change('uploads', file, { left_at: 0 }));
   return { url: url as string, file };
 }
 

@@ -44,18 +44,25 @@ function start(service: Service): void {
   // Uploads that were under way when the service was killed. Whole files may have this ending, too.
   for (const name of readdirSync(folder)) if (name.endsWith('.part') && !db.get('uploads', name)) rmSync(join(folder, name));
 
-  routes.stream('PUT /api/upload', async ({ me, request, query }): Promise<UploadResult> => {
-    const unsent = db.number`SELECT total(size) FROM uploads WHERE user_id = ${me.id} AND left_at IS NOT 0`;
-    if (unsent > MOST_UNSENT)
-      refuse(429, 'Вы загрузили слишком много файлов и не отправили их. Продолжите завтра', { retry_at: Date.now() + DAY });
-    const name = plainName(query.get('name') || 'file');
-    const id = uploadName(name);
-    const { size, virus } = await receiveBody(request, join(folder, id));
-    const { mime } = await described(join(folder, id), { mime: request.headers['content-type'], virus });
-    await syncFolder(folder);
-    db.add('uploads', { id, name, size, mime, user_id: me.id, virus });
-    return { url: `/uploads/${id}`, name, size, mime };
-  });
+  routes.stream(
+    'PUT /api/upload',
+    async ({ me, request, query, undo }) => {
+      const unsent = db.number`SELECT total(size) FROM uploads WHERE user_id = ${me.id} AND left_at IS NOT 0`;
+      if (unsent > MOST_UNSENT)
+        refuse(429, 'Вы загрузили слишком много файлов и не отправили их. Продолжите завтра', { retry_at: Date.now() + DAY });
+      const name = plainName(query.get('name') || 'file');
+      const id = uploadName(name);
+      undo(() => rmSync(join(folder, id), { force: true }));
+      const { size, virus } = await receiveBody(request, join(folder, id));
+      const { mime } = await described(join(folder, id), { mime: request.headers['content-type'], virus });
+      await syncFolder(folder);
+      return { id, name, size, mime, virus };
+    },
+    ({ me }, file): UploadResult => {
+      const { id, name, size, mime } = db.add('uploads', { ...file, user_id: me.id });
+      return { url: `/uploads/${id}`, name, size, mime };
+    },
+  );
 }
 
 export default { needs: ['people'], steps, start } satisfies Area;

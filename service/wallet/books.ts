@@ -2,6 +2,7 @@ import { coins } from '#common/money';
 import type { OperationKind } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { asWork } from '../base/waiting';
 import { logForStaff } from '../duty/log';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
@@ -45,16 +46,23 @@ export function sameTerms(worse: boolean): void {
 export function accountOf(service: Service, owner: number | House, opened = Date.now()): AccountRow {
   const { db } = service;
   if (typeof owner === 'string')
-    return db.one<AccountRow>`SELECT * FROM accounts WHERE name = ${owner}` ?? db.add('accounts', { name: owner, balance: 0, tied: 0 });
+    return (
+      db.one<AccountRow>`SELECT * FROM accounts WHERE name = ${owner}` ??
+      asWork(() => db.add('accounts', { name: owner, balance: 0, tied: 0 }))
+    );
   const known = db.one<AccountRow>`SELECT * FROM accounts WHERE user_id = ${owner}`;
   if (known) return known;
-  const { id } = db.add('accounts', { user_id: owner, balance: 0, tied: 0 });
-  const sides: Side[] = [
-    { account: 'outside', amount: -BEGINNING, kind: 'topup' },
-    { account: owner, amount: BEGINNING, kind: 'topup', comment: 'Стартовый баланс', tied: BEGINNING },
-  ];
-  book(service, sides, opened);
-  return db.get('accounts', id) as AccountRow;
+  return asWork(() =>
+    db.transaction(() => {
+      const { id } = db.add('accounts', { user_id: owner, balance: 0, tied: 0 });
+      const sides: Side[] = [
+        { account: 'outside', amount: -BEGINNING, kind: 'topup' },
+        { account: owner, amount: BEGINNING, kind: 'topup', comment: 'Стартовый баланс', tied: BEGINNING },
+      ];
+      book(service, sides, opened);
+      return db.get('accounts', id) as AccountRow;
+    }),
+  );
 }
 
 /** The rubles that somebody has got for something. */

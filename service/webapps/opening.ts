@@ -2,6 +2,7 @@ import type { AppOpening } from '#common/records/webapp';
 import { needUnbanned } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { hears } from '../botapi/hears';
@@ -34,22 +35,32 @@ export function opening(service: Service, addressOf: (url: string, site: string)
       WHERE chat_id = ${check.id(chat ?? 0, 'Чат')} AND reply_markup IS NOT NULL AND instr(reply_markup, ${JSON.stringify(url)})
         AND coalesce(reply_markup ->> '_bot', via_bot ->> 'id', sender_id) = ${bot.id} LIMIT 1`;
 
-  routes.async('POST /api/webapp/open', async ({ me, body, site }): Promise<AppOpening> => {
+  const wantedIn = (body: Body): { bot: UserRow; wanted: string } => {
     const bot = botCalled(body.bot_id);
     const menu = db.get('own_bots', bot.id)?.menu?.web_app.url;
     const wanted = check.text(body.url, 'Адрес', 2000) || menu;
     if (wanted && wanted !== menu && !offers(bot, wanted, body.chat_id)) refuse(403, 'Это приложение бот больше не предлагает');
-    const url = await addressOf(wanted ?? refuse(404, 'У этого бота нет приложения'), site);
-    if (!/^https?:$/.test(URL.parse(url)?.protocol ?? '')) refuse(400, 'Адрес приложения указан неверно');
-    const start_param = check.text(body.start_param, 'Параметр запуска', 512);
-    const button = body.source === 'keyboard' ? check.text(body.button_text, 'Кнопка', 200) : undefined;
-    return db.transaction(() => {
+    return { bot, wanted: wanted ?? refuse(404, 'У этого бота нет приложения') };
+  };
+
+  routes.async(
+    'POST /api/webapp/open',
+    async ({ body, site }) => {
+      const { wanted } = wantedIn(body);
+      return { wanted, url: await addressOf(wanted, site) };
+    },
+    ({ me, body }, { wanted, url }): AppOpening => {
+      const { bot, wanted: offered } = wantedIn(body);
+      if (offered !== wanted) refuse(409, 'Приложение бота только что изменилось. Откройте его ещё раз');
+      if (!/^https?:$/.test(URL.parse(url)?.protocol ?? '')) refuse(400, 'Адрес приложения указан неверно');
+      const start_param = check.text(body.start_param, 'Параметр запуска', 512);
+      const button = body.source === 'keyboard' ? check.text(body.button_text, 'Кнопка', 200) : undefined;
       const now = Date.now();
       db.run`DELETE FROM app_openings WHERE at < ${now - KEPT}`;
       const { id: query_id } = db.add('app_openings', { id: secret(15), user_id: me.id, bot_id: bot.id, button, at: now });
       return { url, init_data: launchData(service, bot, me, { query_id, start_param }), bot: faceOf(service, bot, me.id), query_id };
-    });
-  });
+    },
+  );
 
   routes.keyed('POST /api/webapp/data', ({ me, body }) => {
     const opened = db.get('app_openings', check.text(body.query_id, 'Приложение', 60));

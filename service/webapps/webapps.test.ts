@@ -84,7 +84,7 @@ test('a mini-app opens at the address of its button or of its menu, and sends so
   const { id: chat_id } = await boris.chatWith({ me: bot } as never);
   await boris.say(chat_id, 'Где сесть?');
   const url = 'https://stage.example/seats';
-  await callBot(service, service.db.get('users', bot.id)!, 'sendMessage', {
+  await callBot(service, () => service.db.get('users', bot.id)!, 'sendMessage', {
     chat_id: boris.me.id,
     text: 'Тут',
     keyboard: [[{ text: 'Места', web_app: { url } }]],
