@@ -63,6 +63,7 @@ export default defineConfig({
           name: 'node',
           include: ['service/**/*.test.ts', 'scripts/**/*.test.ts'],
           environment: 'node',
+          expect: { poll: { timeout: 30_000 } },
           // Each file has a service and a data folder of its own; the program itself needs to load only once a worker.
           isolate: false,
           testTimeout: 120_000,

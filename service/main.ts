@@ -17,6 +17,7 @@ import { Routes } from './base/routes';
 import { Seed } from './base/seed';
 import { type Door, listener, takeDoor } from './base/server';
 import { Events, type Service } from './base/service';
+import { Shares } from './base/shares';
 import { takeSteps } from './base/steps';
 import { Timers } from './base/timers';
 import { userByName } from './people/names';
@@ -109,6 +110,8 @@ function begin(
     for (const area of areas) area.seed?.(seed);
   });
 
+  const shares = new Shares();
+  db.charge = (...cost) => shares.charge(...cost);
   timers.begin();
   realtime.listen(door.server);
   door.open(listener({ service, guests, web: resolve(web), callerOf: callers(url, !!address, proxies) }));

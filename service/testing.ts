@@ -20,7 +20,7 @@ export function useService(settings: Settings = {}): void {
   const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
   reportAnswers();
   const start = async () => {
-    service = await startService({ ...settings, port: 0, data: folder, print: (line) => printed.push(line) });
+    service = await startService({ proxies: 1, ...settings, port: 0, data: folder, print: (line) => printed.push(line) });
   };
   restart = async () => {
     await service.close();
@@ -41,8 +41,15 @@ export interface Answer<T> {
   body: T & { error?: string; retry_at?: number };
 }
 
-export async function ask<T>(method: string, path: string, body?: unknown, token?: string, url = here()): Promise<Answer<T>> {
-  const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
+export async function ask<T>(
+  method: string,
+  path: string,
+  body?: unknown,
+  token?: string,
+  url = here(),
+  more: Record<string, string> = {},
+): Promise<Answer<T>> {
+  const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }), ...more };
   const answer = await fetch(url + path, { method, headers, body: body === undefined ? undefined : JSON.stringify(body) });
   const record = await answer.json();
   if (answer.ok) noteAnswer(`${method} ${path}`, record);
@@ -112,7 +119,10 @@ export const mailed = (email: string): string => printed.findLast((line) => line
 export async function newcomer(): Promise<Person> {
   const username = `person${++count}`;
   const email = `${username}@example.org`;
-  const { body } = await ask<{ ticket: string }>('POST', '/api/auth/register', { username, password: PASSWORD, email });
+  // Each at home: one address can't have codes sent to hundreds.
+  const home = { 'X-Forwarded-For': `10.0.${count >> 8}.${count & 255}` };
+  const order = { username, password: PASSWORD, email };
+  const { body } = await ask<{ ticket: string }>('POST', '/api/auth/register', order, undefined, undefined, home);
   const done = await ask<{ token: string; user: Me }>('POST', '/api/auth/register/confirm', { ticket: body.ticket, code: mailed(email) });
   return new Person(done.body.user, done.body.token);
 }

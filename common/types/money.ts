@@ -13,8 +13,6 @@ export interface PremiumPlan {
   old_price?: number | null;
   /** A few words on it: "Хит". */
   badge?: string;
-  /** Sent back with an order: it stands for all that is shown here. */
-  mark?: string;
 }
 
 export type GiftTier = 'common' | 'rare' | 'epic' | 'legendary' | 'limited';
@@ -43,8 +41,6 @@ export interface GiftCatalogItem extends Gift {
   left?: number;
   /** No longer offered. */
   retired?: boolean;
-  /** Sent back with an order: it stands for all that is shown here. */
-  mark?: string;
 }
 
 /** A gift that somebody has. */

@@ -3,8 +3,8 @@ import { createRequire } from 'node:module';
 import { setImmediate as pause } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 import { DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } from '@photostructure/sqlite';
+import { byItself, type Causer, causer, mayChange } from './context';
 import { Sql, type Value } from './sql';
-import { mayChange } from './waiting';
 
 /** The rows of every table by its name. An area declares its own: `interface Tables { drafts: DraftRow }`. */
 // biome-ignore lint/suspicious/noEmptyInterface: the areas fill it
@@ -44,6 +44,13 @@ async function aside(file: string, statement: string, values: string[] = []): Pr
   const workerData = [createRequire(import.meta.url).resolve('@photostructure/sqlite'), file, statement, values];
   const worker = new Worker(program, { eval: true, workerData });
   await new Promise<void>((done, fail) => worker.once('error', fail).once('exit', () => done()));
+}
+
+/** What follows a change once it is kept. */
+interface Following {
+  run: () => void;
+  /** For a notice to others: the first who gets it. */
+  reader?: number;
 }
 
 /** SQLite first writes changes into a file of their own, the log. So often (ms) a thread moves them into the data, if there are as many as this. */
@@ -91,7 +98,7 @@ export class Database {
   private prepared = new Map<string, Prepared>();
   private keys = new Map<string, string[]>();
   private depth = 0;
-  private waiting: (() => void)[] = [];
+  private waiting: Following[] = [];
   /** What was read ahead: the rows of a table by their keys, nothing for keys without one. */
   private ahead = new Map<string, Map<string, object | undefined>>();
 
@@ -99,6 +106,9 @@ export class Database {
   private settled = 0;
 
   closed = false;
+
+  /** Hears what a change costs just before it is kept, where somebody causes it. What it throws undoes the change. */
+  charge?: (causer: Causer, bytes: number, readers: number[]) => void;
 
   /** Hears what went wrong where nobody waits for an answer. */
   onFault: (error: unknown) => void = console.error;
@@ -266,9 +276,15 @@ export class Database {
     this.driver.exec(outer ? 'BEGIN' : 'SAVEPOINT part');
     this.depth++;
     let result: T;
+    const charged = outer && this.charge ? causer() : undefined;
     try {
+      const size = charged === undefined ? 0 : this.size();
       result = run();
       if (result instanceof Promise) throw new Error('Nothing can wait inside a transaction: await first, by routes.async');
+      if (charged !== undefined) {
+        const readers = this.waiting.flatMap(({ reader }) => reader ?? []);
+        this.charge?.(charged, this.size() - size, readers);
+      }
       this.driver.exec(outer ? 'COMMIT' : 'RELEASE part');
     } catch (error) {
       this.waiting.length = before;
@@ -279,24 +295,28 @@ export class Database {
       this.depth--;
       if (outer && light) this.driver.exec('PRAGMA synchronous = FULL');
     }
-    if (outer) for (const next of this.waiting.splice(0)) this.follow(next);
+    if (outer) for (const { run } of this.waiting.splice(0)) this.follow(run);
     return result;
   }
 
   /** The change is kept already: what is wrong with one thing that follows it keeps none of the others from happening. */
   private follow(run: () => void): void {
     try {
-      run();
+      byItself(run);
     } catch (error) {
       this.onFault(error);
     }
   }
 
   /** Does something once the present transaction is kept; never when it is undone, at once when there is none. */
-  afterwards(run: () => void): void {
-    if (this.depth) this.waiting.push(run);
-    else run();
+  afterwards(run: () => void, reader?: number): void {
+    if (this.depth) this.waiting.push({ run, reader });
+    else byItself(run);
   }
+
+  /** The bytes that hold something. */
+  private size = (): number =>
+    this.number`SELECT (page_count - freelist_count) * page_size FROM pragma_page_count, pragma_freelist_count, pragma_page_size`;
 
   /** Runs statements that make or change tables. */
   define(text: string): void {

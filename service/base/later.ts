@@ -1,3 +1,5 @@
+import { byItself } from './context';
+
 /** Short waits that end with the service. What must survive a restart is a timer. */
 export class Later {
   private timers = new Set<NodeJS.Timeout>();
@@ -10,7 +12,7 @@ export class Later {
     const timer = setTimeout(() => {
       this.timers.delete(timer);
       try {
-        run();
+        byItself(run);
       } catch (error) {
         this.print(`Later: ${error instanceof Error ? error.stack : error}`);
       }

@@ -3,6 +3,7 @@ import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Frame, ServerFrames } from '#common/types';
 import { Allowance } from './allowance';
+import { causedBy, causer } from './context';
 import type { Database } from './database';
 import type { Guests, Person, Session } from './guests';
 import type { Later } from './later';
@@ -59,6 +60,8 @@ const parse = (text: string): unknown => {
   }
 };
 
+/** Windows that one person has open on all devices. Whoever opens more loses the oldest: each is told everything. */
+const MOST_LINKS = 50;
 /** Frames of one device: a call of many begins with some hundreds. */
 const AT_ONCE = 2000;
 const A_SECOND = 300;
@@ -118,7 +121,9 @@ export class Realtime {
     if (!letters.length) return;
     // Every other message comes after the answer to the request that sent it: clients must cope with both orders.
     // A chat's end always does, or the device that ended it would be surprised by it.
-    this.post(letters, t === 'chat_removed' || (t === 'message' && (this.turn = !this.turn)));
+    const mine = causer();
+    const reader = letters.find(({ link }) => link.session.user_id !== mine)?.link.session.user_id;
+    this.post(letters, t === 'chat_removed' || (t === 'message' && (this.turn = !this.turn)), reader);
   }
 
   /** Tells the one device that asked for something. */
@@ -136,14 +141,14 @@ export class Realtime {
   /** The windows that somebody has open. */
   linksOf = (userId: number): Link[] => [...(this.links.get(userId) ?? [])];
 
-  private post(letters: Letter[], late = false): void {
+  private post(letters: Letter[], late = false, reader?: number): void {
     this.db.afterwards(() => {
       for (const letter of letters) this.queue.push(letter);
       if (this.held) return;
       if (!late) return this.drain();
       this.held = true;
       this.later.after(LATE, () => this.drain());
-    });
+    }, reader);
   }
 
   private drain(): void {
@@ -168,6 +173,11 @@ export class Realtime {
   join(link: Link): void {
     const user_id = link.session.user_id;
     const links = this.links.get(user_id);
+    const [oldest] = links ?? [];
+    if (links && links.size >= MOST_LINKS) {
+      oldest.close();
+      this.leave(oldest);
+    }
     if (links) links.add(link);
     else {
       this.links.set(user_id, new Set([link]));
@@ -226,10 +236,12 @@ export class Realtime {
     const run = typeof t === 'string' && this.ears.get(t);
     if (!run || !d || typeof d !== 'object') return;
     try {
-      this.db.transaction(() => {
-        const me = this.db.get('users', link.session.user_id);
+      const { user_id } = link.session;
+      const hear = () => {
+        const me = this.db.get('users', user_id);
         if (me) run({ me, session: link.session, link, body: d as Body });
-      });
+      };
+      causedBy(user_id, () => this.db.transaction(hear));
     } catch (error) {
       if (!(error instanceof Refusal)) this.print(`Frame ${t}: ${error instanceof Error ? error.stack : error}`);
     }

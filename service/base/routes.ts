@@ -1,10 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Caller } from './callers';
+import { onlyWaiting } from './context';
 import type { Database } from './database';
 import type { Person, Session } from './guests';
 import { onlyOnce } from './keyed';
 import { refuse } from './refusal';
-import { onlyWaiting } from './waiting';
 
 /** The names of a path's parts: `/api/chats/:id/join` has `id`. */
 type Names<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`

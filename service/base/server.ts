@@ -1,7 +1,8 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { CORS, readBody, sendJson } from './answers';
+import { CORS, readBody, STRANGERS_BODY, sendJson, takeTurns } from './answers';
 import type { Caller } from './callers';
+import { causedBy } from './context';
 import { type Guests, tokenOf } from './guests';
 import { ownOf } from './own';
 import { Refusal, refuse } from './refusal';
@@ -38,10 +39,12 @@ async function answer({ service, guests, web, callerOf }: House, request: Incomi
   const { session } = who();
   const from = callerOf(request);
   if (session) guests.note(session, from.ip);
-  const body = route.stream ? {} : await readBody(request);
+  const asker = session?.user_id ?? from.ip;
+  const inTurn = <T>(work: () => T | Promise<T>): Promise<T> => spellsOf(service).run(asker, () => causedBy(asker, work));
+  takeTurns(request, inTurn);
+  const body = route.stream ? {} : await readBody(request, session ? undefined : STRANGERS_BODY);
   // Who asks is looked up at each step: while the body was on its way, or something else, the session may have ended.
   const call = () => ({ ...from, request, response, query, body, ...who(), ...parts }) as Call;
-  const inTurn = <T>(work: () => T | Promise<T>): Promise<T> => spellsOf(service).run(session?.user_id ?? from.ip, work);
   const result = await routes.answer(route, call, inTurn);
   // A handler that sends a file has answered by itself.
   if (!response.headersSent) sendJson(response, 200, result ?? { ok: true });
@@ -70,6 +73,24 @@ export interface Door {
 
 /** So many devices may knock at the same moment, as after a restart. Whoever finds no room tries again seconds later. */
 const CROWD = 4096;
+/** A device says within so many ms what it wants. */
+const LONGEST_HEADERS = 15_000;
+
+/** One address has as many connections as a crowd needs, and no more: each takes something that the others need, too. */
+function boundAddresses(server: Server): void {
+  const open = new Map<string, number>();
+  server.on('connection', (socket) => {
+    const address = socket.remoteAddress ?? '';
+    const count = (open.get(address) ?? 0) + 1;
+    if (count > CROWD) return void socket.destroy();
+    open.set(address, count);
+    socket.once('close', () => {
+      const left = (open.get(address) ?? 1) - 1;
+      if (left) open.set(address, left);
+      else open.delete(address);
+    });
+  });
+}
 
 /** Takes the port before anything else happens: a start that fails for want of one leaves no data behind. */
 export async function takeDoor(port: number, host: string): Promise<Door> {
@@ -78,9 +99,11 @@ export async function takeDoor(port: number, host: string): Promise<Door> {
     open = done;
   });
   // A film takes its time, and a browser may use an idle connection again just when it would end.
-  const server = createServer({ requestTimeout: 0, keepAliveTimeout: 75_000 }, (request, response) => {
+  const times = { requestTimeout: 0, headersTimeout: LONGEST_HEADERS, connectionsCheckingInterval: 5000, keepAliveTimeout: 75_000 };
+  const server = createServer(times, (request, response) => {
     void opened.then((run) => run(request, response));
   });
+  boundAddresses(server);
   await new Promise<void>((done, fail) => server.once('error', fail).listen({ port, host, backlog: CROWD }, done));
   const found = (server.address() as AddressInfo).port;
   // The address for people at this machine, also when the service listens on all of its addresses.

@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { LENGTHS } from '#common/limits';
 import type { BotBroadcast } from '#common/records/bots';
 import { isBanned } from '../auth/sessions';
+import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
@@ -58,6 +59,8 @@ function messageFrom(service: Service, body: Body): Pick<BroadcastRow, 'text' | 
 
 export function broadcasts(service: Service): void {
   const { db, routes } = service;
+  /** Of each bot: some one after another, and then one every ten minutes. */
+  const begun = new Allowance<number>(5, 1 / 600);
   // A restart has broken these off: nobody knows any more who had got them already.
   db.run`UPDATE bot_broadcasts SET status = 'interrupted' WHERE status = 'running'`;
 
@@ -102,6 +105,11 @@ export function broadcasts(service: Service): void {
 
   routes.keyed('POST /api/mybots/:id/broadcast', ({ me, id, body }) => {
     const bot = ownBot(service, id, me);
+    if (db.number`SELECT 1 FROM bot_broadcasts WHERE bot_id = ${id} AND status = 'running'`)
+      refuse(409, 'Предыдущая рассылка ещё идёт. Дождитесь её или отмените');
+    const wait = begun.wait(id);
+    if (wait) refuse(429, 'Слишком много рассылок подряд', { retry_at: Date.now() + Math.ceil(wait * 1000) });
+    begun.take(id);
     const users = reachable(service, bot);
     if (!users.length) refuse(400, 'Боту ещё никто не писал: рассылку некому получить');
     const row = db.add('bot_broadcasts', {

@@ -1,11 +1,11 @@
 import { needUnbanned } from '../auth/sessions';
 import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
+import { causedBy } from '../base/context';
 import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { asWork } from '../base/waiting';
 import type { UserRow } from '../people/tables';
 import { chatMethods } from './chats';
 import { type FindFile, withFile } from './files';
@@ -61,7 +61,7 @@ export async function callBot(
   const ready = await withFile(service, bot, method, params, find);
   const { db } = service;
   if (db.closed) refuse(503, 'Сервис останавливается');
-  return asWork(() =>
+  return causedBy(bot.id, () =>
     db.transaction(() => {
       // While the files of its request were on their way, the bot may have been deleted, or got another token.
       const now = botNow();

@@ -3,6 +3,7 @@ import { createReadStream, statSync } from 'node:fs';
 import { rename, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { Allowance } from '../base/allowance';
+import { asWork } from '../base/context';
 import { stream } from '../base/outside';
 import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
@@ -10,7 +11,6 @@ import type { Body } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { Turns } from '../base/turns';
-import { asWork } from '../base/waiting';
 import type { UserRow } from '../people/tables';
 import { mimeOf, uploadFolder } from '../uploads/files';
 import { measure } from '../uploads/measure';
@@ -61,7 +61,14 @@ function nameIn(address: string): string {
   }
 }
 
-async function fetched(address: string): Promise<Sent> {
+/** Files that each bot has fetched: some at once, and then one every two seconds. */
+const fetchesOf = ownOf(() => new Allowance<number>(30, 0.5));
+
+async function fetched(service: Service, bot: UserRow, address: string): Promise<Sent> {
+  const fetches = fetchesOf(service);
+  const wait = fetches.wait(bot.id);
+  if (wait) refuse(429, 'Бот скачивает слишком много файлов', { retry_at: Date.now() + Math.ceil(wait * 1000) });
+  fetches.take(bot.id);
   const { url, status, headers, parts } = await stream(address, { most: LARGEST_FETCHED });
   if (status !== 200) refuse(502, `Файл не скачался: сервер ответил ${status}`);
   return { name: nameIn(url), parts, mime: headers['content-type'] };
@@ -82,13 +89,13 @@ function fromDisk(path: string): Sent {
 const isSent = (value: unknown): value is SentFile => typeof (value as Partial<SentFile> | null)?.stream === 'function';
 
 /** What a bot sends along: the file of a form, an address in the web, a path in its project, or a file that lies here already. */
-async function contentOf(value: unknown, find?: FindFile): Promise<Sent | string> {
+async function contentOf(service: Service, bot: UserRow, value: unknown, find?: FindFile): Promise<Sent | string> {
   if (isSent(value)) {
     if (value.size > LARGEST) refuse(413, 'Файл больше 50 МБ');
     return { name: value.name.slice(0, 200) || 'file', mime: value.type, parts: value.stream() };
   }
   if (typeof value !== 'string') refuse(400, 'Файл: нужны его байты, ссылка или file_id');
-  if (/^https?:/i.test(value)) return fetched(value);
+  if (/^https?:/i.test(value)) return fetched(service, bot, value);
   return find && !value.startsWith('/uploads/') ? fromDisk(find(value.replace(/^asset:/, ''))) : value;
 }
 
@@ -140,7 +147,7 @@ export async function withFile(service: Service, bot: UserRow, method: string, p
   const field = Object.hasOwn(CARRIED, method) ? CARRIED[method] : '';
   if (!params[field]) return params;
   return coming.run(bot.id, async () => {
-    const content = await contentOf(params[field], find);
+    const content = await contentOf(service, bot, params[field], find);
     const id = typeof content === 'string' ? content.replace('/uploads/', '') : await keep(service, bot, content);
     const known = service.db.get('uploads', id) ?? refuse(400, 'Файл не найден');
     return {

@@ -35,6 +35,10 @@ const PATIENCE = 5000;
 /** So long can one choose from what was found. */
 const KEPT = 10 * 60_000;
 const MOST = 50;
+/** Characters of all that a bot finds at once. */
+const LONGEST = 1 << 16;
+/** Of each person, so many of their last questions can still be chosen from. */
+const QUESTIONS = 5;
 
 /** Has a bot look for something. Gives the number of the question, by which one of the findings can be chosen. */
 export function askMade(
@@ -49,6 +53,8 @@ export function askMade(
     if (at > now - KEPT) break;
     questions.delete(id);
   }
+  const own = [...questions].filter(([, question]) => question.user === user.id);
+  for (const [old] of own.slice(0, 1 - QUESTIONS)) questions.delete(old);
   const id = secret(12);
   const findings = new Promise<Findings>((done) => {
     const timer = setTimeout(() => done({ found: [] }), PATIENCE);
@@ -98,6 +104,7 @@ export function answerInline({ service, bot, params }: BotCall): void {
   const question = questions.get(textOf(params.inline_query_id));
   if (question?.bot !== bot.id || !question.answer) refuse(400, 'На этот запрос уже ответили, или он был слишком давно');
   const found = check.list(params.results, 'Результаты', MOST).map((one) => foundFrom(service, one));
+  if (JSON.stringify(found).length > LONGEST) refuse(413, 'Результаты слишком длинные: вместе до 65 000 знаков');
   question.findings = { found, next: check.text(params.next_offset, 'next_offset', 64) || undefined };
   question.answer(question.findings);
   question.answer = undefined;

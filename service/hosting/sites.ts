@@ -1,5 +1,5 @@
 import { isBanned } from '../auth/sessions';
-import { readBody, sendJson } from '../base/answers';
+import { readBody, STRANGERS_BODY, sendJson } from '../base/answers';
 import { Refusal, refuse } from '../base/refusal';
 import type { Call } from '../base/routes';
 import type { Service } from '../base/service';
@@ -52,7 +52,7 @@ export function sites(service: Service, hosting: Hosting): void {
     if (!process) refuse(503, 'Бот сейчас не запущен');
     // Refuses before the body is read, when the bot has no time for it.
     process.needTime();
-    const body = await readBody(request);
+    const body = await readBody(request, STRANGERS_BODY);
     hosted.requests++;
     const data = request.headers['x-init-data'];
     const asked: Site = {

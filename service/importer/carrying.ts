@@ -1,6 +1,6 @@
 import { quoted } from '#common/format';
+import { byItself } from '../base/context';
 import type { Service } from '../base/service';
-import { asWork } from '../base/waiting';
 import { changeMedia, note, verb } from '../messages/posting';
 import { bring } from './bringing';
 import { dropExport, takeBack } from './leftovers';
@@ -22,7 +22,7 @@ export function carrier(service: Service) {
   };
 
   /** Brings a history in; when it can't come whole, nothing of it stays. */
-  const carry = (row: ImportRow, undo: Partial<ImportRow>): Promise<void> => asWork(() => carryNow(row, undo));
+  const carry = (row: ImportRow, undo: Partial<ImportRow>): Promise<void> => byItself(() => carryNow(row, undo));
   const carryNow = async (row: ImportRow, undo: Partial<ImportRow>): Promise<void> => {
     try {
       await inTurn(() => bring(service, row));

@@ -1,6 +1,6 @@
+import { asWork } from '../base/context';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
-import { asWork } from '../base/waiting';
 import { listeners } from '../chats/members';
 import { ChatRights, may } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';

@@ -1,9 +1,10 @@
 import type { MailSettings } from '#common/records/admin';
+import { Allowance } from '../base/allowance';
+import { asWork, type Causer, causer } from '../base/context';
 import { ownOf } from '../base/own';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
-import { asWork } from '../base/waiting';
 import { type Mailbox, sendMail, tryMailbox } from './smtp';
 
 /** The mail server of the service. Without one, letters are printed. */
@@ -75,9 +76,20 @@ function note({ db }: Service, last_error: string): void {
   if (row) asWork(() => db.change('mail', row, { last_error }));
 }
 
+/** Letters that one account, or one address of strangers, may cause: some at once, as in an office on its first day, and one every ten seconds. */
+const AT_ONCE = 40;
+const lettersOf = ownOf(() => new Allowance<Causer>(AT_ONCE, 0.1));
+
 /** Sends somebody a letter, once what it tells of has happened. `printed` is what the console says in its place. */
 export function letter(service: Service, to: string, subject: string, text: string, printed: string): void {
   const { db, print } = service;
+  const letters = lettersOf(service);
+  const by = causer();
+  if (by !== undefined) {
+    const wait = letters.wait(by);
+    if (wait) refuse(429, 'Слишком много писем. Немного подождите', { retry_at: Date.now() + Math.ceil(wait * 1000) });
+    letters.take(by);
+  }
   const box = mailboxOf(service);
   if (!box) return print(printed);
   db.afterwards(() => {

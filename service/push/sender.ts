@@ -1,7 +1,7 @@
 import { createPrivateKey, generateKeyPairSync, type JsonWebKey, sign } from 'node:crypto';
+import { asWork } from '../base/context';
 import type { Database } from '../base/database';
 import { reach } from '../base/outside';
-import { asWork } from '../base/waiting';
 import { encrypt } from './encrypt';
 import type { SubscriptionRow } from './tables';
 

@@ -2,10 +2,10 @@ import { copyFileSync, linkSync, writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { quoted } from '#common/format';
 import { LARGEST_FILE } from '#common/limits';
+import { asWork } from '../base/context';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
-import { asWork } from '../base/waiting';
 
 export interface UploadRow {
   /** The random name under which the file lies. */

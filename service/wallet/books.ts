@@ -1,8 +1,8 @@
 import { coins } from '#common/money';
 import type { OperationKind } from '#common/types';
+import { asWork } from '../base/context';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { asWork } from '../base/waiting';
 import { logForStaff } from '../duty/log';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';

@@ -1,4 +1,5 @@
 import type { RefusalCode } from '#common/refusals';
+import { sleep } from './async';
 import { bus } from './bus';
 import { ls } from './ls';
 import { findServer, SERVER, SERVERS } from './net/servers';
@@ -64,6 +65,7 @@ async function call<T>(
   path: string,
   body?: object,
   { as, signal, once, keepalive, held, token: other }: CallOptions & Partial<Door<T>> = {},
+  patience = 10,
 ): Promise<T> {
   const text = body && JSON.stringify(body);
   const used = other ?? token;
@@ -113,6 +115,12 @@ async function call<T>(
   const failure = data as Record<string, unknown> | null;
   if (status === 401 && used && used === token && !path.startsWith('/api/auth')) bus.emit('logout');
   if (failure?.bot_check) bus.emit('botcheck');
+  if (failure?.code === 'too_fast' && patience > 0 && !signal?.aborted) {
+    // What has waited for the connection comes all at once, and the rest of it a little later. The clocks may differ.
+    const wait = Math.min(Math.max(Number(failure.retry_at) - Date.now(), 1000), 15_000);
+    await sleep(wait);
+    return call(method, path, body, { as, signal, once, keepalive, held, token: other }, patience - 1);
+  }
   throw new ApiError(String(failure?.error ?? `Ошибка ${status}`), status, failure);
 }
 
