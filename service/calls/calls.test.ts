@@ -114,24 +114,46 @@ test.each<[what: string, reason: string, status: string, end: (anna: Person, bor
   expect(await hears(await anna.listen(), 'call:end')).toEqual({ call_id, reason });
 });
 
-test('who loses the line while it rings stays in the call; a page that was loaded anew knows of none', async () => {
+test('who loses the line while it rings stays in the call; whether two still talk, their devices know', async () => {
   const [anna, boris] = await comers(2);
+  const waits = (name: keyof Due = 'call line lost') => service.db.number`SELECT count(*) FROM timers WHERE name = ${name}`;
   const start = { call_id: 'blip', to: boris.me.id, video: false };
   anna.send('call:start', start);
   await hears(boris, 'call:incoming');
   await loseLine(anna);
+  expect(waits()).toBe(1);
   await anna.listen();
   anna.send('call:start', start);
   await settled(anna);
-  expect(service.db.number`SELECT count(*) FROM timers WHERE name = 'call line lost'`).toBe(0);
+  expect(waits()).toBe(0);
   boris.send('call:accept', { call_id: 'blip' });
   await hears(anna, 'call:accepted');
 
   await loseLine(anna);
+  expect(waits()).toBe(0);
   await anna.listen();
-  await settled(anna);
+  // It is over for her at last, and she comes back after that was forgotten.
+  await loseLine(anna);
+  boris.send('call:end', { call_id: 'blip', reason: 'failed' });
+  await settled(boris);
+  pass('call forgotten');
+  await expect.poll(() => waits('call forgotten')).toBe(0);
+  await anna.listen();
+  anna.send('call:signal', { call_id: 'blip', data: { type: 'ice', candidate: null } });
+  expect(await hears(anna, 'call:end')).toEqual({ call_id: 'blip', reason: 'hangup' });
+});
+
+test('a call of which neither says anything any more is over some time', async () => {
+  const [anna, boris] = await comers(2);
+  anna.send('call:start', { call_id: 'silent', to: boris.me.id, video: false });
+  await hears(boris, 'call:incoming');
+  boris.send('call:accept', { call_id: 'silent' });
+  await hears(anna, 'call:accepted');
+  for (const who of [anna, boris]) await loseLine(who);
   pass('call line lost');
-  expect(await hears(boris, 'call:end')).toEqual({ call_id: 'blip', reason: 'lost' });
+  const { id } = await anna.chatWith(boris);
+  const last = async () => (await anna.chat(id)).last_message;
+  await expect.poll(last).toMatchObject({ type: 'call', media: { status: 'done', duration: 0 } });
 });
 
 test('a call of two outlasts a restart, and its end is passed on', async () => {

@@ -7,6 +7,9 @@ import { privateChat } from '../../chats/members';
 import { post } from '../../messages/posting';
 import { faceOf } from '../../people/records';
 
+/** A call in which both have answered, and of which neither says anything any more, is over after so many ms. */
+const UNHEARD = 60 * 60_000;
+
 /** One of the two, and the windows that may be the one with the call: more than one after a lost line, until it speaks. */
 export interface Side {
   user_id: number;
@@ -59,8 +62,19 @@ export class PairCall {
     const side = this.sides.find(({ session }) => session === link.session.id);
     if (!side) return undefined;
     Object.assign(side, { links: new Set([link]), window: link });
-    if (this.from.window && (!this.since || this.to.window)) this.service.timers.cancel('call line lost', this.id);
+    if (this.from.window || this.since) this.service.timers.cancel('call line lost', this.id);
     return side;
+  }
+
+  /**
+   * A window has lost its line. Sound and picture go past the service, so the two may talk on: whether they do, their devices know.
+   * The service itself ends only what nobody else can end.
+   */
+  loseLine(): void {
+    const { service, id, from, to, since } = this;
+    if (since && (from.window || to.window)) return;
+    const now = Date.now();
+    service.timers.set('call line lost', now + (since ? UNHEARD : LINE_KEPT), { id, at: now }, id);
   }
 
   ring(links: Link[]): void {
@@ -86,8 +100,11 @@ export class PairCall {
     service.realtime.pass(from.links, 'call:accepted', { call_id: id });
   }
 
-  /** Ends it for all but the window that already knows. `status`: how the chat tells of a call that nobody answered. */
-  end(reason: CallEnd, status = 'missed', knows?: Link): void {
+  /**
+   * Ends it for all but the window that already knows. `status`: how the chat tells of a call that nobody answered. `at`: until when
+   * they have talked.
+   */
+  end(reason: CallEnd, status = 'missed', knows?: Link, at = Date.now()): void {
     const { service, id, from, to, since, video } = this;
     const { timers, realtime } = service;
     this.over = reason;
@@ -100,7 +117,7 @@ export class PairCall {
     const others = links.filter((link) => link !== knows);
     realtime.pass(others, 'call:end', { call_id: id, reason });
     if (!since && this.meetsAnother()) return;
-    const media = since ? { status: 'done', video, duration: Math.round((Date.now() - since) / 1000) } : { status, video };
+    const media = since ? { status: 'done', video, duration: Math.round((at - since) / 1000) } : { status, video };
     post(service, { chat_id: this.chatId, sender_id: from.user_id, type: 'call', media });
   }
 

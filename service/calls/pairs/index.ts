@@ -90,9 +90,12 @@ function hearCalled(service: Service): void {
 function hearBoth(service: Service): void {
   const { realtime } = service;
   realtime.hear('call:signal', ({ link, body }) => {
-    const call = running(service, idOf(body));
+    const id = idOf(body);
+    const call = running(service, id);
+    // The other has hung up while this window had no line.
+    if (!call) return realtime.pass([link], 'call:end', { call_id: id, reason: pairCallsOf(service).get(id)?.over ?? 'hangup' });
     // Nobody learns an address before the other has answered.
-    const side = call?.since && call.sideOf(link);
+    const side = call.since && call.sideOf(link);
     if (!side) return;
     const other = side === call.from ? call.to : call.from;
     realtime.pass(other.links, 'call:signal', { call_id: call.id, data: check.fields(body.data, 'Соединение') as unknown as CallSignal });

@@ -1,4 +1,3 @@
-import { LINE_KEPT } from '#common/limits';
 import type { Link } from '../../base/realtime';
 import type { Service } from '../../base/service';
 import type { PairCallRow } from '../tables';
@@ -6,7 +5,8 @@ import { PairCall, pairCallsOf } from './call';
 
 declare module '../../base/timers' {
   interface Due {
-    'call line lost': { id: string };
+    /** `at`: since when. */
+    'call line lost': { id: string; at?: number };
   }
 }
 
@@ -14,14 +14,13 @@ declare module '../../base/timers' {
 export function followLines(service: Service): void {
   const { db, events, realtime, timers } = service;
   const calls = pairCallsOf(service);
-  const wait = ({ id }: PairCall) => timers.set('call line lost', Date.now() + LINE_KEPT, { id }, id);
 
-  // Both windows come back to their call, and their places are kept as after a lost line.
+  // Both windows come back to their call.
   for (const { id, from_id, from_session, to_id, to_session, video, since, over } of db.all<PairCallRow>`SELECT * FROM pair_calls`) {
     const from = { user_id: from_id, session: from_session, links: new Set<Link>() };
     const to = { user_id: to_id, session: to_session, links: new Set<Link>() };
     const call = Object.assign(new PairCall(service, id, from, to, !!video), { since, over });
-    if (!over) wait(call);
+    if (!over) call.loseLine();
   }
 
   events.on('disconnected', (link) => {
@@ -31,12 +30,12 @@ export function followLines(service: Service): void {
       side.window = undefined;
       // Who has signed out doesn't come back.
       if (!db.get('sessions', link.session.id)) call.end('hangup', 'cancelled');
-      else wait(call);
+      else call.loseLine();
     }
   });
-  timers.on('call line lost', ({ id }) => {
+  timers.on('call line lost', ({ id, at }) => {
     const call = calls.get(id);
-    if (call && !call.over) call.end('lost', 'cancelled');
+    if (call && !call.over) call.end('lost', 'cancelled', undefined, at);
   });
 
   events.on('connected', (link) => {

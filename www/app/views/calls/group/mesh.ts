@@ -34,8 +34,7 @@ export class Mesh implements Transport {
         const { screen = false, deaf = false } = call.state?.participants.find(({ id }) => id === user.id) ?? {};
         this.add(user, { ...QUIET, screen, deaf, ...media }, viewer);
       }
-      // What was said while the line was lost is lost, too.
-      for (const connection of this.connections.values()) if (!['new', 'connected'].includes(connection.state)) connection.restart();
+      for (const connection of this.connections.values()) if (connection.state !== 'new') connection.comeBack();
       call.redraw();
     });
     call.hear('gcall:peer_joined', ({ user, viewer, chat_id: _, ...media }) => {

@@ -138,7 +138,22 @@ export class Connection {
 
   /** What the other side has told. */
   take(signal: GroupSignal): void {
-    this.next(() => ('description' in signal ? this.answer(signal.description) : signal.candidate && this.reach(signal.candidate)));
+    this.next(() => {
+      if ('description' in signal) return this.answer(signal.description);
+      return signal.candidate ? this.reach(signal.candidate) : this.repeat();
+    });
+  }
+
+  /** What this side has offered, and nobody has answered. */
+  private repeat(): void {
+    if (this.pc.signalingState === 'have-local-offer') this.tell();
+  }
+
+  /** This device had no line to the service: what either side has offered meanwhile is lost, and told again. */
+  comeBack(): void {
+    this.plan.send({ candidate: null });
+    if (['new', 'connected'].includes(this.state)) this.next(() => this.repeat());
+    else this.restart();
   }
 
   private async answer(description: RTCSessionDescriptionInit): Promise<void> {
@@ -179,7 +194,7 @@ export class Connection {
   /** Looks for another way. After a lost line, signals may be missing on either side. */
   restart(): void {
     this.next(() => {
-      if (this.pc.signalingState === 'have-local-offer') this.tell();
+      if (this.pc.signalingState === 'have-local-offer') this.repeat();
       else this.pc.restartIce();
     });
   }

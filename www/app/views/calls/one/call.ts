@@ -21,6 +21,8 @@ const CAMERA = { width: 1280, height: 720 };
 const FAILED = 1500;
 /** Two who have agreed to talk are connected by then, or never, in ms. */
 const CONNECTS = 45_000;
+/** The same for two whose connection broke. */
+const RECONNECTS = 30_000;
 /** A camera from which nothing has come for so many ms is off. */
 const BLIND = 1000;
 
@@ -99,7 +101,8 @@ export class OneCall implements RunningCall {
     this.hear('call:signal', ({ data }) => {
       if (this.agreed) void this.connect().then((connection) => connection?.take(fromWire(data)));
     });
-    this.hear('call:end', ({ reason }) => this.finish(reason, false));
+    // The service has lost somebody's line, and can't know that the two talk on.
+    this.hear('call:end', ({ reason }) => (reason === 'lost' && this.stage === 'connected') || this.finish(reason, false));
     bus.on('ws:close', () => void (this.lost = Date.now()), { signal: this.signal });
     bus.on('ws:open', () => this.catchUp(), { signal: this.signal });
   }
@@ -113,9 +116,9 @@ export class OneCall implements RunningCall {
     if (stage === 'calling' || stage === 'ringing') this.start();
     if (!this.agreed) return;
     if (!outgoing && !this.since) this.consent();
-    // The service keeps the place for the window that speaks, so this one says something that means nothing.
-    this.tell({ type: 'ice', candidate: null });
-    if (stage === 'connecting' || stage === 'reconnecting') this.connection?.restart();
+    // The service keeps the place for the window that speaks, and this one does.
+    if (this.connection) this.connection.comeBack();
+    else this.tell({ type: 'ice', candidate: null });
   }
 
   private start(): void {
@@ -209,9 +212,15 @@ export class OneCall implements RunningCall {
 
   private agree(): void {
     this.agreed = true;
-    // The other's page may be gone without a word: then nothing ever comes, and no connection fails.
-    after(CONNECTS, () => this.since || this.follow('failed'), this.signal);
+    this.waitFor(CONNECTS);
   }
+
+  /** The other's page may be gone without a word: then nothing ever comes, and no connection fails. */
+  private waitFor(ms: number): void {
+    this.stopWaiting();
+    this.stopWaiting = after(ms, () => this.follow('failed'), this.signal);
+  }
+  private stopWaiting = () => {};
 
   private connecting?: Promise<Connection | undefined>;
 
@@ -239,6 +248,7 @@ export class OneCall implements RunningCall {
 
   private follow(state: RTCPeerConnectionState): void {
     if (state === 'connected') {
+      this.stopWaiting();
       if (!this.since) {
         this.since = Date.now();
         haptic(30);
@@ -246,6 +256,7 @@ export class OneCall implements RunningCall {
       }
       this.go('connected');
     } else if (state === 'disconnected') {
+      if (this.stage === 'connected') this.waitFor(RECONNECTS);
       this.go('reconnecting');
       // Without a line to the service, the other can be told only later.
       if (socket.connected) this.connection?.restart();
