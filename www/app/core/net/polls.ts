@@ -7,7 +7,8 @@ const OPEN_WITHIN = 6000;
 const ANSWER_WITHIN = 10_000;
 /** The service holds a question for frames for a while when there are none. */
 const FRAMES_WITHIN = 40_000;
-/** A request that got no answer goes out again, so often. Then the line counts as lost. */
+/** A request that got no answer by then goes out again, and has twice the time. After so many the line counts as lost. */
+const TAKEN_WITHIN = 4000;
 const TRIES = 4;
 
 /** Why a session is over: nothing came back, the service knows it no longer, or the user's token doesn't count. */
@@ -105,7 +106,7 @@ export class Polls {
         this.sent = this.waiting.splice(0);
         this.number++;
       }
-      const answer = await this.post(this.sent, this.number).catch(() => null);
+      const answer = await this.post(this.sent, this.number, { signal: AbortSignal.timeout(TAKEN_WITHIN * 2 ** tries) }).catch(() => null);
       if (answer?.status === 410) this.finish('forgotten');
       else if (answer && answer.status < 500) {
         this.sent = [];
@@ -116,22 +117,22 @@ export class Polls {
     this.sending = false;
   }
 
-  private post(frames: string[], number?: number, keepalive = false): Promise<Response> {
+  private post(frames: string[], number?: number, more: RequestInit = { keepalive: true }): Promise<Response> {
     const headers = { 'Content-Type': 'application/json' };
     const path = `send?sid=${this.sid}${number ? `&n=${number}` : ''}`;
-    return ask(path, { method: 'POST', headers, body: `[${frames}]`, keepalive });
+    return ask(path, { method: 'POST', headers, body: `[${frames}]`, ...more });
   }
 
   /** The page ends. The browser breaks off what is on its way: it goes out once more, with all that was still to be said. */
   async sendRest(): Promise<void> {
     const { sent, waiting, number } = this;
     this.waiting = [];
-    await Promise.all([sent.length && this.post(sent, number, true), waiting.length && this.post(waiting, undefined, true)]).catch(ignore);
+    await Promise.all([sent.length && this.post(sent, number), waiting.length && this.post(waiting)]).catch(ignore);
   }
 
   /** Says something when the page has ended. The question for frames is broken off by then, but the session still takes a word. */
   sendLast(text: string): void {
-    if (this.isOpen) void this.post([text], undefined, true).catch(ignore);
+    if (this.isOpen) void this.post([text]).catch(ignore);
   }
 
   async close(): Promise<void> {
