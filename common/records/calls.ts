@@ -18,6 +18,13 @@ export interface MediaState {
   recording?: boolean;
 }
 
+/** What somebody has switched off, whatever else keeps it off. It stays so when they go on in another window, or with another device. */
+export interface SwitchedOff {
+  mic: boolean;
+  /** They hear nobody. */
+  sound: boolean;
+}
+
 /** Through which servers devices find each other, and for how many seconds that may be relied on. */
 export interface IceServers {
   iceServers: { urls: string[]; username?: string; credential?: string }[];
@@ -51,6 +58,8 @@ export interface Joined extends InChat, CallRights {
   host?: number;
   participants: ({ user: User; viewer?: boolean } & Partial<MediaState>)[];
   watch?: WatchState | null;
+  /** The user was in it already, maybe in another window. */
+  off?: SwitchedOff;
   /** The service's clock, in ms. */
   now: number;
 }
@@ -73,7 +82,7 @@ declare module '../types' {
     'gcall:join': InChat & { video: boolean; mode: CallMode; lk: boolean; again?: boolean; back?: boolean };
     'gcall:leave': InChat;
     'gcall:signal': InChat & { to: number; data: GroupSignal };
-    'gcall:media': InChat & MediaState;
+    'gcall:media': InChat & MediaState & { off: SwitchedOff };
     'gcall:speak': InChat & { on: boolean };
     'watch:set': InChat & ({ src: null } | Pick<WatchState, 'kind' | 'src' | 'title'>);
     /** `id`: which video it was, as another may have begun meanwhile. */

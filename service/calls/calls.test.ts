@@ -263,6 +263,22 @@ test('a group talks: those who come meet those who are there, and a lost line ri
   expect(got(vera, 'gcall:ring')).toEqual([]);
 });
 
+test('another window that takes the call over learns what was off in the one before', async () => {
+  const [anna] = await comers(1);
+  const other = await windowOf(anna);
+  const { id: chat_id } = await groupOf(anna);
+  const join = { chat_id, video: false, mode: 'call', lk: false };
+  anna.send('gcall:join', join);
+  expect((await hears(anna, 'gcall:joined')).off).toBeUndefined();
+  // She waits in that window, since she has turned to the other one: her own word counts.
+  const off = { mic: false, sound: true };
+  anna.send('gcall:media', { chat_id, video: false, screen: false, muted: true, deaf: true, off });
+  await settled(anna);
+  other.send('gcall:join', { ...join, again: true });
+  expect(await hears(other, 'gcall:joined')).toMatchObject({ off });
+  expect(await hears(anna, 'gcall:ended')).toEqual({ chat_id, reason: 'in window' });
+});
+
 test('a device whose line was lost does not take the call back from the one with which its owner went on', async () => {
   const [anna] = await comers(1);
   const phone = await deviceOf(anna);

@@ -1,4 +1,4 @@
-import type { CallRights, MediaState } from '#common/records/calls';
+import type { CallRights, MediaState, SwitchedOff } from '#common/records/calls';
 import type { ActiveCall, CallParticipant, ServerFrames } from '#common/types';
 import { activityOf } from '../activity';
 import { ownOf } from '../base/own';
@@ -23,6 +23,8 @@ export interface Participant {
   /** The others are lowered while they talk. */
   prio: boolean;
   media: MediaState;
+  /** None before they have said anything. */
+  off?: SwitchedOff;
   /** What they were last told that they may do. */
   rights: CallRights;
 }

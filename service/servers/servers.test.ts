@@ -206,7 +206,7 @@ test('who no longer sees a voice channel is not left in it', async () => {
   expect(channels.find((one) => one.id === room)?.voice?.participants).toMatchObject([{ id: admin.me.id }]);
 });
 
-test('what is taken from somebody who talks counts at once, and what a moderator orders waits for a lost line', async () => {
+test('what is taken from somebody who talks, or given back, counts at once, and what a moderator orders waits for a lost line', async () => {
   const { id, people } = await makeServer();
   const { owner, keeper, member } = people;
   const { id: room } = await owner.post<ServerChannel>(`/api/servers/${id}/channels`, { title: 'рубка', kind: 'voice', category: null });
@@ -222,6 +222,9 @@ test('what is taken from somebody who talks counts at once, and what a moderator
     });
   await deny('stream');
   expect(await member.hear('gcall:noscreen')).toEqual({ chat_id });
+  expect(await member.hear('gcall:joined')).toMatchObject({ can_stream: false });
+  await deny();
+  expect(await member.hear('gcall:joined')).toMatchObject({ can_stream: true });
 
   await owner.post(`/api/chats/${id}/mute/${member.me.id}`, { minutes: 5 });
   expect(await member.hear('gcall:joined')).toMatchObject({ can_speak: false, can_write: false, timeout: true });

@@ -80,13 +80,14 @@ function join(service: Service, me: UserRow, link: Link, body: Body): void {
     speaking: false,
     heard: Date.now(),
     media: known?.media ?? mediaOf({ video }, rights),
+    off: known?.off,
     rights,
   };
   room.people.set(me.id, participant);
   timers.cancel('place in call lost', seatKey(room, me.id));
   if (room.people.size > row.most) db.change('group_calls', row, { most: room.people.size });
   letIn(service, room, participant);
-  if (body.back) for (const order of missed) give(service, order);
+  if (known || body.back) for (const order of missed) give(service, order);
   if (known && !elsewhere) return;
   if (before && mode === 'call' && id > 0) events.tell('ring over', { call: `group ${id}`, chat_id: id, user_id: me.id });
   events.tell('talk changes', { chat_id: id });
@@ -117,7 +118,7 @@ function begin(service: Service, id: number, me: UserRow, mode: CallMode, video:
 }
 
 /** Tells somebody who is there and what they may do: as they come, and again when they may do more or less. */
-export function letIn(service: Service, room: Room, { user: { id }, link, rights }: Participant): void {
+export function letIn(service: Service, room: Room, { user: { id }, link, rights, off }: Participant): void {
   if (!link) return;
   const { mode, host, watch = null } = rowOf(service, room);
   const others = [...room.people.values()].filter(({ user }) => user.id !== id);
@@ -128,6 +129,7 @@ export function letIn(service: Service, room: Room, { user: { id }, link, rights
     participants: others.map(({ user, viewer, media }) => ({ user: faceOf(service, user, id), viewer, ...media })),
     ...rights,
     watch,
+    off,
     now: Date.now(),
   });
 }

@@ -1,4 +1,4 @@
-import type { CallRights, GroupSignal, MediaState } from '#common/records/calls';
+import type { CallRights, GroupSignal, MediaState, SwitchedOff } from '#common/records/calls';
 import * as check from '../../base/check';
 import type { Body } from '../../base/routes';
 import type { Service } from '../../base/service';
@@ -42,7 +42,11 @@ export function media(service: Service): void {
     const data = check.fields(body.data, 'Соединение') as unknown as GroupSignal;
     if (link) realtime.pass([link], 'gcall:signal', { chat_id: room.id, from: user.id, data });
   });
-  hear('gcall:media', (room, me, body) => show(service, room, me, mediaOf(body, me.rights)));
+  hear('gcall:media', (room, me, body) => {
+    const { mic, sound } = (body.off ?? {}) as Partial<SwitchedOff>;
+    me.off = { mic: !!mic, sound: !!sound };
+    show(service, room, me, mediaOf(body, me.rights));
+  });
   hear('gcall:speak', (room, me, body) => {
     Object.assign(me, { speaking: !!body.on, heard: Date.now() });
     const frame = { chat_id: room.id, user_id: me.user.id, on: me.speaking };

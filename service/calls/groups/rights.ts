@@ -1,4 +1,3 @@
-import type { CallRights } from '#common/records/calls';
 import type { Service } from '../../base/service';
 import { leads, placeNow, rightsIn } from '../places';
 import { type Participant, putOut, type Room, roomsOf, rowOf, tellState } from '../rooms';
@@ -23,9 +22,9 @@ function renew(service: Service, room: Room, one: Participant): void {
   if (!place) return putOut(service, room.id, user.id, 'kicked');
   const { mode, host } = rowOf(service, room);
   if (mode === 'stream' && host === user.id && !place.mayStart(mode)) return putOut(service, room.id, user.id);
-  const { can_video, can_stream, ...rest } = rightsIn(place, mode, viewer);
-  one.rights = { can_video, can_stream, ...rest };
-  if (JSON.stringify(one.rights) !== JSON.stringify(before)) events.tell('talk changes', { chat_id: room.id });
+  one.rights = rightsIn(place, mode, viewer);
+  const changed = JSON.stringify(one.rights) !== JSON.stringify(before);
+  if (changed) events.tell('talk changes', { chat_id: room.id });
   const media = mediaOf({ ...one.media }, one.rights);
   if (JSON.stringify(media) !== JSON.stringify(one.media)) show(service, room, one, media);
   const prio = leads(place, room.id);
@@ -34,8 +33,8 @@ function renew(service: Service, room: Room, one: Participant): void {
     tellState(service, room);
   }
   // Whoever has lost their line is told when they are back.
-  if (!link) return;
-  if (Object.entries(rest).some(([right, has]) => before[right as keyof CallRights] !== has)) return letIn(service, room, one);
-  if (before.can_video && !can_video) realtime.pass([link], 'gcall:novideo', { chat_id: room.id });
-  if (before.can_stream && !can_stream) realtime.pass([link], 'gcall:noscreen', { chat_id: room.id });
+  if (!link || !changed) return;
+  if (before.can_video && !one.rights.can_video) realtime.pass([link], 'gcall:novideo', { chat_id: room.id });
+  if (before.can_stream && !one.rights.can_stream) realtime.pass([link], 'gcall:noscreen', { chat_id: room.id });
+  letIn(service, room, one);
 }

@@ -8,7 +8,7 @@ const overlay = vi.fn();
 const told = () => overlay.mock.calls.map(([data]) => JSON.parse(data).voice);
 const lena = { id: 2, name: 'Лена', avatar: '/uploads/lena.jpg', color: 3 };
 const quiet = { speaking: false, muted: false, deaf: false, screen: false };
-const call = { chatId: 7, title: 'Поход', muted: true, deaf: false, sharing: false, selfSpeaking: false, end: () => {} };
+const call = { chatId: 7, title: 'Поход', muted: true, deaf: false, sharing: false, selfSpeaking: false, goOn() {}, end() {} };
 const begin = (changes: object = {}) => setRunning('group', { ...call, ...changes } as RunningGroupCall);
 const tellState = (chat_id: number, ...participants: { id: number; name: string }[]) =>
   bus.emit('ws:gcall:state', { chat_id, state: { count: participants.length, participants } });

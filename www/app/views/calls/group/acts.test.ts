@@ -174,7 +174,7 @@ test('a screen stands in for the camera, and whoever may not show it stops', asy
   expect([call.sharing, shown.getVideoTracks()[0].readyState, call.devices.picture]).toEqual([false, 'ended', camera]);
 
   // Whoever has switched the picture off meanwhile isn't seen afterwards.
-  call.canStream = true;
+  call.rights = {};
   pick.mockResolvedValue(document.createElement('canvas').captureStream());
   await call.action('screen');
   await call.action('cam');
@@ -183,7 +183,7 @@ test('a screen stands in for the camera, and whoever may not show it stops', asy
   expect([call.devices.picture, camera?.readyState]).toEqual([null, 'ended']);
 
   // Forbidden while the user still chooses, or the call ends.
-  call.canStream = true;
+  call.rights = {};
   for (const meanwhile of [() => bus.emit('ws:gcall:noscreen', { chat_id: 7 }), () => call.end()]) {
     const late = document.createElement('canvas').captureStream();
     pick.mockImplementationOnce(async () => {
@@ -192,7 +192,7 @@ test('a screen stands in for the camera, and whoever may not show it stops', asy
     });
     await call.action('screen');
     expect([call.sharing, late.getVideoTracks()[0].readyState]).toEqual([false, 'ended']);
-    call.canStream = true;
+    call.rights = {};
   }
   expect(running.group).toBeNull();
 });

@@ -86,10 +86,10 @@ function obeyModerators(call: GroupCall): void {
   });
   obey('gcall:forcedeaf', 'Модератор отключил вам звук', () => setDeaf(call, true));
   obey('gcall:novideo', 'В этом канале вам нельзя включать камеру', () => {
-    call.canVideo = false;
+    call.rights = { ...call.rights, can_video: false };
   });
   obey('gcall:noscreen', 'В этом канале вам нельзя показывать экран', () => {
-    call.canStream = false;
+    call.rights = { ...call.rights, can_stream: false };
     call.devices.share(null);
   });
 }

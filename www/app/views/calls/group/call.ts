@@ -1,5 +1,5 @@
 import { own } from '#common/own';
-import type { MediaState } from '#common/records/calls';
+import type { CallRights, MediaState, SwitchedOff } from '#common/records/calls';
 import type { ActiveCall, CallMode, Chat, ServerFrames, User, WatchState } from '#common/types';
 import { bus } from '#core/bus';
 import { type RunningGroupCall, running, setRunning } from '#core/calls';
@@ -87,15 +87,11 @@ export class GroupCall implements RunningGroupCall {
   talking = false;
   /** The phone's loudspeaker, not its earpiece. */
   speaker = true;
-  noSpeak = false;
   selfSpeaking = false;
   /** The user records it. */
   recording = false;
-  canVideo: boolean;
-  canStream: boolean;
-  canVad: boolean;
-  /** In the chat beside the call. */
-  canWrite = true;
+  /** What the user may do here, as the service has said last. */
+  rights: CallRights;
   /** What the others were last told. */
   private told = '';
 
@@ -107,9 +103,8 @@ export class GroupCall implements RunningGroupCall {
   ) {
     this.chatId = place.id;
     this.title = place.title;
-    this.canVideo = place.can_video !== false;
-    this.canStream = place.can_stream !== false;
-    this.canVad = place.can_vad !== false;
+    const { can_video, can_stream, can_vad } = place;
+    this.rights = { can_video, can_stream, can_vad };
     this.state = place.active_call ?? null;
     const send = (slot: Slot, track: MediaStreamTrack | null) => this.transport?.send(slot, track);
     const size = mode === 'stream' ? HOST_CAMERA : CAMERA;
@@ -121,6 +116,24 @@ export class GroupCall implements RunningGroupCall {
   /** The others don't hear the user. */
   get muted(): boolean {
     return this.away || this.deaf || this.noSpeak || this.devices.micGone || (this.ptt ? !this.talking : this.silent);
+  }
+  /** What kept the microphone off here may not count elsewhere, and nobody else is to open it. */
+  get off(): SwitchedOff {
+    return { mic: this.silent || this.ptt || this.noSpeak, sound: this.deaf };
+  }
+  /** The user goes on here with what they have begun elsewhere. */
+  keepOff({ mic, sound }: SwitchedOff): void {
+    this.silent ||= mic;
+    this.deaf ||= sound;
+  }
+  get noSpeak(): boolean {
+    return this.rights.can_speak === false;
+  }
+  get canVideo(): boolean {
+    return this.rights.can_video !== false;
+  }
+  get canStream(): boolean {
+    return this.rights.can_stream !== false;
   }
   get sharing(): boolean {
     return this.devices.sharing;
@@ -208,8 +221,8 @@ export class GroupCall implements RunningGroupCall {
   tellMedia(anew = false): void {
     if (!this.since || this.viewer) return;
     const screen = this.sharing && !this.away;
-    const { devices, muted, deaf, away, recording } = this;
-    const media: MediaState = { video: devices.cameraOn || screen, screen, muted, deaf: deaf || away, recording };
+    const { devices, muted, deaf, away, recording, off } = this;
+    const media = { video: devices.cameraOn || screen, screen, muted, deaf: deaf || away, recording, off };
     const text = JSON.stringify(media);
     if (text === this.told && !anew) return;
     this.told = text;

@@ -1,15 +1,14 @@
 import { own } from '#common/own';
-import type { CallRights, MediaState } from '#common/records/calls';
+import type { MediaState } from '#common/records/calls';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
-import { toast } from '#kit/toast';
 import { mediaClient } from '../media/mediaroom';
 import { hasMediaServer, relays } from '../media/relays';
 import { phone } from '../phone';
 import type { GroupCall } from './call';
 import { Hub } from './hub';
 import { Mesh } from './mesh';
-import { applyPtt } from './talk';
+import { takeRights } from './rights';
 
 /** Why the user isn't in it any more, though it may go on. */
 const WHY: Record<string, string> = {
@@ -57,23 +56,8 @@ export async function enter(call: GroupCall, withCamera: boolean): Promise<void>
   call.changed();
 }
 
-/** Whoever was silenced may go on. Nothing is heard or seen of them before they switch it on themselves. */
-function speakAgain(call: GroupCall, { can_video, can_stream }: CallRights): string {
-  // The media server has taken their microphone out of the call.
-  if (call.transport?.served) return 'Вам снова можно говорить — войдите в звонок ещё раз';
-  Object.assign(call, { noSpeak: false, silent: true, talking: false, canVideo: can_video !== false, canStream: can_stream !== false });
-  return call.ptt ? 'Вам снова можно говорить' : 'Вам снова можно говорить — включите микрофон';
-}
-
 /** Keeps to what the service says about the call. */
 function follow(call: GroupCall): void {
-  const told = new Set<string>();
-  const tell = (text: string) => {
-    // Every lost line brings the same answer again.
-    if (!told.has(text)) toast(text, 4000);
-    told.add(text);
-  };
-
   const sends = (userId: number, media: Partial<MediaState>) => {
     call.sent.set(userId, media);
     call.players.apply();
@@ -83,7 +67,6 @@ function follow(call: GroupCall): void {
 
   call.hear('gcall:joined', (answer) => {
     for (const { user, ...media } of answer.participants) sends(user.id, media);
-    call.joined = true;
     const { devices } = call;
     const watches = answer.mode === 'stream' && answer.host !== state.me?.id;
     // The stream was over, and whoever came to watch must not be on air without having wanted to.
@@ -94,29 +77,10 @@ function follow(call: GroupCall): void {
     }
     call.mode = answer.mode;
     call.hostId = answer.host;
-    if (answer.can_speak === false && !call.viewer) {
-      call.noSpeak = true;
-      tell('В этом канале вы можете только слушать');
-    } else if (call.noSpeak) {
-      // What is taken away anew is told anew.
-      if (!call.transport?.served) told.clear();
-      tell(speakAgain(call, answer));
-    }
-    if (answer.can_vad === false && !call.viewer) {
-      call.canVad = false;
-      applyPtt(call);
-      tell('В этом канале можно говорить только в режиме рации — держите клавишу или кнопку');
-    }
-    if (answer.can_video === false) {
-      call.canVideo = false;
-      if (devices.cameraOn) tell('В этом канале вам нельзя включать камеру');
-    }
-    if (answer.can_stream === false) {
-      call.canStream = false;
-      devices.share(null);
-    }
-    call.canWrite = answer.can_write !== false;
-    if (answer.timeout) tell('У вас тайм-аут — говорить пока нельзя');
+    // Back after a lost line, this window knows better.
+    if (!call.joined && answer.off) call.keepOff(answer.off);
+    takeRights(call, answer);
+    call.joined = true;
     call.changed();
     // Whoever comes back may have been forgotten.
     call.tellMedia(true);

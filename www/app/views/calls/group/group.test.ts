@@ -100,11 +100,32 @@ test('what the service takes away is off, told once, and told to the others afte
   expect(toasts()).toEqual(['В этом канале вы можете только слушать', 'В этом канале вам нельзя включать камеру']);
   expect([call().devices.mic?.enabled, call().devices.cameraOn, camera?.readyState, call().peers.size]).toEqual([false, false, 'ended', 0]);
   expect(sent('gcall:media').at(-1)).toMatchObject({ video: false, muted: true });
+  // What they may do again is theirs to switch on.
+  answer({ can_vad: false });
+  expect(toasts().at(-1)).toBe('Вам снова можно говорить');
+  answer();
+  expect(toasts().at(-1)).toBe('Вам снова можно говорить без кнопки — включите микрофон');
+  expect([call().ptt, call().devices.mic?.enabled, call().devices.cameraOn]).toEqual([false, false, false]);
+  await call().action('mute');
+  await call().action('cam');
+  expect([call().devices.mic?.enabled, call().devices.cameraOn]).toEqual([true, true]);
   Line.last.say('gcall:ended', { chat_id: 4 });
   expect(running.group).not.toBeNull();
   Line.last.say('gcall:ended', { chat_id: 3, reason: 'kicked' });
   expect([running.group, sent('gcall:leave'), toasts().at(-1)]).toEqual([null, [], 'Вас отключили от голосового канала']);
   await allClosed();
+});
+
+test('who goes on in another window has off there what was off before, and after a lost line what is off by now', async () => {
+  await join(hike);
+  answer({ off: { mic: true, sound: true } });
+  await until(() => expect(sent('gcall:media')).toMatchObject([{ muted: true, deaf: true, off: { mic: true, sound: true } }]));
+  await call().action('deaf');
+  await call().action('mute');
+  bus.emit('ws:open');
+  answer({ off: { mic: true, sound: true } });
+  expect([call().deaf, call().devices.mic?.enabled]).toEqual([false, true]);
+  expect(sent('gcall:media').at(-1)).toMatchObject({ muted: false, off: { mic: false, sound: false } });
 });
 
 test('whoever may neither speak nor show anything is not heard or seen, whatever their program sends', async () => {
@@ -240,7 +261,16 @@ test('over a media server, people see, hear and mute each other; one that can’
   await live;
   expect([running.group, toasts()]).toEqual([null, ['Медиасервер недоступен: нет модуля']]);
 
-  const events = { came: vi.fn(), left: vi.fn(), hear: vi.fn(), gone: vi.fn(), muted: vi.fn(), speaking: vi.fn(), lost: vi.fn() };
+  const events = {
+    came: vi.fn(),
+    left: vi.fn(),
+    hear: vi.fn(),
+    gone: vi.fn(),
+    muted: vi.fn(),
+    speaking: vi.fn(),
+    allowed: vi.fn(),
+    lost: vi.fn(),
+  };
   const other = openStandin(events satisfies RoomEvents);
   await other.connect('ws://hub', JSON.stringify(ilya));
   const picture = document.createElement('canvas').captureStream().getVideoTracks()[0];
@@ -262,6 +292,13 @@ test('over a media server, people see, hear and mute each other; one that can’
   expect(peer?.muted).toBe(true);
   await call().devices.setCamera(false);
   await until(() => expect(events.gone).toHaveBeenCalledWith(7, 'picture', expect.anything()));
+  // The media server has put their microphone out, and takes it again.
+  answer({ can_speak: false });
+  call().devices.close();
+  events.hear.mockClear();
+  answer();
+  await until(() => expect(events.hear.mock.calls.map(([, slot]) => slot)).toContain('mic'));
+  expect(call().devices.mic?.enabled).toBe(false);
   call().end();
   expect(events.left).toHaveBeenCalledWith(7);
   await allClosed();

@@ -1,6 +1,7 @@
 import type { User } from '#common/types';
 import { api } from '#core/api';
 import { state } from '#core/state';
+import { toast } from '#kit/toast';
 import type { Slot } from '../media/connection';
 import type { MediaRoom, OpenRoom } from '../media/mediaroom';
 import type { GroupCall, Peer, Transport } from './call';
@@ -9,7 +10,7 @@ import type { GroupCall, Peer, Transport } from './call';
 export class Hub implements Transport {
   readonly served = true;
   private readonly room: MediaRoom;
-  private sends = false;
+  private inside = false;
 
   constructor(
     private readonly call: GroupCall,
@@ -50,8 +51,10 @@ export class Hub implements Transport {
         call.speak(ids.includes(state.me?.id ?? 0));
         call.redraw();
       },
+      allowed: () => this.sendAll(),
       lost: () => call.end(),
     });
+    call.hear('gcall:joined', () => this.sendAll());
     call.hear('gcall:media', () => call.redraw());
     call.signal.addEventListener('abort', () => this.room.close());
   }
@@ -76,17 +79,28 @@ export class Hub implements Transport {
     await room.connect(access.url, access.token);
     signal.throwIfAborted();
     if (call.viewer) return;
-    this.sends = access.can_publish;
-    if (this.sends) return void (await Promise.all(devices.sent().map(([slot, track]) => track && this.pass(slot, track))));
+    this.inside = true;
+    if (access.can_publish) return void (await Promise.all(devices.sent().map(([slot, track]) => track && this.pass(slot, track))));
     // Nobody would get anything.
-    Object.assign(call, { noSpeak: true, canVideo: false, canStream: false });
+    call.rights = { ...call.rights, can_speak: false, can_video: false, can_stream: false };
     devices.close();
+  }
+
+  /**
+   * The user may send more than before, or less. Both the service and the media server tell it, in any order, and the latter refuses
+   * what it doesn't know yet.
+   */
+  private async sendAll(): Promise<void> {
+    const { viewer, noSpeak, devices, signal } = this.call;
+    if (!this.inside || viewer) return;
+    if (!noSpeak && !devices.mic) await devices.switchMic().catch(() => signal.aborted || toast('Нет доступа к микрофону'));
+    for (const [slot, track] of devices.sent()) if (track) this.send(slot, track);
   }
 
   private async pass(slot: Slot, track: MediaStreamTrack | null): Promise<void> {
     const { noSpeak, devices } = this.call;
     // The server refuses the microphone of those who may only listen.
-    if (this.sends && !(slot === 'mic' && noSpeak)) await this.room.send(slot, track, devices.sharing);
+    if (this.inside && !(slot === 'mic' && noSpeak)) await this.room.send(slot, track, devices.sharing);
   }
 
   send(slot: Slot, track: MediaStreamTrack | null): void {

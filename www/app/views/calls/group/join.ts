@@ -22,14 +22,12 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
     (wanted === 'stream' && !watches && role !== 'owner' && role !== 'admin' && 'Эфир может начать только администратор');
   if (refused) return void toast(refused);
 
-  before?.end();
-  // From here on it is the one call of this device, whatever there is to wait for.
+  // From here on it is the one call of this window, whatever there is to wait for.
   const call = new GroupCall(place, wanted, watches);
   if (before) {
-    const { silent, ptt, noSpeak, deaf, speaker, away } = before;
-    // What kept the microphone off there may not count here, and nobody else is to open it.
-    Object.assign(call, { silent: silent || ptt || noSpeak, deaf, speaker });
-    if (away) call.hold();
+    call.keepOff(before.off);
+    call.speaker = before.speaker;
+    before.end();
   }
   openScreen(call);
   // From one channel to the next, the user's music goes with them.

@@ -23,7 +23,7 @@ const MOST_HEARTS = 40;
 const SUMS = [10, 50, 100, 500];
 
 /** The words beside a stream or in a voice room. */
-export function liveParts({ mode, canWrite }: GroupCall): Html {
+export function liveParts({ mode, rights }: GroupCall): Html {
   const hint = mode === 'stream' ? 'Написать в эфир…' : 'Сообщение…';
   return html`
     <aside class="live-side">
@@ -31,7 +31,7 @@ export function liveParts({ mode, canWrite }: GroupCall): Html {
       <div class="live-chat" role="log" aria-label="Чат" data-keep="chat"></div>
       <p class="live-none">Здесь пока никто не писал</p>
       ${
-        canWrite
+        rights.can_write !== false
           ? html`
             <form class="live-say" data-keep="${hint}">
               <label class="search"><input maxlength="${LENGTHS.live}" placeholder="${hint}" aria-label="${hint}" autocomplete="off" enterkeyhint="send"></label>

@@ -7,12 +7,12 @@ import type { GroupCall } from './call';
 /** Keeps the microphone from closing after the key was let go. */
 let stay = (): void => {};
 
-/** Has the user talk only while a key is held, where they or the channel want it so. */
-export function applyPtt(call: GroupCall): void {
-  const ptt = prefs().ptt || !call.canVad;
+/** Has the user talk only while a key is held, where they or the channel want it so. `silent`: the end of that opens no microphone. */
+export function applyPtt(call: GroupCall, silent = false): void {
+  const ptt = prefs().ptt || call.rights.can_vad === false;
   if (call.viewer || ptt === call.ptt) return;
   // Whoever hears nobody has the microphone off, also once they hear again.
-  Object.assign(call, { ptt, talking: false, silent: !ptt && call.deaf });
+  Object.assign(call, { ptt, talking: false, silent: !ptt && (silent || call.deaf) });
   call.changed();
 }
 

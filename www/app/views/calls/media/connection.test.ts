@@ -100,6 +100,21 @@ test('offers that cross become one connection; a camera that goes off and on nee
   expect(two.heard[1].get('mic')).toBe(voice);
 });
 
+test('a camera that goes on while the other has no line to the service is seen once they are back', async () => {
+  const two = new Two();
+  const { own } = devices();
+  await own.open(true);
+  await two.get(0).set('mic', own.mic);
+  await two.connected();
+  two.held = [];
+  await two.get(0).set('picture', own.picture);
+  await expect.poll(() => two.held).toHaveLength(1);
+  two.held = null;
+  two.get(1).comeBack();
+  await expect.poll(() => two.heard[1].get('picture')?.kind).toBe('video');
+  await moves(two.heard[1].get('picture'));
+});
+
 test('one to one, the first offer is the caller’s, and addresses that come before it are kept', async () => {
   const two = new Two(Number.POSITIVE_INFINITY);
   const { own } = devices();

@@ -28,7 +28,7 @@ setLogLevel('error');
 
 /** A room as the client of the media server has it. */
 export function openRoom(events: RoomEvents): MediaRoom {
-  const room = new Room({ adaptiveStream: true, dynacast: true });
+  const room = new Room({ adaptiveStream: true, dynacast: true, stopLocalTrackOnUnpublish: false });
   const published = new Map<Slot, LocalTrackPublication>();
   let on = true;
   let steps: Promise<unknown> = Promise.resolve();
@@ -49,6 +49,10 @@ export function openRoom(events: RoomEvents): MediaRoom {
     .on(RoomEvent.TrackMuted, ({ source }, who) => source === Track.Source.Microphone && events.muted(idOf(who), true))
     .on(RoomEvent.TrackUnmuted, ({ source }, who) => source === Track.Source.Microphone && events.muted(idOf(who), false))
     .on(RoomEvent.ActiveSpeakersChanged, (speakers) => events.speaking(speakers.map(idOf)))
+    .on(RoomEvent.LocalTrackUnpublished, (gone) => {
+      for (const [slot, publication] of published) if (publication === gone) published.delete(slot);
+    })
+    .on(RoomEvent.ParticipantPermissionsChanged, (_, { isLocal }) => isLocal && events.allowed())
     .on(RoomEvent.Disconnected, () => events.lost());
 
   const mute = async () => {
@@ -70,6 +74,7 @@ export function openRoom(events: RoomEvents): MediaRoom {
       next(async () => {
         const before = published.get(slot);
         const source = sourceOf(slot, shared);
+        if (track && before?.track?.mediaStreamTrack === track && before.source === source) return;
         if (before?.track && track && before.source === source) await before.track.replaceTrack(track, true);
         else {
           if (before?.track) await room.localParticipant.unpublishTrack(before.track, false);

@@ -8,6 +8,7 @@ const events = (): RoomEvents => ({
   gone: vi.fn(),
   muted: vi.fn(),
   speaking: vi.fn(),
+  allowed: vi.fn(),
   lost: vi.fn(),
 });
 

@@ -12,6 +12,8 @@ export interface RoomEvents {
   muted(userId: number, muted: boolean): void;
   /** Everybody who talks at the moment, the user among them. */
   speaking(userIds: number[]): void;
+  /** The media server takes more from the user by now, or less. What it takes no longer it has put out by itself. */
+  allowed(): void;
   lost(): void;
 }
 

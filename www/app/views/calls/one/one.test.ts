@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { running } from '#core/calls';
+import { running, setRunning } from '#core/calls';
 import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
@@ -175,8 +175,8 @@ test('a browser without calls says so, and leaves the call to another device', a
 
 test('of two calls at once, only the later one has the microphone, and the other gets it back', async () => {
   const [hold, goOn] = [vi.fn(), vi.fn()];
-  running.group = { hold, goOn } as unknown as typeof running.group;
-  onTestFinished(() => void (running.group = null));
+  setRunning('group', { hold, goOn } as unknown as typeof running.group);
+  onTestFinished(() => setRunning('group', null));
   ring();
   running.one?.hold();
   expect(hold).not.toHaveBeenCalled();

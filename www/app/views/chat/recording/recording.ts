@@ -1,4 +1,4 @@
-import { running } from '#core/calls';
+import { lastTurn, running } from '#core/calls';
 import { socket } from '#core/net/socket';
 import { confirmDlg } from '#kit/dialog';
 import { isShut, openOverlay } from '#kit/overlays';
@@ -22,7 +22,8 @@ const TELL_EVERY = 4;
 const CANCEL = 120;
 const LOCK = 90;
 
-const talk = () => running.one ?? running.group;
+/** The call that the user is in, also when it is in another window. */
+const talk = () => running.one ?? running.group ?? lastTurn();
 
 /** One recording, from the moment it is asked for until it is sent or discarded. */
 export class Recording {
