@@ -135,7 +135,7 @@ test.each<[string, Parameters<typeof after>[0], Record<string, string[]>]>([
     },
     {
       [SHEET]: ['<f>SUM(Ставки!E5:E7)</f><v>240</v>', '<c r="F1"><v>2</v></c>', '<formula>Ставки!D5&gt;$F$1</formula>'],
-      'xl/worksheets/sheet2.xml': ['<f>Смета!B3*2</f><v>60</v>', '<f>D5*Смета!$F$1</f><v>120</v>', '<f>SUM(Чаи[Цена])</f>'],
+      'xl/worksheets/sheet2.xml': ['<f>Смета!B3*2</f><v>60</v>', '<f>D5*Смета!$F$1</f><v>120</v>', '<f>SUM(Чаи[Цена])</f><v>0</v>'],
       'xl/workbook.xml': ['>Ставки!$D$5:$D$7<'],
       'xl/charts/chart1.xml': ['Ставки!$E$5:$E$7'],
     },

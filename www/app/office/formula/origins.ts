@@ -1,16 +1,19 @@
-import { type BookSheet, covers } from '../book';
+import { type BookSheet, covers, movedArea } from '../book';
 import { areaOf, followed, type Reference, stepped, withReferences } from './references';
 
 /** The sheets of a book by the names that they had in its file, in small letters; null for those that are gone. */
 export type Origins = ReadonlyMap<string, BookSheet | null>;
 
-/** A formula of the file, after all moves and with the new names of sheets. `owner` is the sheet that it belongs to. */
-export const formulaAfter = (formula: string, origins: Origins, owner?: BookSheet): string =>
+/**
+ * A formula of the file, after all moves and with the new names of sheets. `owner` is the sheet that it belongs to. With `inTable`, it
+ * names a part of a table, which stays there whatever is cut out of it.
+ */
+export const formulaAfter = (formula: string, origins: Origins, owner?: BookSheet, inTable = false): string =>
   withReferences(formula, (reference) => {
     const sheet = reference.sheet === null ? owner : origins.get(reference.sheet.toLowerCase());
     // A sheet that isn't in this book belongs to another file, and its reference stays as it is.
     if (!sheet) return sheet === null ? null : reference;
-    const found = placeNow(reference, sheet);
+    const found = placeNow(reference, sheet, inTable);
     if (!found) return null;
     const { now } = found;
     const isNamed = reference.sheet !== null && sheet.name !== sheet.part?.name;
@@ -18,12 +21,15 @@ export const formulaAfter = (formula: string, origins: Origins, owner?: BookShee
   });
 
 /** Where the cells are that a reference of the file names; null when they are gone. */
-function placeNow(reference: Reference, sheet: BookSheet): { now: Reference; sheet: BookSheet } | null {
+function placeNow(reference: Reference, sheet: BookSheet, inTable: boolean): { now: Reference; sheet: BookSheet } | null {
   let now: Reference | null = reference;
+  let table = inTable ? sheet.part?.tables.find((area) => covers(area, areaOf(reference))) : undefined;
   for (let i = 0; now && i < sheet.moves.length; i++) {
     const move = sheet.moves[i];
     if ('axis' in move) now = followed(now, move);
-    if (!now || !('steps' in move) || !covers(move.cut, areaOf(now))) continue;
+    const isMoved: boolean = !!now && 'steps' in move && covers(move.cut, table ?? areaOf(now));
+    table = (table && movedArea(table, move)) ?? table;
+    if (!now || !('steps' in move) || !isMoved) continue;
     now = stepped(now, move.steps);
     if (!move.into) continue;
     // From here on, they go along with the other sheet.
@@ -43,7 +49,7 @@ export const withoutNames = (formula: string, row: number, names: ReadonlyMap<st
     const key = `${name}${column.replace(/^\[\[#This Row\],(\[[^\]]*\])\]$/i, '$1@')}`.toLowerCase();
     const cells = name && names.get(key);
     if (!cells) return piece;
-    const now = formulaAfter(cells, origins);
+    const now = formulaAfter(cells, origins, undefined, !!column);
     // Of a column, a formula beside it means the cell in its own row.
     return key.endsWith('@') ? now.replace(/\d+:.*$/, String(row + 1)) : now;
   });
