@@ -1,5 +1,6 @@
 import type { ZipEntry } from '#common/zip';
 import type { Encoding } from '../decode';
+import type { CellPlace } from './address';
 import { Cells } from './cells';
 import type { Area, Move } from './moves';
 
@@ -38,6 +39,25 @@ interface SheetPart {
   readonly name: string;
   /** Where its tables are that have names of their own. */
   readonly tables: Area[];
+  drawn: readonly Drawn[];
+  /** Whether it is a single chart: its part of the file has no room for cells. */
+  isChart?: boolean;
+}
+
+/** A point over a cell, by shares of its width and height. */
+export interface Corner extends CellPlace {
+  x: number;
+  y: number;
+}
+
+/** Something that lies over the cells in the file, as a chart or picture does. */
+export interface Drawn {
+  /** Its kind, in words. */
+  what: string;
+  /** The text that is written on it. */
+  words: string;
+  from: Corner;
+  to: Corner;
 }
 
 export interface BookSheet {

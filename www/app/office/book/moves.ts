@@ -46,6 +46,13 @@ export function movedSpan([first, last]: Span, { axis, at, by }: LineMove): Span
   return start < most ? [start, Math.min(last >= at ? last + 1 : last, most - 1)] : null;
 }
 
+/** Where something is that lies over rows or columns. On one that goes, it comes to the next one. */
+export function spanAfter(span: Span, axis: LineMove['axis'], moves: readonly Move[]): Span {
+  let now = span;
+  for (const move of moves) if ('axis' in move && move.axis === axis) now = movedSpan(now, move) ?? now;
+  return now;
+}
+
 /** A rectangle of cells. */
 export interface Area {
   from: CellPlace;

@@ -132,6 +132,29 @@ test('hidden sheets stay hidden, and days are counted from 1904 where a file doe
   expect((await partsOf(file))['xl/workbook.xml']).toContain('<workbookView activeTab="1"/>');
 });
 
+test('what lies over the cells is known by its kind and place, whatever tells them', async () => {
+  const relation = (type: string, target: string) =>
+    `<Relationships><Relationship Id="a" Type="x/${type}" Target="${target}"/></Relationships>`;
+  const corner = (name: string, c: number, x: number, r: number, y: number) =>
+    `<${name}><col>${c}</col><colOff>${x}</colOff><row>${r}</row><rowOff>${y}</rowOff></${name}>`;
+  const pixel = 9525;
+  const file = await workbook({
+    'xl/worksheets/sheet1.xml': '<worksheet><cols><col min="1" max="1" width="12.5"/></cols></worksheet>',
+    'xl/worksheets/_rels/sheet1.xml.rels': relation('drawing', '../drawings/drawing1.xml'),
+    'xl/drawings/drawing1.xml': `<wsDr>
+      <twoCellAnchor>${corner('from', 0, 50 * pixel, 1, 10 * pixel)}${corner('to', 2, 0, 9, 90 * pixel)}
+        <graphicFrame><graphic><graphicData uri="http://x/drawingml/2006/chart"/></graphic></graphicFrame></twoCellAnchor>
+      <oneCellAnchor>${corner('from', 0, 0, 0, 0)}<ext cx="${132 * pixel}" cy="${50 * pixel}"/><pic/></oneCellAnchor>
+      <absoluteAnchor><pos x="${100 * pixel}" y="0"/><ext cx="1e99" cy="-5"/><sp><txBody><t>Без НДС</t></txBody></sp></absoluteAnchor></wsDr>`,
+  });
+  const [{ part }] = (await readXlsx(file)).sheets;
+  expect(part!.drawn).toMatchObject([
+    { what: 'Диаграмма', from: { c: 0, r: 1, x: 0.5, y: 0.5 }, to: { c: 2, r: 9, x: 0, y: 1 } },
+    { what: 'Картинка', from: { c: 0, r: 0, x: 0, y: 0 }, to: { c: 1, r: 2, x: 0.5, y: 0.5 } },
+    { what: 'Надпись', words: 'Без НДС', from: { c: 0, x: 1 } },
+  ]);
+});
+
 const sheet = (xml: string) => workbook({ 'xl/worksheets/sheet1.xml': xml });
 const ENTITIES = `<!DOCTYPE x [<!ENTITY a "${'a'.repeat(99)}"><!ENTITY b "${'&a;'.repeat(99)}">]>`;
 

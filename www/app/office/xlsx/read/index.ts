@@ -1,6 +1,8 @@
 import { MOST_BYTES, readZip, type ZipEntry } from '#common/zip';
 import { type Book, type BookSheet, newBook, newSheet } from '../../book';
+import { Package } from '../package';
 import { inTurns } from '../turns';
+import { readDrawn } from './drawn';
 import { damaged, tooLarge } from './failures';
 import { readNames } from './names';
 import { readSheet } from './sheet';
@@ -34,13 +36,16 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
     sheet.hidden = stateOf(element);
     book.sheets.push(sheet);
     const path = pathOf(targets.get(relationOf(element)));
-    if (files.has(path)) sheet.part = { path, name: sheet.name, tables: [] };
+    if (files.has(path)) sheet.part = { path, name: sheet.name, tables: [], drawn: [] };
     const text = await partOf(files, path);
     room -= text.length;
     if (room < 0) throw tooLarge();
+    if (sheet.part) sheet.part.isChart = /<(?:[\w.-]+:)?chartsheet[\s>]/.test(text.slice(0, 1000));
     await inTurns(readSheet(text, sheet, { strings, styles, days }));
   }
-  book.names = await readNames(files, workbook, book.sheets);
+  const parts = new Package(files);
+  book.names = await readNames(parts, workbook, book.sheets);
+  for (const sheet of book.sheets) if (sheet.part) sheet.part.drawn = await readDrawn(parts, sheet);
   // Something has to be on screen.
   if (book.sheets.every(({ hidden }) => hidden)) for (const sheet of book.sheets.slice(0, 1)) sheet.hidden = undefined;
   return book.sheets.length ? book : { ...book, ...newBook() };

@@ -1,17 +1,14 @@
 import { addr, type BookSheet } from '../../book';
 import { readArea } from '../areas';
-import { Package } from '../package';
+import type { Package } from '../package';
 import { elements } from './xml';
 
-type Files = ConstructorParameters<typeof Package>[0];
-
 /** The names that a workbook gives to cells, and those of the columns of its tables. */
-export async function readNames(files: Files, workbook: Document, sheets: readonly BookSheet[]): Promise<Map<string, string>> {
+export async function readNames(parts: Package, workbook: Document, sheets: readonly BookSheet[]): Promise<Map<string, string>> {
   const names = new Map<string, string>();
   for (const name of elements(workbook, 'definedName')) {
     if (!name.hasAttribute('localSheetId')) names.set((name.getAttribute('name') ?? '').toLowerCase(), name.textContent ?? '');
   }
-  const parts = new Package(files);
   for (const { part } of sheets) {
     for (const { type, target } of part ? await parts.relations(part.path) : []) {
       if (type === 'table' && parts.has(target)) readTable((await parts.tree(target)).documentElement, part!, names);

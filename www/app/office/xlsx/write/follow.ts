@@ -1,4 +1,4 @@
-import { type Area, type BookSheet, type Move, movedArea, movedSpan } from '../../book';
+import { type Area, type BookSheet, type Move, movedArea, spanAfter } from '../../book';
 import { formulaAfter, type Origins } from '../../formula';
 import { areaText, readArea } from '../areas';
 
@@ -79,8 +79,7 @@ function followAnchor(from: Element, moves: readonly Move[]): void {
       [...corner.children].find(({ localName }) => localName === (axis === 'r' ? 'row' : 'col')),
     );
     if (!first || !last) continue;
-    let span: readonly [number, number] = [Number(first.textContent), Number(last.textContent)];
-    for (const move of moves) if ('axis' in move && move.axis === axis) span = movedSpan(span, move) ?? span;
+    const span = spanAfter([Number(first.textContent), Number(last.textContent)], axis, moves);
     first.textContent = String(span[0]);
     last.textContent = String(span[1]);
   }

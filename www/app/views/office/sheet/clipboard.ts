@@ -69,7 +69,7 @@ function markCut(book: OpenBook): void {
   book.onDraw(() => {
     const cut = cutOf(book);
     mark.hidden = cut?.sheet !== book.sheet;
-    if (cut && !mark.hidden) book.grid.coverAll(cut.area, mark);
+    if (cut && !mark.hidden) book.grid.coverBetween({ ...cut.area.from, x: 0, y: 0 }, { ...cut.area.to, x: 1, y: 1 }, mark);
   });
 }
 

@@ -1,6 +1,6 @@
 import { type Html, h, html } from '#kit/html';
 import { pointIn } from '#kit/scale';
-import type { Area, CellPlace } from '#office/book';
+import type { CellPlace, Corner } from '#office/book';
 import { Columns } from './columns';
 import { GridRow, type Look, ROW } from './gridrow';
 
@@ -131,13 +131,19 @@ export class Grid {
     if (element.parentElement !== this.el) this.el.append(element);
   }
 
-  /** The same for several cells, which the element covers whole. */
-  coverAll({ from, to }: Area, element: HTMLElement): void {
-    const { columns, rows } = this;
-    const last = { c: Math.min(to.c, columns.count - 1), r: Math.min(to.r, rows - 1) };
-    this.cover({ c: Math.min(from.c, last.c), r: from.r }, element);
-    element.style.width = `${columns.left(last.c + 1) - columns.left(Math.min(from.c, last.c))}px`;
-    element.style.height = `${(last.r + 1 - from.r) * ROW}px`;
+  /** The same for all that lies between two points. */
+  coverBetween(from: Corner, to: Corner, element: HTMLElement): void {
+    const [[left, top], [right, bottom]] = [from, to].map(({ c, r, x, y }) => {
+      const column = Math.min(c, this.columns.count - 1);
+      return [this.columns.left(column) + x * this.columns.width(column), Math.min(r + y, this.rows) * ROW];
+    });
+    Object.assign(element.style, {
+      left: `${NUMBERS + left}px`,
+      top: `${ROW + top}px`,
+      width: `${Math.max(0, right - left)}px`,
+      height: `${Math.max(0, bottom - top)}px`,
+    });
+    if (element.parentElement !== this.el) this.el.append(element);
   }
 
   /** How many whole rows one sees at a time. */

@@ -1,4 +1,5 @@
 import { h, html } from '#kit/html';
+import { toast } from '#kit/toast';
 import { type Book, newBook } from '#office/book';
 import { decoded } from '#office/decode';
 import { readCsv, readXlsx, writeCsv, writeXlsx } from '#office/xlsx';
@@ -15,6 +16,7 @@ import { onPointer } from './pointer';
 import { printout } from './printout';
 import { sheetTabs } from './sheettabs';
 import { toolbar } from './toolbar';
+import { showUnseen } from './unseen';
 import './sheet.css';
 
 async function read(bytes: Uint8Array<ArrayBuffer> | undefined, isCsv: boolean): Promise<Book> {
@@ -39,6 +41,7 @@ export async function sheetEditor(
   const screen = h(html`<div class="of-book"></div>`);
   screen.append(grid.el, sheetTabs(book));
   host.body.replaceChildren(screen);
+  showUnseen(book);
   showFigures(book, host.foot);
   onKeys(book, host.tool, host.signal);
   onUndoKeys(
@@ -66,6 +69,7 @@ export async function sheetEditor(
     },
     print(title) {
       book.endEdit();
+      if (book.sheet.part?.drawn.length) toast('Диаграммы и картинки здесь не печатаются');
       return printHtml(printout(book.sheet, book.engine), title);
     },
   };

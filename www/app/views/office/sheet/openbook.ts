@@ -9,6 +9,7 @@ import { Columns } from './columns';
 import { drawHeads, lookOf } from './drawing';
 import { Grid } from './grid';
 import { Selection } from './selection';
+import { extentOfDrawn } from './unseen';
 
 /** The empty grid goes on by so many rows at a time, and by scrolling alone no further than this. */
 const MORE_ROWS = 100;
@@ -115,7 +116,7 @@ export class OpenBook {
   change(act: Change): boolean {
     this.endEdit();
     this.changes.begin(this.sheet, this.selection.active);
-    const refusal = act(this);
+    const refusal = this.sheet.part?.isChart ? 'Этот лист — диаграмма, ячеек в нём нет' : act(this);
     if (typeof refusal === 'string') toast(refusal);
     const changed = this.changes.end();
     if (changed) this.changed();
@@ -193,8 +194,9 @@ export class OpenBook {
   measure(): void {
     const { cells, colW, __extra = 0 } = this.sheet;
     const used = cells.extent();
-    const rows = Math.max(60, used.rows + 29) + __extra;
-    const columns = Math.max(16, used.cols + 5);
+    const drawn = extentOfDrawn(this.sheet);
+    const rows = Math.max(60, used.rows + 29, drawn.rows) + __extra;
+    const columns = Math.max(16, used.cols + 5, drawn.cols);
     this.grid.resize(Math.min(rows, MOST_ROWS), new Columns(Math.min(columns, MOST_COLUMNS), colW));
   }
 

@@ -5,6 +5,7 @@ import { $, $$ } from '#kit/html';
 import { newBook, newSheet } from '#office/book';
 import { makeEngine } from '#office/formula';
 import { readXlsx, writeXlsx } from '#office/xlsx';
+import estimate from '/www/app/office/xlsx/samples/estimate.xlsx?url';
 import type { OfficeEditor } from '../types';
 import '../office.css';
 import { sheetEditor } from '.';
@@ -227,6 +228,19 @@ test('roubles in words and times of day are numbers too', async () => {
   await userEvent.click(cell('5 $'));
   await userEvent.keyboard('{ArrowUp}{ArrowUp}8:15{Enter}2000р{Enter}01.02.2026{Enter}');
   expect(shown()).toContain('08:15\n2 000,00 руб.\n01.02.2026');
+});
+
+test('a chart leaves a place that says so, and goes along with its cells', async () => {
+  await open(await (await fetch(estimate)).blob());
+  const place = $('.of-unseen')!;
+  const top = () => Math.round(place.getBoundingClientRect().top - cell('Итого').element().getBoundingClientRect().top);
+  const before = top();
+  expect(place.textContent!.trim()).toBe('Диаграмма здесь не показывается');
+  expect(before).toBeGreaterThan(0);
+  await press('Вставить строку');
+  expect(top()).toBe(before);
+  await press('Склад');
+  expect($('.of-unseen')).toBeNull();
 });
 
 test('what its file hides stays away from paper', () => {
