@@ -62,10 +62,25 @@ export function endSession({ db, realtime }: Service, session: SessionRow): void
   realtime.end(session);
 }
 
+/** Devices from which somebody has signed out, so many at most. */
+const KNOWN = 10;
+
+/** Signs a device out that asks for it. It stays known as one of its owner's. */
+export function leaveSession(service: Service, session: SessionRow): void {
+  const { db } = service;
+  const { id, user_id } = session;
+  endSession(service, session);
+  db.add('left_sessions', { id, user_id, left_at: Date.now() });
+  db.run`
+    DELETE FROM left_sessions WHERE user_id = ${user_id} AND id NOT IN (
+      SELECT id FROM left_sessions WHERE user_id = ${user_id} ORDER BY left_at DESC LIMIT ${KNOWN})`;
+}
+
 /** Signs somebody out everywhere, or everywhere else, and gives the number of devices. Who waits at the second step is out too. */
 export function endSessions(service: Service, userId: number, but?: SessionRow): number {
   service.db.run`DELETE FROM tickets WHERE user_id = ${userId} AND kind = '2fa'`;
   const sessions = service.db.all<SessionRow>`SELECT * FROM sessions WHERE user_id = ${userId} AND id IS NOT ${but?.id}`;
   for (const session of sessions) endSession(service, session);
+  service.db.run`DELETE FROM left_sessions WHERE user_id = ${userId}`;
   return sessions.length;
 }

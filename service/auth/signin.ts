@@ -12,7 +12,7 @@ import { meOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { type Codes, masked } from './codes';
 import { hashPassword, isPassword } from './passwords';
-import { deviceOf, endSession, endSessions, hashToken, needUnbanned, openSession } from './sessions';
+import { deviceOf, endSessions, hashToken, leaveSession, needUnbanned, openSession } from './sessions';
 
 declare module '../base/service' {
   interface Happenings {
@@ -114,7 +114,7 @@ export function signingIn(service: Service, codes: Codes): void {
 
   // A device that was signed out with a ban hears why: its token still tells whose it was.
   routes.open('POST /api/auth/logout', ({ session, request }) => {
-    if (session) endSession(service, session);
+    if (session) leaveSession(service, session);
     else needUnbanned(db, db.get('banned_sessions', hashToken(tokenOf(request)))?.user_id);
   });
 }

@@ -80,6 +80,7 @@ declare module '../base/database' {
     addresses: AddressRow;
     banned_sessions: BannedSessionRow;
     sessions: SessionRow;
+    left_sessions: { id: string; user_id: number; left_at: number };
     tickets: TicketRow;
     authenticators: AuthenticatorRow;
     backup_codes: BackupCodeRow;
@@ -144,4 +145,13 @@ export const steps: Step[] = [
    CREATE INDEX banned_sessions_by_user ON banned_sessions (user_id);`,
   'ALTER TABLE account_bans ADD COLUMN by_address BOOL',
   'CREATE INDEX tickets_by_user ON tickets (user_id)',
+  // Whoever has the old mailbox, or knew the old password, may have asked for a code.
+  `CREATE TRIGGER codes_end AFTER UPDATE OF password, email ON users WHEN OLD.password IS NOT NEW.password OR OLD.email IS NOT NEW.email
+   BEGIN DELETE FROM tickets WHERE user_id = NEW.id; END;`,
+  `CREATE TABLE left_sessions (
+     id TEXT PRIMARY KEY,
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     left_at INTEGER NOT NULL
+   ) WITHOUT ROWID;
+   CREATE INDEX left_sessions_by_user ON left_sessions (user_id, left_at);`,
 ];

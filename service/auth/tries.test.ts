@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ChatInvites } from '#common/records/invites';
-import { groupOf, newcomer, PASSWORD, service, useService } from '../testing';
+import type { Me, SignInResult } from '#common/types';
+import { ask as askAs, groupOf, mailed, newcomer, PASSWORD, service, useService } from '../testing';
 
 // As behind a proxy that speaks https to people.
 useService({ proxies: 1, address: 'https://chat.example' });
@@ -45,6 +46,42 @@ test('many addresses guess no more than a few, and keep nobody out whose device 
   expect(await login('10.3.0.1', { password: PASSWORD, marks: [device_mark] }), 'the owner, in the same café').toBe(200);
   for (let at = 0; at < 5; at++) await login('10.3.0.1', { password: 'Не тот 1' });
   expect(await login('10.3.0.2', { password: PASSWORD })).toBe(200);
+});
+
+test('a mark of a device lets nobody guess from many addresses, and ends with the password or the session', async () => {
+  const { ask, me, token } = await newcomer();
+  const signIn = async () => (await ask<SignInResult>('POST', '/api/auth/login', { username: me.username, password: PASSWORD })).body.token;
+  const markOf = async (of: string) => (await askAs<Me>('GET', '/api/me', undefined, of)).body.device_mark;
+  const guess = (ip: string, marks: unknown[], password = 'Не тот 1') =>
+    from(ip, '/api/auth/login', { username: me.username, password, marks });
+
+  const [left, ended] = [await signIn(), await signIn()];
+  const marks = [await markOf(left), await markOf(ended)];
+  await askAs('POST', '/api/auth/logout', {}, left);
+  const tries: number[] = [];
+  for (let at = 0; at < 7; at++) tries.push(await guess(`10.4.0.${at}`, [marks[0]]));
+  expect(tries).toEqual([403, 403, 403, 403, 403, 429, 429]);
+
+  const own = await markOf(token);
+  await ask('POST', '/api/me/password', { old: PASSWORD, password: 'Осенний ветер 8' });
+  // Strangers by now, who have tries of their own.
+  for (const mark of [...marks, own]) expect(await guess('10.5.0.1', [mark])).toBe(403);
+  expect(await guess('10.5.0.2', [await markOf(token)]), 'the tries with marks still count').toBe(429);
+});
+
+test('codes end with the password and the address of the mail', async () => {
+  const { ask, me, post } = await newcomer();
+  const begin = async () => (await ask<{ ticket: string }>('POST', '/api/auth/reset', { login: me.username })).body.ticket;
+  const finish = (ticket: string) =>
+    ask('POST', '/api/auth/reset/confirm', { ticket, code: mailed(me.email!), password: 'Весенний гром 5' });
+  const first = await begin();
+  await ask('POST', '/api/me/password', { old: PASSWORD, password: 'Осенний ветер 8' });
+  expect((await finish(first)).status).toBe(400);
+  const second = await begin();
+  const email = `new-${me.email}`;
+  await post('/api/me/email', { email, password: 'Осенний ветер 8' });
+  await post('/api/me/email/confirm', { code: mailed(email) });
+  expect((await finish(second)).status).toBe(400);
 });
 
 test('links begin with the public address', async () => {

@@ -29,7 +29,7 @@ function start(service: Service): void {
   const { db, events, realtime, routes } = service;
   presence(service);
 
-  routes.on('GET /api/me', ({ me }) => meOf(service, me));
+  routes.on('GET /api/me', ({ me, session }) => meOf(service, me, session));
 
   routes.on('PATCH /api/me', ({ me, body }) => {
     const changes: Partial<UserRow> = {

@@ -1,4 +1,5 @@
 import type { Me, User } from '#common/types';
+import type { Session } from '../base/guests';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { allows, isClosed, isOpen } from './privacy';
@@ -11,7 +12,7 @@ declare module '../base/service' {
     /** A person's whole record is made for a reader. */
     'user record': { record: User; user: UserRow; reader: number };
     /** Somebody's record of their own is made. */
-    'me record': { record: Me; user: UserRow };
+    'me record': { record: Me; user: UserRow; session?: Session };
     /** Somebody changes their own record: areas add what they keep of the request's fields, or refuse. */
     'me change': { me: UserRow; body: Body; changes: Partial<UserRow> };
   }
@@ -47,10 +48,10 @@ export function userFor(service: Service, user: UserRow, reader: number): User {
   return record;
 }
 
-export function meOf(service: Service, user: UserRow): Me {
+export function meOf(service: Service, user: UserRow, session?: Session): Me {
   const { email, gender, birth_date, city, twofa, folders = [], privacy = {} } = user;
   const own = { email, email_verified: !!email, gender, birth_date, city, twofa: !!twofa, folders, privacy };
   const record = { ...userFor(service, user, user.id), ...own };
-  service.events.tell('me record', { record, user });
+  service.events.tell('me record', { record, user, session });
   return record;
 }

@@ -31,8 +31,8 @@ interface Waiting {
 }
 
 const HOLD = 25_000;
-/** So many may wait at once; the oldest makes room. */
-const MOST = 1000;
+/** So many may wait at once at each address of the network; the oldest there makes room. */
+const MOST = 100;
 /** Without those that look alike. */
 const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 
@@ -81,7 +81,9 @@ function start(service: Service): void {
     const now = Date.now();
     const device = deviceOf(body.device);
     codes.set(code, { code, secret: secret(), device, ip, created_at: now, until: now + QR_LIVES, tell: () => {} });
-    if (codes.size > MOST) codes.delete([...codes.keys()][0]);
+    const near = [...codes.values()].filter((waiting) => waiting.ip === ip);
+    for (const old of near.slice(0, -MOST)) codes.delete(old.code);
+    for (const old of codes.values()) if (old.until <= now) codes.delete(old.code);
     const { secret: proof } = codes.get(code) as Waiting;
     return { code, secret: proof, url: `${site}/qr/${code}`, ttl: QR_LIVES };
   });

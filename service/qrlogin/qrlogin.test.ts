@@ -34,6 +34,15 @@ test('a phone signs a computer in, which learns of every step at once', async ()
   expect((await anna.ask('POST', '/api/qr-login/scan', { code })).status).toBe(403);
 });
 
+test('whoever asks for codes without end ends no code of others', async () => {
+  const anna = await newcomer();
+  const { body: ticket } = await ask<QrLoginTicket>('POST', '/api/auth/qr/new', { device }, undefined, undefined, {
+    'X-Forwarded-For': '10.9.0.1',
+  });
+  for (let at = 0; at < 1100; at += 100) await Promise.all(Array.from({ length: 100 }, fresh));
+  expect((await anna.ask('POST', '/api/qr-login/scan', { code: ticket.code })).status).toBe(200);
+});
+
 test('a refusal on the phone ends the code', async () => {
   const anna = await newcomer();
   const ticket = await fresh();
