@@ -7,6 +7,8 @@ export type RefusalCode =
   | 'too_fast'
   /** There is too little money for it. */
   | 'short_of_money'
+  /** It isn't offered any more as the buyer has seen it. `now` may be the message that offers it, as it is by now. */
+  | 'offer_changed'
   /** The channel is only for those who pay for it. */
   | 'subscribers_only'
   /** Whoever has left the chat takes no part in its giveaways any more. */

@@ -26,7 +26,7 @@ export interface BoostStatus {
   my_votes: number;
   my_paid?: number;
   /** How votes are sold: rubles for one, and for how many days; 0 is for ever. */
-  buy?: { price: number; days?: number };
+  buy?: { price: number; days?: number; mark?: string };
   premium: boolean;
   perks: BoostPerk[];
   /** The votes that each level takes. */

@@ -16,6 +16,7 @@ export interface InvitePreview {
     | 'members_count'
     | 'description'
     | 'sub_price'
+    | 'sub_mark'
   >;
   /** Friends of the user who are there already. */
   friends: User[];

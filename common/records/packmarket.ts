@@ -29,6 +29,8 @@ export interface OpenMarketPack extends MarketPack {
   /** Percent of a sale that the service keeps. */
   fee: number;
   sales: number;
+  /** Sent back with an order: it stands for all that is shown here. */
+  mark?: string;
 }
 
 /** A pack of the user's own. */

@@ -8,6 +8,8 @@ export interface ShopItem {
   price: number;
   /** What a background looks like, as a value of that property. */
   css?: string;
+  /** Sent back with an order: it stands for all that is shown here. */
+  mark?: string;
 }
 
 export interface ShopCatalog {
@@ -31,6 +33,8 @@ export interface StorePack {
   /** Rubles for everybody, and for this user. */
   price: number;
   my_price: number;
+  /** Sent back with an order: it stands for all that is shown here. */
+  mark?: string;
 }
 
 export interface OpenStorePack extends StorePack {

@@ -7,6 +7,8 @@ export interface InvoiceLink {
   /** Rubles. */
   amount: number;
   bot?: Pick<User, 'name' | 'username'>;
+  /** Sent back with an order: it stands for all that is shown here. */
+  mark?: string;
 }
 
 /** The body of POST /api/webapp/open. */

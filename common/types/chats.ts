@@ -137,6 +137,8 @@ export interface Chat extends Face {
   write_restricted?: boolean;
   /** Monthly price of a paid channel in rubles. */
   sub_price?: number | null;
+  /** The mark of that offer. */
+  sub_mark?: string;
   slow_mode?: number;
   voice_room?: boolean;
   voice_sounds?: boolean;

@@ -63,6 +63,8 @@ export interface LockedMedia {
   locked?: boolean;
   kind?: string;
   count?: number;
+  /** Sent back with an order: it stands for all that is shown here. */
+  mark?: string;
 }
 
 export interface PictureMedia extends StoredFile, MediaSize, ViewOnce, LockedMedia {
@@ -261,6 +263,8 @@ export interface InvoiceMedia {
   amount?: number;
   /** "pending", "paid" or "refunded". */
   status?: string;
+  /** Sent back with an order: it stands for all that is shown here. */
+  mark?: string;
 }
 
 /** A group, channel or server that its owner offers to somebody. */
@@ -270,6 +274,7 @@ export interface ChatSaleMedia extends Pick<Face, 'title' | 'avatar' | 'color'> 
   /** "server", "channel", or else a group. */
   kind?: string;
   members?: number;
+  messages?: number;
   /** Rubles. */
   price?: number;
   /** The percents of it that the service keeps, as the seller was told. */
@@ -277,6 +282,8 @@ export interface ChatSaleMedia extends Pick<Face, 'title' | 'avatar' | 'color'> 
   /** "pending", "done", "declined" or "cancelled". */
   status?: string;
   expires_at?: number;
+  /** Sent back with an order: it stands for all that is shown here. */
+  mark?: string;
 }
 
 /** A history from elsewhere, offered to the other person of a chat. */

@@ -13,6 +13,8 @@ export interface PremiumPlan {
   old_price?: number | null;
   /** A few words on it: "Хит". */
   badge?: string;
+  /** Sent back with an order: it stands for all that is shown here. */
+  mark?: string;
 }
 
 export type GiftTier = 'common' | 'rare' | 'epic' | 'legendary' | 'limited';
@@ -41,6 +43,8 @@ export interface GiftCatalogItem extends Gift {
   left?: number;
   /** No longer offered. */
   retired?: boolean;
+  /** Sent back with an order: it stands for all that is shown here. */
+  mark?: string;
 }
 
 /** A gift that somebody has. */

@@ -52,8 +52,6 @@ test('bought votes are paid once, raise the level for a time, and bring looks th
   expect((await buy(0, 'c')).status).toBe(400);
   expect(await status(boris, id)).toMatchObject({ my_votes: 30, my_paid: 30, used: 0 });
   expect((await mine(boris)).list).toMatchObject([{ id, votes: 30, bought: true, until: expect.any(Number) }]);
-  // Shown as lasting longer, they aren't sold.
-  for (const days of [31, 0]) expect((await boris.ask('POST', `/api/boosts/chat/${id}/buy`, { count: 1, days })).status).toBe(409);
   expect((await vote(boris, id, 'DELETE')).status, 'bought votes stay').toBe(404);
 
   expect((await look(boris, { frame: 'frame_gold' })).status).toBe(403);

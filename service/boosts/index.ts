@@ -9,8 +9,8 @@ import { setting } from '../duty/settings';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { premiumUntil } from '../premium/term';
-import { samePrice, sameTerms } from '../wallet/books';
 import { sell } from '../wallet/deals';
+import { markOf, type Offer, shown } from '../wallet/offers';
 import { type Aim, aimOf, changeVotes, here, LEVELS, levelOf, looksOf, PERKS, votesOf } from './levels';
 import { looks } from './looks';
 import { seedVotes } from './seed';
@@ -42,12 +42,17 @@ function start(service: Service): void {
     const bot = db.get('users', id);
     return bot?.is_bot && !bot.gone ? { type: kind, id, title: bot.name } : refuse(404, 'Бот не найден');
   };
+  const voteOffer = ({ title }: { title: string }): Offer => ({
+    price: setting(service, 'vote_price'),
+    what: { title, days: setting(service, 'vote_days') },
+  });
   const slotsOf = ({ id }: UserRow): number => (premiumUntil(service, id) ? 3 : 1);
   const usedBy = ({ id }: UserRow): number => db.number`SELECT sum(count) FROM boosts WHERE user_id = ${id} AND bought IS NOT TRUE`;
 
   routes.on('GET /api/boosts/:type/:id', ({ me, type, id }): BoostStatus => {
     const aim = aimed(type, id, me);
     const level = levelOf(service, aim);
+    const offer = voteOffer(aim);
     return {
       level,
       votes: votesOf(service, aim),
@@ -57,7 +62,7 @@ function start(service: Service): void {
       used: usedBy(me),
       my_votes: db.number`SELECT sum(count) FROM boosts WHERE user_id = ${me.id} AND ${here(aim)}`,
       my_paid: db.number`SELECT sum(count) FROM boosts WHERE user_id = ${me.id} AND bought AND ${here(aim)}`,
-      buy: { price: setting(service, 'vote_price'), days: setting(service, 'vote_days') },
+      buy: { price: offer.price, days: setting(service, 'vote_days'), mark: markOf(offer) },
       premium: !!premiumUntil(service, me.id),
       perks: PERKS[aim.type],
       levels: LEVELS,
@@ -93,14 +98,18 @@ function start(service: Service): void {
     const count = check.id(body.count, 'Голоса');
     const most = setting(service, 'vote_most');
     if (count < 1 || count > most) refuse(400, `Голоса: от 1 до ${most}`);
-    const price = setting(service, 'vote_price');
-    samePrice(body.price, price);
+    const offer = voteOffer(aim);
     const days = setting(service, 'vote_days');
-    sameTerms(typeof body.days === 'number' && (days || Infinity) < (body.days || Infinity));
     const since = Date.now();
     const until = days ? since + days * DAY : undefined;
-    const order = { buyer: me.id, kind: 'shop', thing: `${aim.type} ${id}`, title: `Голоса: ${aim.title}`, price: count * price } as const;
-    sell(service, order, { since, until: until ?? since + FOR_GOOD });
+    const order = {
+      buyer: me.id,
+      kind: 'shop',
+      thing: `${aim.type} ${id}`,
+      title: `Голоса: ${aim.title}`,
+      price: count * offer.price,
+    } as const;
+    sell(service, { ...order, ...shown(offer, body) }, { since, until: until ?? since + FOR_GOOD });
     return {
       level: changeVotes(service, aim, () => {
         const bought = give(me, aim, { count, bought: true, until });

@@ -103,9 +103,9 @@ export function linkedInvoice({ db }: Service, slug: string): { invoice: BotInvo
 }
 
 /** Somebody pays what a link asks for, and the bot hears of it as of a message. */
-export function payLink(service: Service, slug: string, buyer: UserRow): void {
+export function payLink(service: Service, slug: string, buyer: UserRow, mark?: unknown): void {
   const { invoice, bot } = linkedInvoice(service, slug);
-  payBot(service, buyer, bot, invoice.amount, invoice.title);
+  payBot(service, buyer, bot, invoice, { mark });
   tellPaid(service, invoice, buyer, privateChat(service, buyer.id, bot.id));
 }
 

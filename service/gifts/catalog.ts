@@ -2,6 +2,7 @@ import type { Gift, GiftCatalogItem, GiftTier } from '#common/types';
 import type { Database } from '../base/database';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { markOf, type Offer } from '../wallet/offers';
 import type { KindRow } from './tables';
 
 const gift = (
@@ -53,11 +54,16 @@ export const lookOf = ({ key: _, retired: __, ...look }: GiftCatalogItem): Gift 
 /** How many copies were ever given. */
 export const issued = ({ db }: Pick<Service, 'db'>, key: string): number => db.get('editions', key)?.issued ?? 0;
 
+export const giftOffer = ({ price, name, emoji, media, tier, limit }: GiftCatalogItem): Offer => ({
+  price,
+  what: { name, emoji, media, tier, limit },
+});
+
 /** What is offered now. */
 export const catalogNow = (service: Service): GiftCatalogItem[] =>
   service.db.all<KindRow>`SELECT * FROM gift_kinds WHERE retired IS NOT TRUE ORDER BY place`
     .map(itemOf)
-    .map((one) => (one.limit ? { ...one, left: Math.max(0, one.limit - issued(service, one.key)) } : one));
+    .map((one) => ({ ...one, mark: markOf(giftOffer(one)), left: one.limit && Math.max(0, one.limit - issued(service, one.key)) }));
 
 /** Counts one more copy, and gives its number where the edition is limited. */
 export function nextSerial(service: Service, { key, limit }: GiftCatalogItem): number | undefined {

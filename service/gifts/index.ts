@@ -8,16 +8,17 @@ import { post } from '../messages/posting';
 import { allows } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { book, samePrice } from '../wallet/books';
+import { book } from '../wallet/books';
 import { sell } from '../wallet/deals';
+import { shown } from '../wallet/offers';
 import { chatForGiving } from '../wallet/transfers';
-import { catalogNow, giftNamed, lookOf } from './catalog';
+import { catalogNow, giftNamed, giftOffer, lookOf } from './catalog';
 import { office } from './office';
 import { seedGifts } from './seed';
 import { grantGift, mediaOf } from './shelf';
 import { type GiftRow, steps } from './tables';
 
-export { giftNamed } from './catalog';
+export { giftNamed, giftOffer } from './catalog';
 export { grantGift } from './shelf';
 
 /** What people can be given, and what they have. */
@@ -60,9 +61,16 @@ function start(service: Service): void {
     if (!gift || gift.retired) refuse(404, 'Этот подарок больше не дарят');
     const message = check.text(body.message, 'Подпись', LENGTHS.caption);
     const chat = chatForGiving(service, me, to);
-    samePrice(body.price, gift.price);
     const { key, name: title, price } = gift;
-    const { tied } = sell(service, { buyer: me.id, other: to.id, kind: 'gift', thing: `gift ${key}`, title, price });
+    const { tied } = sell(service, {
+      buyer: me.id,
+      other: to.id,
+      kind: 'gift',
+      thing: `gift ${key}`,
+      title,
+      price,
+      ...shown(giftOffer(gift), body),
+    });
     const given = grantGift(service, to.id, gift.key, 'gift', {
       from_id: me.id,
       tied,

@@ -6,37 +6,40 @@ import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
 import { need } from '../chats/rights';
-import { giftNamed } from '../gifts';
+import { giftNamed, giftOffer } from '../gifts';
 import { changeMedia } from '../messages/posting';
 import { say } from '../messages/saying';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
-import { plansOf } from '../premium';
-import { kopecks, samePrice } from '../wallet/books';
-import { hold, openDeals, refund } from '../wallet/deals';
+import { planOffer, plansOf } from '../premium';
+import { kopecks } from '../wallet/books';
+import { hold, type Order, openDeals, refund } from '../wallet/deals';
+import { type Offer, shown } from '../wallet/offers';
 import { draw } from './draw';
 import { type EntrantRow, type GiveawayRow, steps } from './tables';
 
 const HOUR = 3_600_000;
 const LONGEST = 30 * 24;
 
+interface Prize extends Pick<GiveawayMedia, 'kind' | 'prize' | 'prize_info'>, Pick<GiveawayRow, 'cost' | 'gift'> {
+  offer: Offer | null;
+}
+
 /** What each winner gets, and what it costs in kopecks. */
-function prizeOf(service: Service, body: Body): Pick<GiveawayMedia, 'kind' | 'prize' | 'prize_info'> & Pick<GiveawayRow, 'cost' | 'gift'> {
+function prizeOf(service: Service, body: Body): Prize {
   const kind = check.oneOf(body.kind, ['coins', 'premium', 'gift'], 'Приз');
   if (kind === 'coins') {
     const cost = kopecks(body.prize, 'Приз', 100_000);
-    return { kind, prize: cost / 100, cost };
+    return { kind, prize: cost / 100, cost, offer: null };
   }
   if (kind === 'premium') {
-    const { months, price } = plansOf(service).find(({ key }) => key === body.item) ?? refuse(400, 'Выберите срок Premium');
-    samePrice(body.price, price);
-    return { kind, prize_info: { months }, cost: Math.round(price * 100) };
+    const plan = plansOf(service).find(({ key }) => key === body.item) ?? refuse(400, 'Выберите срок Premium');
+    return { kind, prize_info: { months: plan.months }, cost: Math.round(plan.price * 100), offer: planOffer(plan) };
   }
   const gift = giftNamed(service, body.item);
   if (!gift || gift.limit || gift.retired) refuse(400, 'Выберите подарок');
   const { key, name, emoji, bg, price } = gift;
-  samePrice(body.price, price);
-  return { kind, prize_info: { name, emoji, bg }, cost: Math.round(price * 100), gift: key };
+  return { kind, prize_info: { name, emoji, bg }, cost: Math.round(price * 100), gift: key, offer: giftOffer(gift) };
 }
 
 const whole = (value: unknown, what: string, most: number): number =>
@@ -45,12 +48,12 @@ const whole = (value: unknown, what: string, most: number): number =>
     : refuse(400, `${what}: от 1 до ${most}`);
 
 /** Takes the cost of all prizes from the organizer, and keeps it until the draw. */
-function open(service: Service, fields: Omit<GiveawayRow, 'id'>): GiveawayRow {
+function open(service: Service, fields: Omit<GiveawayRow, 'id'>, card: Pick<Order, 'offer' | 'mark'>): GiveawayRow {
   const { db, timers } = service;
   const { user_id, winners, cost, media } = fields;
   const giveaway = db.add('giveaways', fields);
   const order = { buyer: user_id, kind: 'giveaway', thing: `giveaway ${giveaway.id}`, title: media.title } as const;
-  hold(service, { ...order, price: (cost * winners) / 100 }, Array(winners).fill({}));
+  hold(service, { ...order, ...card, price: (cost * winners) / 100 }, Array(winners).fill({}));
   timers.set('giveaway ends', media.ends_at as number, giveaway.id, giveaway.id);
   return giveaway;
 }
@@ -63,12 +66,12 @@ function start(service: Service): void {
     if (chat.pair) refuse(403, 'Розыгрыши проводят в группах и каналах');
     need(service, chat, member, 'change_info', 'Розыгрыши проводят администраторы');
     const topic_id = mayWrite(service, chat, member, body.topic_id);
-    const { cost, gift, ...prize } = prizeOf(service, body);
+    const { cost, gift, offer, ...prize } = prizeOf(service, body);
     const winners = whole(body.winners, 'Победителей', MOST_OF.winners);
     const ends_at = Date.now() + whole(body.hours, 'Длительность в часах', LONGEST) * HOUR;
     const title = check.text(body.title, 'Название', LENGTHS.giveaway) || 'Розыгрыш';
     const media: GiveawayMedia = { ...prize, winners, title, ends_at };
-    const giveaway = open(service, { chat_id: id, user_id: me.id, gift, winners, cost, media });
+    const giveaway = open(service, { chat_id: id, user_id: me.id, gift, winners, cost, media }, shown(offer, body));
     const message = say(
       service,
       { chat, member },
@@ -158,7 +161,7 @@ export default {
       const { id: message_id, chat_id, sender_id = 0 } = message;
       const media = message.media as GiveawayMedia;
       const { prize = 0, winners = 1 } = media;
-      const { id } = open(service, { chat_id, message_id, user_id: sender_id, winners, cost: prize * 100, media });
+      const { id } = open(service, { chat_id, message_id, user_id: sender_id, winners, cost: prize * 100, media }, { offer: null });
       const count = db.run`INSERT INTO entrants (giveaway_id, user_id)
         SELECT ${id}, user_id FROM members WHERE chat_id = ${chat_id} AND role = 'member' AND user_id <> ${anya}`;
       db.change('messages', message, { media: { ...media, giveaway_id: id, count } });

@@ -7,6 +7,7 @@ import type { ChatRow } from '../chats/tables';
 import { friendsIn } from '../people/friendship';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { subOffered } from '../subscriptions/offer';
 import { keepers, tellWaiting, whyOver } from './links';
 import type { InviteRow } from './tables';
 
@@ -33,7 +34,7 @@ export function coming(service: Service): void {
     const member = !!db.get('members', chat.id, me.id);
     const over = !member && whyOver(service, invite);
     if (over) refuse(410, over);
-    const { id, type, title, avatar = null, avatar_video, color, verified, is_public, server, description, sub_price } = chat;
+    const { id, type, title, avatar = null, avatar_video, color, verified, is_public, server, description } = chat;
     const friends = db.all<UserRow>`
       SELECT * FROM users
       WHERE id IN (${friendsIn(me.id)}) AND EXISTS (SELECT 1 FROM members WHERE chat_id = ${id} AND user_id = users.id)
@@ -50,7 +51,7 @@ export function coming(service: Service): void {
         is_public,
         server,
         description,
-        sub_price,
+        ...subOffered(chat),
         members_count: countMembers(service, chat),
       },
       friends: friends.map((friend) => faceOf(service, friend, me.id)),

@@ -6,7 +6,8 @@ import { seenMessage } from '../messages/access';
 import { changeMedia } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
-import { sell } from '../wallet/deals';
+import { type Order, sell } from '../wallet/deals';
+import { markOf, type Offer } from '../wallet/offers';
 import { COFFEE, CUP } from './coffee';
 import cup from './cup.svg?raw';
 
@@ -19,12 +20,24 @@ declare module '../base/service' {
   }
 }
 
+export const invoiceOffer = ({ amount = 0, title, description, photo }: InvoiceMedia): Offer => ({
+  price: amount,
+  what: { title, description, photo },
+});
+
 /** Takes what a bot asks for. It comes to the bot's owner; the bots that come along belong to the service. */
-export function payBot(service: Service, buyer: UserRow, bot: UserRow | undefined, price: number, title?: string): void {
+export function payBot(
+  service: Service,
+  buyer: UserRow,
+  bot: UserRow | undefined,
+  invoice: InvoiceMedia,
+  seen: Pick<Order, 'mark' | 'card'>,
+): void {
   if (bot?.gone) refuse(400, 'Этого бота удалили: платить больше некому');
   needUnbanned(service.db, bot?.id);
+  const { title, amount: price = 0 } = invoice;
   const order = { buyer: buyer.id, seller: bot?.owner_id, other: bot?.id, kind: 'bot_payment' } as const;
-  sell(service, { ...order, thing: `bot ${bot?.id ?? 0}`, title, price });
+  sell(service, { ...order, thing: `bot ${bot?.id ?? 0}`, title, price, offer: invoiceOffer(invoice), ...seen });
 }
 
 const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' };
@@ -34,15 +47,16 @@ function start(service: Service): void {
 
   routes.open(`GET ${CUP}`, ({ response }) => void response.writeHead(200, PICTURE).end(cup));
 
-  routes.keyed('POST /api/invoices/:id/pay', ({ me, id }) => {
+  routes.keyed('POST /api/invoices/:id/pay', ({ me, id, body }) => {
     const { message, member } = seenMessage(service, id, me);
     const { type, sender_id } = message;
     if (type !== 'invoice' || !member) refuse(404, 'Счёт не найден');
     if (sender_id === me.id) refuse(403, 'Это ваш собственный счёт');
-    const { amount = 0, title, status } = message.media as InvoiceMedia;
+    const invoice = message.media as InvoiceMedia;
+    const { status } = invoice;
     if (status === 'paid') refuse(400, 'Счёт уже оплачен');
     if (status === 'refunded') refuse(400, 'Этот счёт больше не действует');
-    payBot(service, me, db.get('users', sender_id), amount, title);
+    payBot(service, me, db.get('users', sender_id), invoice, { mark: body.mark, card: message });
     changeMedia(service, id, { status: 'paid' });
     events.tell('invoice paid', { message, buyer: me });
   });
@@ -51,7 +65,7 @@ function start(service: Service): void {
 export default {
   needs: ['bots', 'wallet'],
   start,
-  kinds: { invoice: { show: (_, { id, media }) => ({ ...media, invoice_id: id }) } },
+  kinds: { invoice: { show: (_, { id, media }) => ({ ...media, invoice_id: id, mark: markOf(invoiceOffer(media as InvoiceMedia)) }) } },
   bots: [COFFEE],
   talks: [{ file: 'coffee', type: 'private', who: 'anya coffee_bot' }],
   notes: {

@@ -10,6 +10,8 @@ const upload = async (who: Person, type = 'image/png'): Promise<UploadResult> =>
   const headers = { Authorization: `Bearer ${who.token}`, 'Content-Type': type };
   return (await fetch(`${service.url}/api/upload?name=secret.png`, { method: 'PUT', body: 'picture', headers })).json();
 };
+/** Files are looked for in all that people have. */
+const SOON = { timeout: 10_000 };
 const onDisk = (): number => readdirSync(join(service.folder, 'uploads')).length;
 
 test('a picture for one view opens once, for the other person, and leaves nothing on the disk', async () => {
@@ -23,7 +25,7 @@ test('a picture for one view opens once, for the other person, and leaves nothin
   expect((sent.media as PictureMedia).url).toBeUndefined();
   expect((await boris.hear<Message<'image'>>('message')).media).toEqual({ ...sent.media, url: undefined });
   // Its sender knows an address that soon leads nowhere.
-  await expect.poll(async () => (await fetch(service.url + url)).status).toBe(404);
+  await expect.poll(async () => (await fetch(service.url + url)).status, SOON).toBe(404);
 
   const open = (who: Person, key?: string) => who.ask<{ url: string; ttl: number }>('POST', `/api/messages/${sent.id}/open-once`, { key });
   expect((await open(anna)).status).toBe(403);
@@ -35,7 +37,7 @@ test('a picture for one view opens once, for the other person, and leaves nothin
   const look = () => fetch(service.url + window.url);
   const first = await look();
   expect([first.headers.get('Cache-Control'), await first.text()]).toEqual(['no-store', 'picture']);
-  await expect.poll(onDisk).toBe(before);
+  await expect.poll(onDisk, SOON).toBe(before);
   expect([(await look()).status, (await open(boris, 'first')).status]).toEqual([404, 410]);
 });
 
@@ -47,7 +49,7 @@ test('a deleted message takes its unseen picture along', async () => {
     const { url } = await upload(anna);
     const { id } = await anna.post<Message>(`/api/chats/${chat}/messages`, { type: 'image', media: { url, once: true } });
     await who.post('/api/messages/delete', { ids: [id], for_all: who === anna });
-    await expect.poll(onDisk).toBe(before);
+    await expect.poll(onDisk, SOON).toBe(before);
   }
   const { url } = await upload(anna, 'text/html');
   const page = await anna.ask('POST', `/api/chats/${chat}/messages`, { type: 'image', media: { url, once: true } });

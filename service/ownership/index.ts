@@ -15,6 +15,7 @@ import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { kopecks, sameTerms } from '../wallet/books';
 import { sell } from '../wallet/deals';
+import { markOf, type Offer } from '../wallet/offers';
 import { chatForGiving } from '../wallet/transfers';
 
 /** Owners sell their groups and channels. An offer is the card that the buyer gets: without it, there is none. */
@@ -22,13 +23,13 @@ import { chatForGiving } from '../wallet/transfers';
 const HOUR = 3_600_000;
 const LONGEST = 14 * 24;
 
-interface Offer {
+interface Sale {
   message: MessageRow;
   media: ChatSaleMedia;
   buyer?: UserRow;
 }
 
-function offerOf({ db }: Service, message: MessageRow): Offer {
+function offerOf({ db }: Service, message: MessageRow): Sale {
   const talk = db.get('chats', message.chat_id) as ChatRow;
   return { message, media: message.media as ChatSaleMedia, buyer: db.get('users', peerOf(talk, message.sender_id as number)) };
 }
@@ -38,7 +39,23 @@ const isOpen = ({ status, expires_at = 0 }: ChatSaleMedia): boolean => status ==
 /** What the card tells of a chat for sale. */
 export function cardOf(service: Service, chat: ChatRow): ChatSaleMedia {
   const { id: chat_id, title, avatar, color, type, server } = chat;
-  return { chat_id, title, avatar, color, kind: server ? 'server' : type, members: countMembers(service, chat) };
+  const messages = service.db.number`SELECT count(*) FROM messages WHERE chat_id = ${chat_id} AND type <> 'system'`;
+  return { chat_id, title, avatar, color, kind: server ? 'server' : type, members: countMembers(service, chat), messages };
+}
+
+const saleOf = ({ price = 0, title, avatar, kind, members = 0, messages = 0 }: ChatSaleMedia): Offer => ({
+  price,
+  what: { title, avatar, kind },
+  about: [members, messages],
+});
+
+/** As long as a chat can be bought, its card shows it as it is. */
+function shownCard(service: Service, { id, media }: MessageRow): ChatSaleMedia {
+  const card = media as ChatSaleMedia;
+  const chat = isOpen(card) && service.db.get('chats', card.chat_id);
+  if (!chat) return { ...card, sale_id: id };
+  const now = { ...card, ...cardOf(service, chat) };
+  return { ...now, sale_id: id, mark: markOf(saleOf(now)) };
 }
 
 /** The buyer becomes the owner; the former one stays as an administrator. The badge vouched for whoever had the chat, and goes. */
@@ -69,7 +86,7 @@ function start(service: Service): void {
     return !chat.pair && member.role === 'owner' ? chat : refuse(403, 'Это может только владелец');
   };
 
-  const openOffer = (chatId: number): Offer | undefined => {
+  const openOffer = (chatId: number): Sale | undefined => {
     const message = db.one<MessageRow>`
       SELECT * FROM messages WHERE type = 'chat_sale' AND media ->> 'chat_id' = ${chatId} ORDER BY id DESC LIMIT 1`;
     return message && isOpen(message.media as ChatSaleMedia) ? offerOf(service, message) : undefined;
@@ -112,14 +129,14 @@ function start(service: Service): void {
     return { chat_id: talk.id };
   });
 
-  const offerTo = (id: number, me: UserRow): Offer => {
+  const offerTo = (id: number, me: UserRow): Sale => {
     const message = db.get('messages', id);
     const offer = message?.type === 'chat_sale' ? offerOf(service, message) : undefined;
     if (!offer || (me.id !== offer.buyer?.id && me.id !== offer.message.sender_id)) refuse(404, 'Предложение не найдено');
     return isOpen(offer.media) ? offer : refuse(400, 'Это предложение уже не действует');
   };
 
-  routes.keyed('POST /api/chat-sales/:id/accept', ({ me, id }) => {
+  routes.keyed('POST /api/chat-sales/:id/accept', ({ me, id, body }) => {
     const { message, media, buyer } = offerTo(id, me);
     if (buyer?.id !== me.id) refuse(403, 'Это ваше собственное предложение');
     const { sender_id: seller_id = 0 } = message;
@@ -129,11 +146,13 @@ function start(service: Service): void {
     const { title } = chat;
     const order = { buyer: me.id, seller: seller_id, kind: 'market_buy', thing: `chat ${chat.id}`, title } as const;
     // What the seller was told holds, whatever the fee is by now.
-    sell(service, { ...order, price: media.price ?? 0, fee: media.fee ?? setting(service, 'chat_fee') });
+    const card = cardOf(service, chat);
+    const shown = { offer: saleOf({ ...media, ...card }), mark: body.mark, card: message };
+    sell(service, { ...order, ...shown, price: media.price ?? 0, fee: media.fee ?? setting(service, 'chat_fee') });
     const bought = handOver(service, chat, seller, me);
     const told = { kind: 'chat_sold', title, text: `${me.name} теперь владелец`, chat_id: chat.id };
     service.realtime.send([seller_id], 'notify', told);
-    changeMedia(service, id, { status: 'done' });
+    changeMedia(service, id, { ...card, status: 'done' });
     return { chat: chatFor(service, bought, me.id) };
   });
 
@@ -148,7 +167,7 @@ export default {
   needs: ['wallet'],
   steps: [`CREATE INDEX messages_by_offer ON messages (media ->> 'chat_id') WHERE type = 'chat_sale'`],
   start,
-  kinds: { chat_sale: { show: (_, { id, media }) => ({ ...media, sale_id: id }) } },
+  kinds: { chat_sale: { show: shownCard } },
   talks: [
     {
       file: 'flea',

@@ -8,8 +8,9 @@ import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, stickersOf } from '../stickers/tables';
-import { has, priceFor, take } from '../stickers/taking';
+import { has, packOffer, priceFor, take } from '../stickers/taking';
 import { feeOf } from '../wallet/books';
+import { markOf } from '../wallet/offers';
 
 export const TYPES = ['stickers', 'emoji'] as const;
 
@@ -46,6 +47,7 @@ export function market(service: Service): void {
       owned: has(service, pack, me),
       mine: owner_id === me.id,
       fee: feeOf(service, 'pack_fee', pack.fee),
+      mark: markOf(packOffer(service, pack, me)),
     };
   };
   const found = (id: number, me: UserRow): PackRow => {
@@ -72,11 +74,6 @@ export function market(service: Service): void {
   routes.on('GET /api/packmarket/:id', ({ me, id }) => openFor(found(id, me), me));
 
   routes.keyed('POST /api/packmarket/:id/buy', ({ me, id, body }) => {
-    const pack = found(id, me);
-    // Its author may have changed it while somebody was looking at it.
-    const { price, count } = body;
-    if (typeof price === 'number' && priceFor(service, pack, me) > price) refuse(409, 'Автор изменил цену. Откройте набор ещё раз');
-    if (typeof count === 'number' && stickersOf(service, id).length < count) refuse(409, 'Автор изменил набор. Откройте его ещё раз');
-    take(service, pack, me);
+    take(service, found(id, me), me, body);
   });
 }

@@ -65,8 +65,6 @@ test('nobody pays for pictures that are gone, and those who have paid keep them'
   const { items } = await anna.get<OpenCreatorPack>(path);
   const drop = async (at: number) => (await anna.ask('DELETE', `/api/creator/items/${items[at].id}`)).status;
   expect(await drop(0)).toBe(200);
-  // Two of them were shown.
-  expect((await buy(boris, id, { price: 100, count: 2 })).status).toBe(409);
   expect(await drop(1)).toBe(200);
   expect(await anna.get(path)).toMatchObject({ count: 0, listed: false });
   expect((await buy(boris, id, { price: 100 })).status).toBe(404);

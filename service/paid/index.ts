@@ -2,6 +2,7 @@ import { quoted } from '#common/format';
 import { filesOf } from '#common/messages/content';
 import type { LockedMedia, MediaOf, MessageType, PictureMedia, ServerFrames } from '#common/types';
 import { refuse } from '../base/refusal';
+import type { OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { sound } from '../base/sql';
 import type { Step } from '../base/steps';
@@ -14,10 +15,10 @@ import { post } from '../messages/posting';
 import { messageFor } from '../messages/records';
 import { picture } from '../messages/seed';
 import type { MessageRow } from '../messages/tables';
-import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import { feeOf, kopecks } from '../wallet/books';
 import { lastDeal, refund, sell } from '../wallet/deals';
+import { markOf, type Offer } from '../wallet/offers';
 
 /** Posts whose media the others have to buy. */
 
@@ -75,10 +76,11 @@ function filesIn(message: Pick<MessageRow, 'media'>): string[] {
 }
 
 /** What may be known of media before they are bought. */
-function cover({ type, media }: MessageRow): LockedMedia & Pick<PictureMedia, 'w' | 'h'> {
+function coverOf({ type, media }: MessageRow): LockedMedia & Pick<PictureMedia, 'w' | 'h'> {
   const { w, h, items } = filesOf({ media });
   return { locked: true, kind: type, w, h, count: items?.length };
 }
+const offerOf = (message: MessageRow): Offer => ({ price: message.price ?? 0, what: { text: message.text, ...coverOf(message) } });
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -160,10 +162,11 @@ function start(service: Service): void {
   events.on('media view', (view) => {
     if (!view.message.price) return;
     view.personal = true;
-    if (!mayOpen(view.message, view.reader)) view.media = cover(view.message) as MediaOf[MessageType];
+    if (!mayOpen(view.message, view.reader))
+      view.media = { ...coverOf(view.message), mark: markOf(offerOf(view.message)) } as MediaOf[MessageType];
   });
 
-  const unlock = ({ me, id }: { me: UserRow; id: number }): void => {
+  const unlock = ({ me, id, body }: OwnCall & { id: number }): void => {
     const { message, chat } = seenMessage(service, id, me);
     const { price, sender_id = 0 } = message;
     if (!price) refuse(400, 'Это сообщение не продаётся');
@@ -171,7 +174,7 @@ function start(service: Service): void {
     if (mayOpen(message, me.id)) return;
     const fee = feeOf(service, 'content_fee', db.get('paid_terms', id)?.fee);
     const order = { buyer: me.id, seller: sender_id, kind: 'paid_content', thing: `message ${message.id}` } as const;
-    sell(service, { ...order, title: chat.title || undefined, price, fee });
+    sell(service, { ...order, title: chat.title || undefined, price, fee, offer: offerOf(message), mark: body.mark, card: message });
     db.add('purchases', { message_id: message.id, user_id: me.id });
     // The buyer's other devices have it too.
     realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));

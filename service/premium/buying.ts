@@ -4,10 +4,11 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { post } from '../messages/posting';
-import { accountOf, samePrice } from '../wallet/books';
+import { accountOf } from '../wallet/books';
 import { sell } from '../wallet/deals';
+import { shown } from '../wallet/offers';
 import { chatForGiving } from '../wallet/transfers';
-import { grantPremium, plansOf, premiumUntil } from './term';
+import { grantPremium, planOffer, plansOf, premiumUntil } from './term';
 
 /** One pays for a term, of one's own or a friend's. Nothing renews by itself. */
 export function buying(service: Service): void {
@@ -19,14 +20,14 @@ export function buying(service: Service): void {
   });
 
   routes.keyed('POST /api/premium/buy', ({ me, body }) => {
-    const { key, title, months, price } = plansOf(service).find((plan) => plan.key === body.plan) ?? refuse(400, 'Такого срока нет');
-    samePrice(body.price, price);
+    const plan = plansOf(service).find((one) => one.key === body.plan) ?? refuse(400, 'Такого срока нет');
+    const { key, title, months, price } = plan;
     const friend =
       body.gift_to == null ? undefined : (db.get('users', check.id(body.gift_to, 'Друг')) ?? refuse(404, 'Пользователь не найден'));
     if (friend?.is_bot || friend?.id === me.id) refuse(400, 'Подарить Premium можно другому человеку');
     const text = check.text(body.message, 'Подпись к подарку', LENGTHS.caption);
     const order = { buyer: me.id, other: friend?.id, kind: 'premium', thing: `premium ${key}`, price } as const;
-    sell(service, { ...order, title: friend ? `Premium: ${title}` : title });
+    sell(service, { ...order, ...shown(planOffer(plan), body), title: friend ? `Premium: ${title}` : title });
     if (!friend) return { until: grantPremium(service, me.id, months) };
     const chat = chatForGiving(service, me, friend);
     grantPremium(service, friend.id, months);

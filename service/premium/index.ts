@@ -5,7 +5,7 @@ import { prices } from './prices';
 import { seedPremium } from './seed';
 import { steps, terms } from './term';
 
-export { grantPremium, plansOf } from './term';
+export { grantPremium, planOffer, plansOf } from './term';
 
 /** The subscription: who has one and until when, how it is bought, and what subscribers dress their profile in. */
 export default {

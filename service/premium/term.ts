@@ -4,6 +4,7 @@ import type { Step } from '../base/steps';
 import { setting } from '../duty/settings';
 import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
+import { markOf, type Offer } from '../wallet/offers';
 
 interface PremiumRow {
   user_id: number;
@@ -55,13 +56,15 @@ export const PLANS = [
   { key: 'm12', title: '1 год', months: 12 },
 ] as const;
 
+export const planOffer = ({ price, months }: Pick<PremiumPlan, 'price' | 'months'>): Offer => ({ price, what: { months } });
+
 /** The terms that are sold now, and what they cost. */
 export function plansOf(service: Service): PremiumPlan[] {
   const terms = setting(service, 'plans');
   return PLANS.filter(({ key }) => terms[key].enabled).map((plan) => {
     const { price, old_price, badge } = terms[plan.key];
     const save = Math.round((1 - price / (terms.m1.price * plan.months)) * 100);
-    return { ...plan, price, save: save > 0 ? save : undefined, old_price, badge };
+    return { ...plan, price, save: save > 0 ? save : undefined, old_price, badge, mark: markOf(planOffer({ ...plan, price })) };
   });
 }
 

@@ -1,9 +1,10 @@
-import type { ShopCatalog } from '#common/records/shop';
+import type { ShopCatalog, ShopItem } from '#common/records/shop';
 import { refuse } from '../base/refusal';
 import type { Seed } from '../base/seed';
 import type { Area, Service } from '../base/service';
 import { tellOthers } from '../people/presence';
 import { sell } from '../wallet/deals';
+import { markOf, type Offer, shown } from '../wallet/offers';
 import { GOODS } from './goods';
 import { keeping, steps as keepingSteps } from './keeping';
 import { officialPacks } from './officialpacks';
@@ -37,6 +38,8 @@ const steps = [
   ...keepingSteps,
 ];
 
+const offerOf = ({ price, title, css }: ShopItem): Offer => ({ price, what: { title, css } });
+
 /** What the service itself sells to people for their looks: frames, backgrounds, packs of stickers. */
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -44,16 +47,17 @@ function start(service: Service): void {
   routes.on(
     'GET /api/shop',
     ({ me }): ShopCatalog => ({
-      items: GOODS,
+      items: GOODS.map((item) => ({ ...item, mark: markOf(offerOf(item)) })),
       owned: db.values`SELECT item FROM shop_bought WHERE user_id = ${me.id}`,
       frame: me.frame,
     }),
   );
 
   routes.keyed('POST /api/shop/buy', ({ me, body }) => {
-    const { key, title, price } = GOODS.find((item) => item.key === body.item) ?? refuse(404, 'Этого больше нет в магазине');
+    const item = GOODS.find((one) => one.key === body.item) ?? refuse(404, 'Этого больше нет в магазине');
+    const { key, title, price } = item;
     if (db.get('shop_bought', me.id, key)) return;
-    sell(service, { buyer: me.id, kind: 'shop', thing: `good ${key}`, title, price });
+    sell(service, { buyer: me.id, kind: 'shop', thing: `good ${key}`, title, price, ...shown(offerOf(item), body) });
     db.add('shop_bought', { user_id: me.id, item: key });
   });
 

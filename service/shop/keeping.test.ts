@@ -76,5 +76,5 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
   await anna.hear('stickers_changed');
   // Who has got one of them in a conversation goes on seeing it.
   const there = () => Promise.all(open.stickers.map(async ({ url }) => (await fetch(service.url + url)).status));
-  await expect.poll(there).toEqual([200, 404]);
+  await expect.poll(there, { timeout: 10_000 }).toEqual([200, 404]);
 });

@@ -4,8 +4,8 @@ import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, stickersOf } from '../stickers/tables';
-import { has, priceFor, take } from '../stickers/taking';
-import { samePrice } from '../wallet/books';
+import { has, packOffer, priceFor, take } from '../stickers/taking';
+import { markOf } from '../wallet/offers';
 
 const SAMPLE = 5;
 
@@ -27,6 +27,7 @@ export function officialPacks(service: Service): void {
       sample: stickers.slice(0, SAMPLE),
       owned: has(service, pack, me),
       my_price: priceFor(service, pack, me),
+      mark: markOf(packOffer(service, pack, me)),
     };
   };
   const found = (id: number): PackRow => {
@@ -44,8 +45,6 @@ export function officialPacks(service: Service): void {
   );
   routes.on('GET /api/stickers/store/:id', ({ me, id }) => packFor(found(id), me));
   routes.keyed('POST /api/stickers/store/:id/add', ({ me, id, body }) => {
-    const pack = found(id);
-    samePrice(body.price, priceFor(service, pack, me));
-    take(service, pack, me);
+    take(service, found(id), me, body);
   });
 }

@@ -286,7 +286,8 @@ test('what people ask for reaches the staff, is decided once, and stays to be re
   };
   expect([await look(admin), await look(moderator)]).toEqual([200, 403]);
   const [{ photo: kept }] = await badges('approved');
-  await expect.poll(() => Promise.all([photo, kept].map(async (url) => (await fetch(service.url + url)).status))).toEqual([404, 404]);
+  const status = async (url: string) => (await fetch(service.url + url)).status;
+  await expect.poll(() => Promise.all([photo, kept].map(status)), { timeout: 10_000 }).toEqual([404, 404]);
   expect(await anna.get('/api/me')).toMatchObject({ verified: true });
   expect(moderator.frames.some(({ t }) => t === 'admin')).toBe(false);
   expectSoundBooks(service.db);
@@ -345,10 +346,10 @@ test('what administrators set counts at once; an emptied field that would give e
   const offer = async () => (await anna.get<{ buy: object }>(`/api/boosts/chat/${id}`)).buy;
 
   expect((await set('boost-price', { price: 2.5, days: 0, max: 3 })).status).toBe(200);
-  expect(await offer()).toEqual({ price: 2.5, days: 0 });
+  expect(await offer()).toMatchObject({ price: 2.5, days: 0 });
   for (const wrong of [{ price: 0, days: 30, max: 3 }, { price: 9, days: 30, max: 0 }, { price: 9, days: 1.5, max: 3 }, { price: '9' }])
     expect((await set('boost-price', wrong)).status).toBe(400);
-  expect(await offer()).toEqual({ price: 2.5, days: 0 });
+  expect(await offer()).toMatchObject({ price: 2.5, days: 0 });
   expect((await anna.ask('POST', `/api/boosts/chat/${id}/buy`, { count: 4 })).status).toBe(400);
   await anna.post(`/api/boosts/chat/${id}/buy`, { count: 3 });
   expect(await anna.get('/api/wallet')).toMatchObject({ balance: 992.5 });

@@ -1,10 +1,12 @@
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { premiumUntil } from '../premium/term';
 import { feeOf } from '../wallet/books';
 import { sell } from '../wallet/deals';
-import type { PackRow } from './tables';
+import { type Offer, shown } from '../wallet/offers';
+import { type PackRow, stickersOf } from './tables';
 
 export const has = ({ db }: Service, { id, owner_id }: PackRow, me: UserRow): boolean =>
   owner_id === me.id || !!db.get('packs_added', me.id, id);
@@ -15,17 +17,23 @@ export function priceFor(service: Service, { id, owner_id, price, premium }: Pac
   return premium && premiumUntil(service, me.id) ? 0 : price;
 }
 
+export const packOffer = (service: Service, pack: PackRow, me: UserRow): Offer => ({
+  price: priceFor(service, pack, me),
+  what: { title: pack.title, about: pack.description, items: stickersOf(service, pack.id).map(({ url, emoji }) => [url, emoji]) },
+});
+
 /** Puts a pack among somebody's own, and has them pay what it costs. */
-export function take(service: Service, pack: PackRow, me: UserRow): void {
+export function take(service: Service, pack: PackRow, me: UserRow, body: Body = {}): void {
   const { db } = service;
   const { id, title, price, premium, listed, owner_id, fee: told } = pack;
   if (owner_id === me.id) return;
   if (premium && !price && !premiumUntil(service, me.id)) refuse(403, 'Доступно с Vantiro Premium');
-  const due = priceFor(service, pack, me);
+  const offer = packOffer(service, pack, me);
+  const due = offer.price;
   const order = owner_id
     ? ({ seller: owner_id, kind: 'market_buy', fee: feeOf(service, 'pack_fee', told) } as const)
     : ({ kind: 'shop' } as const);
-  const deal = due ? sell(service, { ...order, buyer: me.id, thing: `pack ${id}`, title, price: due }) : undefined;
+  const deal = due ? sell(service, { ...order, buyer: me.id, thing: `pack ${id}`, title, price: due, ...shown(offer, body) }) : undefined;
   const earned = deal?.seller_id ? deal.paid - deal.fee : 0;
   if ((due || listed) && !db.get('packs_taken', me.id, id)) {
     db.add('packs_taken', { user_id: me.id, pack_id: id, taken_at: Date.now() });

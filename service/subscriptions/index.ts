@@ -14,6 +14,7 @@ import { setting } from '../duty/settings';
 import { feeOf, kopecks, sameTerms } from '../wallet/books';
 import { openDeals, owes, refund, sellAhead } from '../wallet/deals';
 import type { DealRow } from '../wallet/tables';
+import { subOffer, subOffered } from './offer';
 
 /** Channels that only those can read who pay for it. */
 
@@ -128,7 +129,7 @@ function start(service: Service): void {
   });
 
   events.on('chat record', ({ record, chat }) => {
-    if (chat.sub_price) record.sub_price = chat.sub_price;
+    Object.assign(record, subOffered(chat));
   });
 
   events.on('joined', ({ chat, member }) => {
@@ -141,8 +142,6 @@ function start(service: Service): void {
     const [chat, member] = [db.get('chats', id) ?? refuse(404, 'Чат не найден'), db.get('members', id, me.id)];
     const plan = plansOf(chat.sub_price ?? 0).find(({ months }) => months === body.months);
     if (!chat.sub_price || !plan) refuse(400, 'Такой подписки нет');
-    // The owner may have raised it while somebody was making up their mind.
-    if (typeof body.price === 'number' && plan.total > body.price) refuse(409, 'Цена подписки изменилась. Посмотрите её ещё раз');
     if (isAdmin(member)) refuse(400, 'Администраторам подписка не нужна');
     const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
     const from = Math.max(db.get('subscriptions', id, me.id)?.until ?? 0, Date.now());
@@ -151,7 +150,8 @@ function start(service: Service): void {
       until: monthsLater(from, month + 1),
     }));
     const order = { buyer: me.id, seller, kind: 'channel_sub', thing: `chat ${id}`, title: chat.title, price: plan.total } as const;
-    sellAhead(service, { ...order, fee: feeOf(service, 'content_fee', chat.sub_fee) }, months);
+    // The owner may have raised it while somebody was making up their mind.
+    sellAhead(service, { ...order, offer: subOffer(chat), mark: body.mark, fee: feeOf(service, 'content_fee', chat.sub_fee) }, months);
     const until = monthsLater(from, plan.months);
     lasts(id, me.id, until);
     if (!member) events.tell('joined', { chat, member: join(service, id, me.id) });
@@ -177,7 +177,7 @@ function start(service: Service): void {
     if (sub_price) for (const user_id of free) lasts(id, user_id, monthsLater(Date.now(), 1));
     // Nobody pays for what others read for nothing.
     else giveBackAhead(id);
-    tellChat(service, id, 'chat', { id, sub_price: sub_price ?? 0 });
+    tellChat(service, id, 'chat', { id, sub_price: 0, ...subOffered(changed) });
     return chatFor(service, changed, me.id);
   });
 }

@@ -2,7 +2,10 @@ import { coins } from '#common/money';
 import type { OperationKind } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { messageFor } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
 import { accountOf, book, type Side } from './books';
+import { type Offer, sameOffer, wordsOf } from './offers';
 import type { DealRow, Thing, Trade } from './tables';
 import { heldFor, recall } from './withdrawals';
 
@@ -33,7 +36,7 @@ const INCOME: Record<Trade, OperationKind> = {
   shop: 'shop',
 };
 
-interface Order {
+export interface Order {
   buyer: number;
   /** Who gets the money. Nobody when the service itself sells. */
   seller?: number;
@@ -47,8 +50,11 @@ interface Order {
   fee?: number;
   /** Whom the buyer's history names in place of the seller: who is given it. */
   other?: number;
-  /** What the buyer was shown of it. */
-  seen?: unknown;
+  /** What its card shows now, and the mark of the card that the buyer has seen. Where people name the sum themselves, there is none. */
+  offer: Offer | null;
+  mark?: unknown;
+  /** The message that is the card. */
+  card?: MessageRow;
 }
 
 type Time = Pick<DealRow, 'since' | 'until'>;
@@ -58,7 +64,8 @@ type Time = Pick<DealRow, 'since' | 'until'>;
  * `refund` gives it back.
  */
 export function hold(service: Service, order: Order, parts: Time[]): DealRow[] {
-  const { buyer, seller, kind, thing, title, price, fee = 0, other, seen } = order;
+  const { buyer, seller, kind, thing, title, price, fee = 0, other, offer, mark, card } = order;
+  if (offer) sameOffer(offer, mark, card && (() => messageFor(service, card, buyer)));
   const full = Math.round(price * 100);
   if (service.db.get('account_bans', seller)) refuse(403, 'Получатель заблокирован: рубли к нему не дойдут');
   let rest = book(service, [
@@ -70,7 +77,7 @@ export function hold(service: Service, order: Order, parts: Time[]): DealRow[] {
     const paid = upTo(at + 1) - upTo(at);
     const tied = Math.min(rest, paid);
     rest -= tied;
-    const what = { buyer_id: buyer, kind, thing, title, seen, ...time };
+    const what = { buyer_id: buyer, kind, thing, title, seen: offer && wordsOf(offer), ...time };
     return service.db.add('deals', { ...what, paid, fee: Math.round((paid * fee) / 100), tied, waits: true, at: Date.now() });
   });
 }

@@ -31,7 +31,7 @@ test('a paid post shows its cover until it is bought, once, whatever is asked tw
   expect((await post(0.5)).status).toBe(400);
   const { id } = (await post(149.9)).body;
 
-  const cover = { locked: true, kind: 'image', w: 3, h: 4 };
+  const cover = { locked: true, kind: 'image', w: 3, h: 4, mark: expect.any(String) };
   expect(await boris.hear<Message>('message')).toMatchObject({ price: 149.9, media: cover });
   const seen = async (who: Person) => (await who.get<Message[]>(`/api/chats/${chat}/messages`)).at(-1)?.media;
   expect(await seen(boris)).toEqual(cover);

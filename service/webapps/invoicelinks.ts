@@ -1,6 +1,8 @@
 import type { InvoiceLink } from '#common/records/webapp';
 import type { Service } from '../base/service';
 import { linkedInvoice, payLink } from '../botapi/payments';
+import { invoiceOffer } from '../invoices';
+import { markOf } from '../wallet/offers';
 
 /** People pay by the links that bots make: from a mini-app, or wherever they find one. */
 export function invoiceLinks(service: Service): void {
@@ -9,10 +11,10 @@ export function invoiceLinks(service: Service): void {
   routes.on('GET /api/invoice-links/:slug', ({ slug }): InvoiceLink => {
     const { invoice, bot } = linkedInvoice(service, slug);
     const { title, description, amount } = invoice;
-    return { title, description, amount, bot: { name: bot.name, username: bot.username } };
+    return { title, description, amount, mark: markOf(invoiceOffer(invoice)), bot: { name: bot.name, username: bot.username } };
   });
 
-  routes.keyed('POST /api/invoice-links/:slug/pay', ({ me, slug }) => payLink(service, slug, me));
+  routes.keyed('POST /api/invoice-links/:slug/pay', ({ me, slug, body }) => payLink(service, slug, me, body.mark));
 
   // Outside the application, a link leads to the bot that has made it.
   routes.open('GET /invoice/:slug', ({ slug, response }) => {

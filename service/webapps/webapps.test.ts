@@ -115,6 +115,7 @@ test('what is paid by a link comes to the owner of the bot, once for each questi
     description: 'Ряд 5',
     amount: 300.5,
     bot: { name: 'Афиша', username: 'ticket_bot' },
+    mark: expect.any(String),
   });
   const pay = (key: string) => boris.ask('POST', `/api/invoice-links/${slug}/pay`, { key });
   expect([(await pay('1')).status, (await pay('1')).status, (await pay('2')).status]).toEqual([200, 200, 200]);

@@ -3,9 +3,11 @@ import { coins } from '#common/money';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { ApiError, api, isRefused, isUnanswered, NO_CONNECTION, requestKey } from '#core/api';
 import { ignore } from '#core/async';
+import { bus } from '#core/bus';
 import { inOneTab } from '#core/device/onetab';
 import { ls } from '#core/ls';
 import { nextConnection } from '#core/net/untilanswered';
+import { checkMessage } from '#core/records';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';
 import { confirmDlg, modal } from '#kit/dialog';
@@ -36,8 +38,25 @@ export function showRefusal(error: unknown): void {
   else showError(error);
 }
 
-/** Whether something isn't sold any more as it was shown: at another price, or not at all. */
-export const isOutdated = (error: unknown): boolean => error instanceof ApiError && [404, 409].includes(error.status);
+/** Whether something isn't sold any more as it was shown: another thing by now, at another price, or not at all. */
+const isOutdated = (error: unknown): boolean => error instanceof ApiError && [404, 409].includes(error.status);
+
+/**
+ * Buys what a card shows, and nothing else: its `mark` stands for all of that. When something else is offered by now, nothing is
+ * paid, and the user sees it before they try again: `renew` has the card show it. A card in a conversation does so by itself.
+ */
+export async function buy<T>(path: string, { mark }: { mark?: string }, order: object = {}, renew?: () => unknown): Promise<T> {
+  try {
+    return await pay<T>(path, { ...order, mark });
+  } catch (error) {
+    if (isOutdated(error)) {
+      const now = checkMessage((error as ApiError).data?.now);
+      if (now) bus.emit('ws:message_edit', now);
+      await Promise.resolve(renew?.()).catch(ignore);
+    }
+    throw error;
+  }
+}
 
 /** What was sent and has no answer yet. */
 interface Order {

@@ -20,7 +20,7 @@ const STATUS: BoostStatus = {
   my_paid: 2,
   premium: false,
   levels: [1, 5, 15, 30],
-  buy: { price: 0.5, days: 30 },
+  buy: { price: 0.5, days: 30, mark: 'half' },
   perks: [{ key: 'frame', level: 4, title: 'Рамка', text: 'Для всех' }],
 };
 
@@ -83,7 +83,7 @@ test('votes are bought once, however often one taps, and a refusal leaves the ch
   await until(() => expect(button('Купить 3').disabled).toBe(false));
   button('Купить 3').click();
   const again = await service.next('POST /api/boosts/chat/5/buy');
-  expect(again.body).toEqual({ count: 3, price: 0.5, days: 30, key: expect.any(String) });
+  expect(again.body).toEqual({ count: 3, mark: 'half', key: expect.any(String) });
   again.answer({ level: 4 });
   await until(() => expect(toasts()).toContain('🚀 Уровень 4!'));
   expect(service.count('POST /api/boosts/chat/5/buy')).toBe(2);

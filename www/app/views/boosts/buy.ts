@@ -2,7 +2,7 @@ import { plural, pluralForm, quoted } from '#common/format';
 import { coins } from '#common/money';
 import type { BoostStatus, Target } from '#common/records/boosts';
 import { celebrate } from '#components/celebrate';
-import { isOutdated, isShort, pay } from '#components/pay';
+import { buy, isShort } from '#components/pay';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { busy, onActs } from '#kit/actions';
 import { $, $$, fill, type Html, html } from '#kit/html';
@@ -93,15 +93,11 @@ export async function buyVotes(aim: { type: Target; id: number; title: string },
       close();
       return void toast(`Не хватает рублей: нужно ${coins(cost)}`);
     }
-    const { level } = await pay<{ level: number }>(`/api/boosts/${aim.type}/${aim.id}/buy`, { count, price, days: status.buy?.days }).catch(
-      (error) => {
-        if (isOutdated(error)) {
-          close();
-          onDone();
-        }
-        throw error;
-      },
-    );
+    const renew = () => {
+      close();
+      onDone();
+    };
+    const { level } = await buy<{ level: number }>(`/api/boosts/${aim.type}/${aim.id}/buy`, status.buy ?? {}, { count }, renew);
     close();
     haptic(30);
     celebrate(`⚡ +${count}`);

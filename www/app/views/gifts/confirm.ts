@@ -3,7 +3,7 @@ import { coins } from '#common/money';
 import type { GiftCatalogItem, User } from '#common/types';
 import { celebrate } from '#components/celebrate';
 import { forgetCatalog, getCatalog, giftCard, onGiftNews, sellPct, tierLine } from '#components/gift';
-import { isShort, pay, TOO_LITTLE } from '#components/pay';
+import { buy, isShort, TOO_LITTLE } from '#components/pay';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { field } from '#kit/form';
@@ -47,13 +47,14 @@ export async function confirmGift(user: User, gift: GiftCatalogItem, onSent: () 
     fill(button, retired ? html`Больше не продаётся` : html`${icon('gift', 20)}Подарить за ${coins(price)}`);
   };
   draw();
-  onGiftNews(async () => {
+  const renew = async () => {
     const now = await getCatalog().catch(() => null);
     share = await sellPct();
     if (!now || signal.aborted) return;
     gift = now.find(({ key }) => key === gift.key) ?? { ...gift, retired: true };
     draw();
-  }, signal);
+  };
+  onGiftNews(renew, signal);
 
   let anonymous = false;
   onActs(body, {
@@ -66,7 +67,10 @@ export async function confirmGift(user: User, gift: GiftCatalogItem, onSent: () 
     // Whoever closes the tab right after the press has paid: nothing is asked before the order goes out.
     if (isShort(price)) return void toast(TOO_LITTLE);
     const message = $<HTMLInputElement>('[name="message"]', body)!.value.trim();
-    await pay('/api/gifts/send', { to_user_id: user.id, gift: key, price, message, anonymous });
+    await buy('/api/gifts/send', gift, { to_user_id: user.id, gift: key, message, anonymous }, () => {
+      forgetCatalog();
+      return renew();
+    });
     close();
     onSent();
     forgetCatalog();

@@ -15,7 +15,14 @@ const press = (text: string) =>
     .findLast((button) => plain(button.textContent).includes(text))!
     .click();
 const friend = { id: 4, name: 'Боря' };
-const gift = (key: string, more: Partial<GiftCatalogItem> = {}): GiftCatalogItem => ({ key, name: key, emoji: '🌹', price: 100, ...more });
+const gift = (key: string, more: Partial<GiftCatalogItem> = {}): GiftCatalogItem => ({
+  key,
+  name: key,
+  emoji: '🌹',
+  price: 100,
+  mark: 'as seen',
+  ...more,
+});
 
 beforeEach(() => {
   freshApp();
@@ -60,7 +67,7 @@ test('a gift goes out with its words, if there is enough for it', async () => {
   expect(asked.body).toEqual({
     to_user_id: 4,
     gift: 'Роза',
-    price: expect.any(Number),
+    mark: 'as seen',
     message: '',
     anonymous: false,
     key: expect.any(String),
@@ -79,15 +86,17 @@ test('the shop and the question follow the catalogue', async () => {
     press(`Подарить за ${price} ₽`);
     return service.next('POST /api/gifts/send');
   };
-  (await order(100)).answer({ error: 'Цена изменилась' }, 409);
-  await until(() => expect(toast()).toBe('Цена изменилась'));
+  (await order(100)).answer({ error: 'Предложение изменилось' }, 409);
+  (await service.next('GET /api/gifts/catalog')).answer([gift('Роза', { price: 110 })]);
+  await until(() => expect(plain($('.sheet-foot')?.textContent), 'the question shows what is offered by now').toBe('Подарить за 110 ₽'));
+  expect(toast()).toBe('Предложение изменилось');
 
   bus.emit('ws:gifts_changed', {});
-  (await service.next('GET /api/gifts/catalog')).answer([gift('Роза', { price: 120 }), gift('Кит')]);
+  (await service.next('GET /api/gifts/catalog')).answer([gift('Роза', { price: 120, mark: 'dearer' }), gift('Кит')]);
   await until(() => expect($$('.gift-wall .name').map(({ textContent }) => textContent)).toEqual(['Роза', 'Кит']));
   await until(() => expect(plain($('.sheet-foot')?.textContent)).toBe('Подарить за 120 ₽'));
   const again = await order(120);
-  expect(again.body).toMatchObject({ price: 120, message: 'Тебе' });
+  expect(again.body).toMatchObject({ mark: 'dearer', message: 'Тебе' });
   again.answer({ ok: true });
   await until(() => expect(toast()).toBe('Подарок отправлен 🎁'));
 });

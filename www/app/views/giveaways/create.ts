@@ -3,7 +3,7 @@ import { LENGTHS, MOST_OF } from '#common/limits';
 import { coins, fmt, rublesOf } from '#common/money';
 import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#common/types';
 import { getCatalog, giftArt, giftColours, onGiftNews } from '#components/gift';
-import { isOutdated, pay } from '#components/pay';
+import { buy } from '#components/pay';
 import { api } from '#core/api';
 import { openTopics } from '#core/chats/opentopics';
 import { busy, onActs } from '#kit/actions';
@@ -69,7 +69,9 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   // The chosen term may not be sold any more: then it is the first one that is.
   const plan = () => plans.find((one) => one.key === chosen.plan) ?? plans[0];
   const gift = () => gifts.find((one) => one.key === chosen.gift);
-  const price = () => (chosen.kind === 'coins' ? chosen.prize : ((chosen.kind === 'premium' ? plan() : gift())?.price ?? 0));
+  const thing = (): { price: number; mark?: string } | undefined =>
+    chosen.kind === 'premium' ? plan() : chosen.kind === 'gift' ? gift() : { price: chosen.prize };
+  const price = () => thing()?.price ?? 0;
 
   const paint = () => {
     const { kind, prize, winners, hours, title } = chosen;
@@ -145,13 +147,8 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     void busy(start, async () => {
       const named = title || KINDS.find(([one]) => one === kind)![3];
       const item = kind === 'premium' ? plan()?.key : (chosen.gift ?? null);
-      const asked = { kind, prize, item, price: price(), winners, hours, title: named, topic_id: openTopics.get(id) };
-      try {
-        await pay(`/api/chats/${id}/giveaways`, asked);
-      } catch (error) {
-        if (isOutdated(error)) await renew();
-        throw error;
-      }
+      const asked = { kind, prize, item, winners, hours, title: named, topic_id: openTopics.get(id) };
+      await buy(`/api/chats/${id}/giveaways`, thing() ?? {}, asked, renew);
       close();
       toast('Розыгрыш запущен 🎉');
     });

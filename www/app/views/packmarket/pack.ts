@@ -3,7 +3,7 @@ import { coins } from '#common/money';
 import type { OpenMarketPack } from '#common/records/packmarket';
 import { celebrate } from '#components/celebrate';
 import { countText, packGrid } from '#components/packs';
-import { agreeToBuy, pay } from '#components/pay';
+import { agreeToBuy, buy } from '#components/pay';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { busy, onActs, showError } from '#kit/actions';
@@ -54,7 +54,11 @@ export async function openMarketPack(id: number): Promise<void> {
 
   const take = async () => {
     if (price > 0 && !(await agreeToBuy(title, price, countText(count, type)))) return;
-    await pay(`/api/packmarket/${id}/buy`, { price, count });
+    const renew = () => {
+      close();
+      return openMarketPack(id);
+    };
+    await buy(`/api/packmarket/${id}/buy`, pack, {}, renew);
     haptic(30);
     if (price > 0) celebrate('✨', true);
     toast(price > 0 ? `Куплено: ${quoted(title)} 🎉` : `Набор ${quoted(title)} добавлен`);

@@ -21,18 +21,18 @@ test.each([
 });
 
 test('a subscription is paid once, however often one taps, and may be tried again when there was too little money', async () => {
-  subscribeToChannel({ id: 3, type: 'channel', title: '<i>Маяк</i>', sub_price: 100 });
+  subscribeToChannel({ id: 3, type: 'channel', title: '<i>Маяк</i>', sub_price: 100, sub_mark: 'seen' });
   expect(document.querySelector('.sheet')?.textContent?.replaceAll('\u00a0', ' ')).toMatch(/<i>Маяк<\/i>.*90 ₽ в месяц.*−10%.*270 ₽/s);
   press('Год');
   press('Подписаться');
   press('Подписаться');
   const asked = await service.next('POST /api/chats/3/subscribe');
-  expect(asked.body).toEqual({ months: 12, price: 960, key: expect.any(String) });
+  expect(asked.body).toEqual({ months: 12, mark: 'seen', key: expect.any(String) });
   asked.answer({ error: 'Недостаточно средств', code: 'short_of_money' }, 402);
   await until(() => expect(toast()).toBe('Недостаточно рублей на балансе'));
   press('Подписаться');
   const again = await service.next('POST /api/chats/3/subscribe');
-  expect(again.body).toMatchObject({ months: 12, price: 960 });
+  expect(again.body).toMatchObject({ months: 12, mark: 'seen' });
   again.answer({ chat: { id: 3, type: 'channel', title: 'Маяк', member: true }, until: new Date(2027, 0, 9).getTime() });
   await until(() => expect(toast()).toBe('Подписка оформлена до 09.01.2027'));
   expect(service.count('POST /api/chats/3/subscribe')).toBe(2);
@@ -44,6 +44,7 @@ test('a price that has changed is shown before anybody pays it', async () => {
   (await service.next('POST /api/chats/4/subscribe')).answer({ error: 'Цена подписки изменилась' }, 409);
   (await service.next('GET /api/chats/4')).answer({ id: 4, type: 'channel', title: 'Маяк', sub_price: 5000 });
   await until(() => expect([toast(), state.chats.get(4)?.sub_price]).toEqual(['Цена подписки изменилась', 5000]));
+  expect([...document.querySelectorAll('.sheet')].at(-1)?.textContent?.replaceAll('\u00a0', ' ')).toContain('5 000 ₽');
 });
 
 test.each([

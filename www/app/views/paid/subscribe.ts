@@ -1,8 +1,8 @@
 import { type Plan, plansOf } from '#common/account/subscription';
 import { coins } from '#common/money';
 import type { Chat } from '#common/types';
-import { pay, showRefusal } from '#components/pay';
-import { ApiError, api } from '#core/api';
+import { buy, showRefusal } from '#components/pay';
+import { api } from '#core/api';
 import { after } from '#core/async';
 import { upsertChat } from '#core/chats/chats';
 import { busy } from '#kit/actions';
@@ -36,21 +36,18 @@ export function subscribeToChannel(chat: Chat): void {
   const button = $<HTMLButtonElement>('.sheet-foot > .btn', el)!;
   button.onclick = () =>
     void busy(button, async () => {
-      try {
-        await subscribe(chat, plans.find(({ months }) => months === Number(chosen.value))!);
+      const renew = async () => {
         close();
-      } catch (error) {
-        showRefusal(error);
-        if (!(error instanceof ApiError) || error.status !== 409) return;
-        // The price is another one now: nobody pays what they haven't seen.
-        close();
-        upsertChat(await api.get<Chat>(`/api/chats/${chat.id}`));
-      }
+        const now = await api.get<Chat>(`/api/chats/${chat.id}`);
+        upsertChat(now);
+        if (now.sub_price) subscribeToChannel(now);
+      };
+      await subscribe(chat, plans.find(({ months }) => months === Number(chosen.value))!, renew).then(close, showRefusal);
     });
 }
 
-async function subscribe({ id }: Chat, { months, total: price }: Plan): Promise<void> {
-  const { chat, until } = await pay<{ chat: Chat; until: number }>(`/api/chats/${id}/subscribe`, { months, price });
+async function subscribe({ id, sub_mark: mark }: Chat, { months }: Plan, renew: () => unknown): Promise<void> {
+  const { chat, until } = await buy<{ chat: Chat; until: number }>(`/api/chats/${id}/subscribe`, { mark }, { months }, renew);
   upsertChat(chat);
   haptic(30);
   toast(`Подписка оформлена до ${new Date(until).toLocaleDateString('ru-RU', { day: '2-digit', month: '2-digit', year: 'numeric' })}`);

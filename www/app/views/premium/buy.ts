@@ -3,7 +3,7 @@ import { LENGTHS } from '#common/limits';
 import { coins } from '#common/money';
 import type { PremiumPlan, User } from '#common/types';
 import { celebrate } from '#components/celebrate';
-import { pay } from '#components/pay';
+import { buy } from '#components/pay';
 import { keepMe } from '#core/account/me';
 import { state } from '#core/state';
 import { confirmDlg, modal } from '#kit/dialog';
@@ -28,10 +28,10 @@ export async function agree({ title, price }: PremiumPlan, friend?: User): Promi
 }
 
 /** Pays for a term, the user's own or a friend's. */
-export async function buy({ key, price }: PremiumPlan, message: string, friend?: User): Promise<void> {
+export async function buyPlan(plan: PremiumPlan, message: string, friend?: User): Promise<void> {
   notePurchase();
-  const order = { plan: key, price, message, ...(friend && { gift_to: friend.id }) };
-  const { until } = await pay<{ until: number }>('/api/premium/buy', order).finally(notePurchase);
+  const order = { plan: plan.key, message, ...(friend && { gift_to: friend.id }) };
+  const { until } = await buy<{ until: number }>('/api/premium/buy', plan, order).finally(notePurchase);
   haptic(40);
   if (!friend && state.me) keepMe({ ...state.me, premium: true, premium_until: until });
   celebrate('⭐', true);

@@ -19,7 +19,7 @@ import { row } from '#kit/rows';
 import { fault } from '#kit/states';
 import { toast } from '#kit/toast';
 import { openProfileStyle } from '#screens';
-import { agree, buy } from './buy';
+import { agree, buyPlan } from './buy';
 import { perkRows } from './perks';
 import './premium.css';
 
@@ -122,7 +122,7 @@ export function openPremium(): void {
       void draw();
       throw error;
     };
-    await busy($('.btn', foot), () => buy(wanted, message, friend).then(draw, refused));
+    await busy($('.btn', foot), () => buyPlan(wanted, message, friend).then(draw, refused));
   };
 
   const give = async () => {

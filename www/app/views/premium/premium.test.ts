@@ -63,11 +63,11 @@ test('one pays at the price that one has seen; only the gift of another is news'
   };
   press(/^3 месяца/);
   (await order()).answer({ error: 'Цена изменилась' }, 409);
-  const dearer = PLANS.map((plan) => ({ ...plan, price: plan.price + 20 }));
+  const dearer = PLANS.map((plan) => ({ ...plan, price: plan.price + 20, mark: 'dearer' }));
   (await service.next('GET /api/premium')).answer({ plans: dearer, active: false, balance: 600 });
   await until(() => expect(document.querySelector('.pay-foot')?.textContent).toContain('Подключить за 520'));
   const asked = await order();
-  expect(asked.body).toEqual({ plan: 'm3', message: '', price: 520, key: expect.any(String) });
+  expect(asked.body).toEqual({ plan: 'm3', message: '', mark: 'dearer', key: expect.any(String) });
   const end = Date.now() + 1e9;
   bus.emit('ws:premium', { until: end });
   asked.answer({ until: end });

@@ -1,7 +1,7 @@
 import { coins } from '#common/money';
 import type { ShopCatalog, ShopItem } from '#common/records/shop';
 import { celebrate } from '#components/celebrate';
-import { agreeToBuy, pay } from '#components/pay';
+import { agreeToBuy, buy } from '#components/pay';
 import { keepMe } from '#core/account/me';
 import { api } from '#core/api';
 import { saveSettings, settings } from '#core/settings';
@@ -65,9 +65,10 @@ async function use({ key, type }: ShopItem, inUse: boolean): Promise<void> {
 
 /** What one does with frames and backgrounds. `changed` draws them anew. */
 export function lookActs(catalogue: () => ShopCatalog, changed: () => Promise<void>): Record<string, Act> {
-  const buy = async ({ key, title, price }: ShopItem): Promise<boolean> => {
+  const order = async (item: ShopItem): Promise<boolean> => {
+    const { key, title, price } = item;
     if (!(await agreeToBuy(title, price))) return false;
-    await pay('/api/shop/buy', { item: key });
+    await buy('/api/shop/buy', item, { item: key }, changed);
     haptic(30);
     celebrate('✨', true);
     toast('Покупка совершена');
@@ -79,7 +80,7 @@ export function lookActs(catalogue: () => ShopCatalog, changed: () => Promise<vo
         const { items, owned } = catalogue();
         const item = items.find(({ key }) => key === button.dataset.id)!;
         if (owned.includes(item.key)) await use(item, button.ariaPressed === 'true');
-        else if (!(await buy(item))) return;
+        else if (!(await order(item))) return;
         await changed();
       }),
     bare: (button) =>

@@ -4,7 +4,7 @@ import type { OpenStorePack, StorePack } from '#common/records/shop';
 import { celebrate } from '#components/celebrate';
 import { offerPremium } from '#components/offerpremium';
 import { countText, packGrid } from '#components/packs';
-import { agreeToBuy, isOutdated, pay } from '#components/pay';
+import { agreeToBuy, buy } from '#components/pay';
 import { paySection } from '#components/paylook';
 import { sticker } from '#core/answers-more';
 import { api } from '#core/api';
@@ -76,18 +76,14 @@ export const packShelf = (packs: readonly StorePack[]): Html => html`
   <div class="list">${each(packs, card)}</div>`;
 
 /** Adds a pack to the user's own; false when they didn't want it after all. */
-async function addPack(pack: StorePack): Promise<boolean> {
+async function addPack(pack: StorePack, renew?: () => unknown): Promise<boolean> {
   const { id, title, count, my_price } = pack;
   if (needsPremium(pack)) {
     await offerPremium('Набор для Premium', 'Подключите Premium, чтобы пользоваться премиум-наборами бесплатно');
     return false;
   }
   if (!isFree(pack) && !(await agreeToBuy(title, my_price, countText(count)))) return false;
-  const price = isFree(pack) ? 0 : my_price;
-  await inTurn(`pack ${id}`, () => pay(`/api/stickers/store/${id}/add`, { price })).catch((error) => {
-    if (isOutdated(error)) bus.emit('stickers:changed');
-    throw error;
-  });
+  await inTurn(`pack ${id}`, () => buy(`/api/stickers/store/${id}/add`, pack, {}, renew));
   haptic(30);
   if (!isFree(pack)) celebrate('✨', true);
   toast(`Набор ${quoted(title)} добавлен`);
@@ -100,7 +96,7 @@ export function packActs(find: (id: number) => StorePack): Record<string, Act> {
     add: (button) =>
       void busy(button, async () => {
         const pack = find(Number(button.dataset.id));
-        await (pack.owned ? openStorePack(pack.id) : addPack(pack));
+        await (pack.owned ? openStorePack(pack.id) : addPack(pack, () => openStorePack(pack.id)));
       }),
   };
 }
@@ -128,12 +124,12 @@ export async function openStorePack(id: number): Promise<void> {
     close();
   };
   const add = async () => {
-    try {
-      if (await addPack(pack)) close();
-    } catch (error) {
-      if (isOutdated(error)) close();
-      throw error;
-    }
+    const renew = () => {
+      close();
+      bus.emit('stickers:changed');
+      return openStorePack(id);
+    };
+    if (await addPack(pack, renew)) close();
   };
   button.onclick = () => void busy(button, pack.owned ? remove : add);
 }

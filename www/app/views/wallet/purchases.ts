@@ -2,7 +2,7 @@ import { quoted } from '#common/format';
 import { coins } from '#common/money';
 import type { Chat, ChatSaleMedia, InvoiceMedia } from '#common/types';
 import { celebrate } from '#components/celebrate';
-import { canPay, pay, showRefusal } from '#components/pay';
+import { buy, canPay, showRefusal } from '#components/pay';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { upsertChat } from '#core/chats/chats';
 import { confirmDlg } from '#kit/dialog';
@@ -11,7 +11,12 @@ import { toast } from '#kit/toast';
 const asking = new Set<string>();
 
 /** Asks before it pays for what a message offers. A second tap meanwhile asks nothing more. */
-async function purchase<T>(path: string, price: number, ask: () => Promise<boolean | null>): Promise<T | undefined> {
+async function purchase<T>(
+  path: string,
+  price: number,
+  card: { mark?: string },
+  ask: () => Promise<boolean | null>,
+): Promise<T | undefined> {
   if (asking.has(path)) return undefined;
   asking.add(path);
   try {
@@ -19,31 +24,33 @@ async function purchase<T>(path: string, price: number, ask: () => Promise<boole
   } finally {
     asking.delete(path);
   }
-  return pay<T>(path).catch((error) => {
+  return buy<T>(path, card).catch((error) => {
     showRefusal(error);
     return undefined;
   });
 }
 
 /** Pays what a bot asks for. */
-export async function payInvoice(id: number, { title = '', amount = 0 }: InvoiceMedia): Promise<void> {
+export async function payInvoice(id: number, invoice: InvoiceMedia): Promise<void> {
+  const { title = '', amount = 0 } = invoice;
   const sum = coins(amount);
   const ask = () => confirmDlg(`Оплатить ${sum}?`, `Ваш баланс: ${coins(balance)}`, 'Оплатить', false, false, title);
-  if (!(await purchase<object>(`/api/invoices/${id}/pay`, amount, ask))) return;
+  if (!(await purchase<object>(`/api/invoices/${id}/pay`, amount, invoice, ask))) return;
   celebrate(`✓ ${sum}`);
   toast('Оплачено');
   void refreshBalance();
 }
 
 /** Makes the user the owner of a chat that somebody offers them. */
-export async function buyChatSale(id: number, { title = '', price = 0 }: ChatSaleMedia): Promise<void> {
+export async function buyChatSale(id: number, offer: ChatSaleMedia): Promise<void> {
+  const { title = '', price = 0 } = offer;
   const ask = () =>
     confirmDlg(
       `Купить ${quoted(title)} за ${coins(price)}?`,
       'Вы станете владельцем, прежний владелец останется администратором.',
       'Купить',
     );
-  const sold = await purchase<{ chat?: Chat }>(`/api/chat-sales/${id}/accept`, price, ask);
+  const sold = await purchase<{ chat?: Chat }>(`/api/chat-sales/${id}/accept`, price, offer, ask);
   if (!sold) return;
   celebrate(`👑 ${title}`);
   toast('Теперь вы владелец!');

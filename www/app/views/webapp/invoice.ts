@@ -1,7 +1,7 @@
 import { coins } from '#common/money';
 import type { InvoiceLink } from '#common/records/webapp';
 import { celebrate } from '#components/celebrate';
-import { canPay, pay, showRefusal } from '#components/pay';
+import { buy, canPay, showRefusal } from '#components/pay';
 import { balance } from '#core/account/wallet';
 import { api } from '#core/api';
 import { number, record, text } from '#core/records';
@@ -16,14 +16,15 @@ async function settle(slug: string, signal?: AbortSignal): Promise<Outcome> {
   if (signal?.aborted) return 'cancelled';
   const path = `/api/invoice-links/${encodeURIComponent(slug)}`;
   try {
-    const { amount, title, description, bot } = await api.get(path, { as: checkLink });
+    const invoice = await api.get(path, { as: checkLink });
+    const { amount, title, description, bot } = invoice;
     if (!(await canPay(amount))) return 'cancelled';
     const sum = coins(amount);
     const about = `Бот: ${bot?.username ? `@${bot.username}` : ''}\nВаш баланс: ${coins(balance ?? 0)}`;
     const said = [title, description].filter(Boolean).join('\n');
     // A page may ask for money while the user types in it.
     if (!(await confirmDlg(`Оплатить ${sum}?`, about, 'Оплатить', false, true, said))) return 'cancelled';
-    await pay(`${path}/pay`);
+    await buy(`${path}/pay`, invoice);
     celebrate(`✓ ${sum}`);
     haptic(30);
     return 'paid';

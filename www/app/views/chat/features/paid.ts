@@ -1,5 +1,6 @@
+import { filesOf } from '#common/messages/content';
 import type { Message } from '#common/types';
-import { pay, showRefusal } from '#components/pay';
+import { buy, showRefusal } from '#components/pay';
 import { editMessage, findMessage } from '#core/messages/loaded';
 import { busy, showError } from '#kit/actions';
 import { pickFiles } from '#kit/files';
@@ -11,9 +12,10 @@ import { updateRow } from '../list/draw';
 import type { ChatView } from '../view';
 
 /** Buys what a message holds. */
-async function unlockMessage(view: ChatView, { id }: Message): Promise<void> {
+async function unlockMessage(view: ChatView, message: Message): Promise<void> {
+  const { id } = message;
   try {
-    const { media } = await pay<Pick<Message, 'media'>>(`/api/messages/${id}/unlock`);
+    const { media } = await buy<Pick<Message, 'media'>>(`/api/messages/${id}/unlock`, filesOf(message));
     editMessage(view.id, id as number, (message) => ({ ...message, media, unlocked: true }));
     haptic(30);
     const bought = findMessage(view.id, id as number);

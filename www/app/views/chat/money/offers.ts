@@ -24,7 +24,7 @@ const CHATS: Record<string, string> = { server: 'Сервер', channel: 'Кан
 /** Somebody offers a chat of theirs. */
 export const chatSale: Body<'chat_sale'> = ({ view, message, own, sender, head }) => {
   const media = message.media ?? {};
-  const { title, avatar: picture, color, chat_id, kind = '', members = 0, price, expires_at } = media;
+  const { title, avatar: picture, color, chat_id, kind = '', members = 0, messages, price, expires_at } = media;
   const state = saleState(media);
   const until = expires_at && written(expires_at, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' });
   const buttons = own
@@ -35,7 +35,7 @@ export const chatSale: Body<'chat_sale'> = ({ view, message, own, sender, head }
       <div class="money">
         <small>👑 ${own ? 'Вы предлагаете купить' : 'Вам предлагают купить'}</small>
         <div class="money-chat">${avatar({ id: chat_id, title, avatar: picture, color }, 48)}<span class="grow">
-          <b class="name">${title}</b><small>${Object.hasOwn(CHATS, kind) ? CHATS[kind] : 'Группа'} · ${plural(members, 'участник', 'участника', 'участников')}</small>
+          <b class="name">${title}</b><small>${Object.hasOwn(CHATS, kind) ? CHATS[kind] : 'Группа'} · ${plural(members, 'участник', 'участника', 'участников')}${!!messages && ` · ${plural(messages, 'сообщение', 'сообщения', 'сообщений')}`}</small>
         </span></div>
         ${message.text && html`<p>${message.text}</p>`}
         <div class="line"><b class="money-sum">${coins(price)}</b>${state && stateHtml(...state)}</div>
