@@ -4,7 +4,7 @@ import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $ } from '#kit/html';
 import { handleBack } from '#kit/pages';
-import { pay, settleLeft } from './pay';
+import { buy, pay, settleLeft } from './pay';
 
 beforeEach(() => {
   state.me = { id: 1, name: 'Аня' };
@@ -51,6 +51,20 @@ test('nobody pays anew before it is known what became of the last order; the sam
   expect(second.body?.key).not.toBe(first.body?.key);
   second.answer({ error: 'Недостаточно рублей' }, 402);
   expect([await more, kept()]).toEqual(['Недостаточно рублей', []]);
+});
+
+test('what isn’t offered any more as it was seen is shown as it is by now, and not paid', async () => {
+  const seen: unknown[] = [];
+  const off = new AbortController();
+  bus.on('ws:message_edit', ({ media }) => void seen.push(media), { signal: off.signal });
+  const bought = buy('/api/chat-sales/5/accept', { mark: 'garden' }, {}, () => seen.push('card')).catch(({ message }: Error) => message);
+  const order = await next();
+  expect(order.body).toEqual({ mark: 'garden', key: expect.any(String) });
+  const now = { id: 5, chat_id: 7, type: 'chat_sale', created_at: 1, media: { title: 'Пустырь' } };
+  order.answer({ error: 'Предложение изменилось', code: 'offer_changed', now }, 409);
+  expect(await bought).toBe('Предложение изменилось');
+  expect(seen).toEqual([{ title: 'Пустырь' }, 'card']);
+  off.abort();
 });
 
 test('an order whose page was closed is asked after by the next one, and none that another tab still sees to', async () => {

@@ -75,14 +75,19 @@ export const packShelf = (packs: readonly StorePack[]): Html => html`
   <p class="note shop-note">Наборы добавляются в панель стикеров в любом чате${state.me?.premium && ' · премиум-наборы для вас бесплатны'}</p>
   <div class="list">${each(packs, card)}</div>`;
 
-/** Adds a pack to the user's own; false when they didn't want it after all. */
-async function addPack(pack: StorePack, renew?: () => unknown): Promise<boolean> {
+/** Adds a pack to the user's own; false when they didn't want it after all. `close` takes away what shows it, when that is another pack by now. */
+async function addPack(pack: StorePack, close?: () => void): Promise<boolean> {
   const { id, title, count, my_price } = pack;
   if (needsPremium(pack)) {
     await offerPremium('Набор для Premium', 'Подключите Premium, чтобы пользоваться премиум-наборами бесплатно');
     return false;
   }
   if (!isFree(pack) && !(await agreeToBuy(title, my_price, countText(count)))) return false;
+  const renew = () => {
+    close?.();
+    bus.emit('stickers:changed');
+    return openStorePack(id);
+  };
   await inTurn(`pack ${id}`, () => buy(`/api/stickers/store/${id}/add`, pack, {}, renew));
   haptic(30);
   if (!isFree(pack)) celebrate('✨', true);
@@ -96,7 +101,7 @@ export function packActs(find: (id: number) => StorePack): Record<string, Act> {
     add: (button) =>
       void busy(button, async () => {
         const pack = find(Number(button.dataset.id));
-        await (pack.owned ? openStorePack(pack.id) : addPack(pack, () => openStorePack(pack.id)));
+        await (pack.owned ? openStorePack(pack.id) : addPack(pack));
       }),
   };
 }
@@ -124,12 +129,7 @@ export async function openStorePack(id: number): Promise<void> {
     close();
   };
   const add = async () => {
-    const renew = () => {
-      close();
-      bus.emit('stickers:changed');
-      return openStorePack(id);
-    };
-    if (await addPack(pack, renew)) close();
+    if (await addPack(pack, close)) close();
   };
   button.onclick = () => void busy(button, pack.owned ? remove : add);
 }

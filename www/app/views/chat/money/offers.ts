@@ -35,7 +35,7 @@ export const chatSale: Body<'chat_sale'> = ({ view, message, own, sender, head }
       <div class="money">
         <small>👑 ${own ? 'Вы предлагаете купить' : 'Вам предлагают купить'}</small>
         <div class="money-chat">${avatar({ id: chat_id, title, avatar: picture, color }, 48)}<span class="grow">
-          <b class="name">${title}</b><small>${Object.hasOwn(CHATS, kind) ? CHATS[kind] : 'Группа'} · ${plural(members, 'участник', 'участника', 'участников')}${!!messages && ` · ${plural(messages, 'сообщение', 'сообщения', 'сообщений')}`}</small>
+          <b class="name">${title}</b><small>${Object.hasOwn(CHATS, kind) ? CHATS[kind] : 'Группа'} · ${plural(members, 'участник', 'участника', 'участников')}${messages !== undefined && ` · ${plural(messages, 'сообщение', 'сообщения', 'сообщений').replace(' ', '\u00A0')}`}</small>
         </span></div>
         ${message.text && html`<p>${message.text}</p>`}
         <div class="line"><b class="money-sum">${coins(price)}</b>${state && stateHtml(...state)}</div>
