@@ -117,6 +117,17 @@ test('only one’s own pictures are sold, within their limits, and not what a mo
   expect((await anna.get<CreatorPacks>('/api/creator/packs')).packs).toEqual([]);
 });
 
+test('what is sold isn’t given away in another pack', async () => {
+  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const sold = await packOf(anna, { price: 100 });
+  const { items } = await boris.get<OpenMarketPack>(`/api/packmarket/${sold}`);
+  const { id } = await boris.post<StickerPack>('/api/stickers/packs', { title: 'Даром' });
+  await boris.post(`/api/stickers/packs/${id}/stickers`, { url: items[0].url });
+  expect((await vera.ask('POST', `/api/stickers/packs/${id}/install`)).status).toBe(403);
+  await anna.ask('PATCH', `/api/creator/packs/${sold}`, { price: 0 });
+  expect((await vera.ask('POST', `/api/stickers/packs/${id}/install`)).status).toBe(200);
+});
+
 test('subscribers make emoji, which stand in the texts of those who take them', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const make = () => anna.ask<OpenCreatorPack>('POST', '/api/creator/packs', { title: 'Знаки', type: 'emoji' });

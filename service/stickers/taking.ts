@@ -22,12 +22,21 @@ export const packOffer = (service: Service, pack: PackRow, me: UserRow): Offer =
   what: { title: pack.title, about: pack.description, items: stickersOf(service, pack.id).map(({ url, emoji }) => [url, emoji]) },
 });
 
+/** Whether a pack has pictures in it that others have drawn and sell. It is for its maker alone, or nobody would pay for them. */
+const hasSold = ({ db }: Service, { id, owner_id }: PackRow): boolean =>
+  !!db.number`
+    SELECT 1 FROM stickers AS own JOIN stickers AS sold ON sold.url = own.url JOIN packs ON packs.id = sold.pack_id
+      JOIN uploads ON uploads.id = substr(own.url, 10) AND (official OR user_id = packs.owner_id)
+    WHERE own.pack_id = ${id} AND own.out_at IS NULL AND price > 0 AND packs.id <> ${id} AND owner_id IS NOT ${owner_id} LIMIT 1`;
+
 /** Puts a pack among somebody's own, and has them pay what it costs. */
 export function take(service: Service, pack: PackRow, me: UserRow, body: Body = {}): void {
   const { db } = service;
   const { id, title, price, premium, listed, owner_id, fee: told } = pack;
   if (owner_id === me.id) return;
   if (premium && !price && !premiumUntil(service, me.id)) refuse(403, 'Доступно с Vantiro Premium');
+  if (owner_id && !has(service, pack, me) && hasSold(service, pack))
+    refuse(403, 'В этом наборе есть стикеры из платных. Их можно купить в маркете');
   const offer = packOffer(service, pack, me);
   const due = offer.price;
   const order = owner_id
