@@ -8,6 +8,7 @@ test('a channel goes on air: who watches sees, writes and gives, and the recordi
   const [host, viewer] = [await signIn('ilya', { viewport: { width: 1280, height: 800 } }), await signIn('anya')];
   for (const page of [host, viewer]) await watchDevices(page);
   await (await openTalk(host, 'Вечерний город')).getByRole('button', { name: 'Прямой эфир' }).click();
+  await host.getByRole('dialog', { name: 'Начать прямой эфир?' }).getByRole('button', { name: 'Начать эфир' }).click();
   await expect(host.getByRole('group', { name: 'Вы · ведущий' })).toBeVisible();
   await (await openTalk(viewer, 'Вечерний город')).getByRole('button', { name: 'Смотреть' }).click();
   const film = viewer.getByRole('group', { name: /ведущий/ }).locator('video');
@@ -33,4 +34,25 @@ test('a channel goes on air: who watches sees, writes and gives, and the recordi
   await expect(host.getByText('Запись сохранена в «Избранное» 🎙')).toBeVisible(LONG);
   expect(await openDevices(host)).toBe(0);
   await expect(await openTalk(host, 'Избранное')).toContainText('Запись: Вечерний город');
+});
+
+test('a host who loads the page anew reads that they are on air, and goes on as they were', async ({ signIn }) => {
+  test.slow();
+  const [host, viewer] = [await signIn('ilya'), await signIn('anya')];
+  await (await openTalk(host, 'Вечерний город')).getByRole('button', { name: 'Прямой эфир' }).click();
+  await host.getByRole('dialog').getByRole('button', { name: 'Начать эфир' }).click();
+  await (await openTalk(viewer, 'Вечерний город')).getByRole('button', { name: 'Смотреть' }).click();
+  const film = viewer.getByRole('group', { name: /ведущий/ }).locator('video');
+  await expect(film).toBeVisible(LONG);
+  await host.getByRole('button', { name: 'Камера' }).click();
+  await expect(film).toBeHidden();
+
+  await host.reload();
+  await host.getByRole('button', { name: 'Вы в эфире Вечерний город' }).click();
+  await expect(host.getByRole('group', { name: 'Вы · ведущий' }).locator('video')).toBeHidden();
+  await expect(film).toBeHidden();
+  await host.getByRole('button', { name: 'Камера' }).click();
+  await expect(film).toBeVisible(LONG);
+  await host.getByRole('button', { name: 'Завершить' }).click();
+  await expect(viewer.getByText('Эфир завершён')).toBeVisible();
 });

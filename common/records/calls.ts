@@ -23,6 +23,7 @@ export interface SwitchedOff {
   mic: boolean;
   /** They hear nobody. */
   sound: boolean;
+  camera: boolean;
 }
 
 /** Through which servers devices find each other, and for how many seconds that may be relied on. */

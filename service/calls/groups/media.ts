@@ -43,8 +43,8 @@ export function media(service: Service): void {
     if (link) realtime.pass([link], 'gcall:signal', { chat_id: room.id, from: user.id, data });
   });
   hear('gcall:media', (room, me, body) => {
-    const { mic, sound } = (body.off ?? {}) as Partial<SwitchedOff>;
-    me.off = { mic: !!mic, sound: !!sound };
+    const { mic, sound, camera } = (body.off ?? {}) as Partial<SwitchedOff>;
+    me.off = { mic: !!mic, sound: !!sound, camera: !!camera };
     show(service, room, me, mediaOf(body, me.rights));
   });
   hear('gcall:speak', (room, me, body) => {

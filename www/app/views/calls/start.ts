@@ -1,5 +1,7 @@
+import type { Chat } from '#common/types';
 import { lazy } from '#core/async';
 import { bus } from '#core/bus';
+import { state } from '#core/state';
 
 const ring = lazy(() => import('./group/ring'));
 let rang = false;
@@ -9,6 +11,12 @@ bus.on('ws:gcall:ring', (call) => {
 });
 bus.on('ws:gcall:state', (call) => rang && void ring().then(({ followRing }) => followRing(call)));
 bus.on('ws:gcall:move', (move) => void import('./group/channel').then(({ obeyMove }) => obeyMove(move)));
+
+bus.on('start:online', () => {
+  const isMine = ({ active_call: call }: Chat) => call?.mode === 'stream' && call.host === state.me?.id;
+  const chat = [...state.chats.values()].find(isMine);
+  if (chat) void import('./group/onair').then(({ tellHost }) => tellHost(chat));
+});
 
 const one = lazy(() => import('./one/calling'));
 /** Calls may be over before the part that rings has loaded. */

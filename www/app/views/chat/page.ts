@@ -1,5 +1,6 @@
 import { pinMessage } from '#core/chats/setinchat';
 import { busy, onActs } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
 import { $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
@@ -51,6 +52,13 @@ export function buildPage(view: ChatView, options: PushOptions): void {
   renderComposer(view);
 }
 
+/** The sign lies beside others, and whoever is on air is seen by all. */
+async function goOnAir(view: ChatView): Promise<void> {
+  const asks = !view.chat.active_call;
+  if (asks && !(await confirmDlg('Начать прямой эфир?', 'Подписчики сразу увидят и услышат вас.', 'Начать эфир'))) return;
+  await joinGroupCall(view.chat, true, 'stream');
+}
+
 function pageActs(view: ChatView): void {
   const { id, el, signal } = view;
   const call = (video: boolean) => () => {
@@ -63,7 +71,7 @@ function pageActs(view: ChatView): void {
       about: () => (view.chat.type === 'private' && view.peer && !view.topic ? openUser(view.peer.id) : openChatInfo(id)),
       call: call(false),
       'video-call': call(true),
-      stream: () => joinGroupCall(view.chat, true, 'stream'),
+      stream: () => goOnAir(view),
       'join-call': () => joinGroupCall(view.chat, false, view.chat.active_call ? (view.chat.active_call.mode ?? 'call') : 'room'),
       'chat-menu': () => void openChatMenu(view),
       pinned: () => void jumpOrLoad(view, view.pinned?.id ?? 0),

@@ -119,12 +119,14 @@ export class GroupCall implements RunningGroupCall {
   }
   /** What kept the microphone off here may not count elsewhere, and nobody else is to open it. */
   get off(): SwitchedOff {
-    return { mic: this.silent || this.ptt || this.noSpeak, sound: this.deaf };
+    return { mic: this.silent || this.ptt || this.noSpeak, sound: this.deaf, camera: !this.devices.cameraOn };
   }
   /** The user goes on here with what they have begun elsewhere. */
-  keepOff({ mic, sound }: SwitchedOff): void {
+  keepOff({ mic, sound, camera }: SwitchedOff): void {
     this.silent ||= mic;
     this.deaf ||= sound;
+    // Elsewhere the user has said now whether they want to be seen.
+    if (camera && this.mode === 'stream') this.devices.closeCamera();
   }
   get noSpeak(): boolean {
     return this.rights.can_speak === false;

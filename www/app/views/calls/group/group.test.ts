@@ -118,14 +118,16 @@ test('what the service takes away is off, told once, and told to the others afte
 
 test('who goes on in another window has off there what was off before, and after a lost line what is off by now', async () => {
   await join(hike);
-  answer({ off: { mic: true, sound: true } });
-  await until(() => expect(sent('gcall:media')).toMatchObject([{ muted: true, deaf: true, off: { mic: true, sound: true } }]));
+  answer({ off: { mic: true, sound: true, camera: true } });
+  await until(() =>
+    expect(sent('gcall:media')).toMatchObject([{ muted: true, deaf: true, off: { mic: true, sound: true, camera: true } }]),
+  );
   await call().action('deaf');
   await call().action('mute');
   bus.emit('ws:open');
-  answer({ off: { mic: true, sound: true } });
+  answer({ off: { mic: true, sound: true, camera: true } });
   expect([call().deaf, call().devices.mic?.enabled]).toEqual([false, true]);
-  expect(sent('gcall:media').at(-1)).toMatchObject({ muted: false, off: { mic: false, sound: false } });
+  expect(sent('gcall:media').at(-1)).toMatchObject({ muted: false, off: { mic: false, sound: false, camera: true } });
 });
 
 test('whoever may neither speak nor show anything is not heard or seen, whatever their program sends', async () => {

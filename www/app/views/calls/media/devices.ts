@@ -245,7 +245,11 @@ export class Devices {
   /** Whether the camera may be used here. One that is on goes off, also behind a shared screen. */
   setMayFilm(may: boolean): void {
     this.filming = may;
-    if (!may && this.cameraOn) this.put('camera', null);
+    if (!may) this.closeCamera();
+  }
+
+  closeCamera(): void {
+    if (this.cameraOn) this.put('camera', null);
   }
 
   /** The user only watches from now on. */

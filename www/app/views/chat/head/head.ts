@@ -61,7 +61,7 @@ function chatInfo(chat: Chat): Html {
 /** The calls that fit the chat. */
 export function callButtons({ chat, topic, isAdmin }: Pick<ChatView, 'chat' | 'topic' | 'isAdmin'>): [string, IconName, string][] {
   if (topic || chat.saved) return [];
-  if (chat.type === 'channel') return isAdmin ? [['stream', 'video', 'Прямой эфир']] : [];
+  if (chat.type === 'channel') return isAdmin ? [['stream', 'live', 'Прямой эфир']] : [];
   const may =
     chat.type === 'group'
       ? chat.member && (chat.my_perms?.start_calls || chat.active_call)
