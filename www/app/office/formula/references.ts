@@ -60,7 +60,7 @@ export function withReferences(formula: string, change: (reference: Reference) =
 const NAME = /(?<![\p{L}\d_.])(?!(?:true|false|истина|ложь)(?![\p{L}\d_.]))[\p{L}_][\p{L}\d_.]*(?![\p{L}\d_.]|\s*\()/iu;
 
 /** Whether a formula names cells by words that a file gives them. */
-export const hasNames = (formula: string): boolean => NAME.test(formula.replace(PIECES, ''));
+export const hasNames = (formula: string): boolean => NAME.test(formula.replace(PIECES, '').replace(/#[\w/]+/g, ''));
 
 /** The cells that a reference names. */
 export function areaOf({ from, to }: Reference): Area {

@@ -90,6 +90,18 @@ test('what hangs on a change that only other programs can follow is left for the
   ]);
 });
 
+test('a total with a price that another program did not find stays without a result', async () => {
+  const book = newBook();
+  const { cells } = book.sheets[0];
+  cells.set('A1', { v: 10 });
+  cells.set('A2', { f: 'VLOOKUP("Чай",B1:C9,2,0)', fileF: 'VLOOKUP("Чай",B1:C9,2,0)', v: '#N/A' });
+  cells.set('A3', { f: 'SUM(A1:A2)', fileF: 'SUM(A1:A2)', v: '#N/A' });
+  cells.settle();
+  cells.set('A1', { v: 25 });
+  const { [SHEET]: sheet } = await partsOf(await writeXlsx(book));
+  expect(sheet).toContain('<c r="A3" t="e"><f>SUM(A1:A2)</f><v>#N/A</v></c>');
+});
+
 test('cells with the same look share a style, styles with the same colour a fill', async () => {
   const { rows, styles } = await written({
     C2: { bg: '#fff2cc' },

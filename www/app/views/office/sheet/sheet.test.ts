@@ -343,6 +343,15 @@ test('the mouse selects cells, rows and columns, and their figures stand below',
   await expect.poll(figures).toContain('Лист1 · 4 заполненные ячейки');
 });
 
+test('no sum passes over a price that has failed', async () => {
+  await open('10\n#N/A\n15');
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}');
+  await press('Автосумма');
+  expect(shown()).toBe('10\n#N/A\n15\n#N/A');
+  await userEvent.keyboard('{ArrowUp}{Shift>}{ArrowUp}{/Shift}');
+  await expect.poll(() => $('.office-foot')!.textContent).toBe('Сумма: #N/AСреднее: #N/AКоличество: 2');
+});
+
 test('of the colours tried out the last one fills the cells, as one change', async () => {
   await open('1;2');
   await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}');
