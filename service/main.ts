@@ -1,4 +1,4 @@
-import { mkdirSync, realpathSync } from 'node:fs';
+import { chmodSync, mkdirSync, realpathSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findAreas } from './areas';
@@ -57,6 +57,8 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   let release = () => {};
   try {
     mkdirSync(folder, { recursive: true });
+    // Other users of the machine read nobody's messages.
+    chmodSync(folder, 0o700);
     release = hold(folder);
     if (settings.restore) await restore(folder, settings.restore);
     return begin(door, folder, release, settings);

@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { startService } from './main';
 import { service, useService } from './testing';
 
 const web = mkdtempSync(join(tmpdir(), 'vantiro-web-'));
@@ -30,12 +31,19 @@ test.each([
   expect((await get({ Range: 'bytes=1-2' })).headers.get('content-range')).toMatch(/^bytes 1-2/);
 });
 
-test('no page shows the application within itself, however its address is written', async () => {
-  for (const path of ['', 'index.html', '/index.html', '%2Findex.html', './index.html', 'assets/..%2findex.html'])
-    expect([path, (await fetch(`${service.url}/web/${path}`)).headers.get('content-security-policy')]).toEqual([
-      path,
-      "frame-ancestors 'none'",
-    ]);
+test('no page shows the application within itself or keeps a hold on its window, however its address is written', async () => {
+  for (const path of ['', 'index.html', '/index.html', '%2Findex.html', './index.html', 'assets/..%2findex.html']) {
+    const { headers } = await fetch(`${service.url}/web/${path}`);
+    const told = ['content-security-policy', 'cross-origin-opener-policy'].map((name) => headers.get(name));
+    expect([path, ...told]).toEqual([path, "frame-ancestors 'none'", 'same-origin-allow-popups']);
+  }
+});
+
+test('only whoever runs the service gets into the folder with everybody’s messages, also into an older one', async () => {
+  const data = join(web, 'data');
+  mkdirSync(data, { mode: 0o755 });
+  await (await startService({ port: 0, data, print: () => {} })).close();
+  expect(statSync(data).mode & 0o777).toBe(0o700);
 });
 
 test.each([

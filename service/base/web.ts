@@ -37,6 +37,12 @@ export const typeOf = (name: string): string => TYPES[extname(name).toLowerCase(
 /** The `Cache-Control` of files that never change under their address. */
 export const FOREVER = 'public, max-age=31536000, immutable';
 
+/**
+ * The `Content-Security-Policy` of pages that lie on the service's own address, where people keep their token, and are as much
+ * strangers to the application as any other: each has an origin of its own.
+ */
+export const STRANGER = 'sandbox allow-scripts allow-forms allow-popups allow-modals allow-downloads allow-pointer-lock';
+
 /** What gets much smaller; pictures, sound and fonts are packed already. */
 const PACKABLE = /^(?:text\/|application\/(?:json|wasm)|image\/svg)/;
 
@@ -152,8 +158,12 @@ export async function sendPage(service: Service, web: string, get: Get, address:
     'Content-Type': type,
     // A built file carries a hash of its content in its name; every other one may change with the next release.
     'Cache-Control': /^assets\/[^/]+-[\w-]{8}\.\w+$/.test(name) ? FOREVER : 'no-cache',
-    // A page that showed the application within itself could have its user press what lies beneath.
-    ...(file === join(web, 'index.html') && { 'Content-Security-Policy': "frame-ancestors 'none'" }),
+    // A page that showed the application within itself could have its user press what lies beneath, and one that has opened it
+    // could put a false form in its place, long after the user has looked at the address.
+    ...(file === join(web, 'index.html') && {
+      'Content-Security-Policy': "frame-ancestors 'none'",
+      'Cross-Origin-Opener-Policy': 'same-origin-allow-popups',
+    }),
   };
   if (known && (await sendFile(get, file, headers, root === web && PACKABLE.test(type)))) return;
   // An emoji without a picture keeps its glyph. That is nothing for the browser's console to complain of.

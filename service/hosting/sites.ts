@@ -3,7 +3,7 @@ import { readBody, STRANGERS_BODY, sendJson } from '../base/answers';
 import { Refusal, refuse } from '../base/refusal';
 import type { Call } from '../base/routes';
 import type { Service } from '../base/service';
-import { sendFile, typeOf } from '../base/web';
+import { STRANGER, sendFile, typeOf } from '../base/web';
 import { userByName } from '../people/names';
 import { visitorOf } from '../webapps/launch';
 import type { Site } from './engine/talk';
@@ -11,12 +11,7 @@ import type { Hosted } from './hosted';
 import type { Hosting } from './hosting';
 import { tidyPath } from './paths';
 
-/**
- * The sites of bots: the files of `public/`, and under `api/` whatever their scripts answer. They lie on the service's own
- * address, where people keep their token, so every page of theirs is a stranger there: it has an origin of its own.
- */
-
-const STRANGER = 'sandbox allow-scripts allow-forms allow-popups allow-modals allow-downloads allow-pointer-lock';
+/** The sites of bots: the files of `public/`, and under `api/` whatever their scripts answer. */
 
 /** What becomes part of a page that asks for it. */
 const PARTS = /script|style|worker|worklet|manifest|object|embed/;

@@ -25,6 +25,8 @@ test('what somebody deletes on purpose is gone with its address, and what others
   const secret = await anna.post<Chat>('/api/secret', { user_id: boris.me.id });
   const names = ['deleted', 'album', 'vanished', 'secret', 'forwarded', 'gif', 'face', 'unsent', 'formerFace'] as const;
   const urls = await Promise.all(names.map(() => upload(anna)));
+  // A browser that has it asks again before it shows it.
+  expect((await fetch(service.url + urls[0])).headers.get('cache-control')).toBe('private, no-cache');
   const [deleted, album, vanished, sealed, forwarded, gif, face, , formerFace] = urls;
   const there = async () => {
     const all = await Promise.all(urls.map(isThere));

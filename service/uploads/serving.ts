@@ -4,7 +4,7 @@ import { promisify } from 'node:util';
 import { gunzip } from 'node:zlib';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { FOREVER, sendFile } from '../base/web';
+import { sendFile } from '../base/web';
 import { uploadFolder } from './files';
 
 /** The largest animation that clients draw (`media/animationtext.ts`). */
@@ -40,7 +40,8 @@ export function serving(service: Service): void {
         'Content-Type': safe ? mime : 'application/octet-stream',
         'Content-Disposition': `${safe ? 'inline' : 'attachment'}; filename*=UTF-8''${encoded(name)}`,
         ...(!safe && { 'Content-Security-Policy': "default-src 'none'; sandbox" }),
-        'Cache-Control': FOREVER,
+        // What somebody deletes, or whoever signs out has seen, isn't shown again.
+        'Cache-Control': 'private, no-cache',
       });
       if (!sent) refuse(404, 'Файла нет');
     });

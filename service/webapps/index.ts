@@ -1,43 +1,26 @@
-import { takeDoor } from '../base/server';
 import type { Area, Service } from '../base/service';
 import { invoiceLink } from '../botapi/payments';
 import { settingsOf } from '../bots/mine';
-import { answers, cafe } from './cafe';
+import { CAFE, openCafe } from './cafe';
 import { invoiceLinks } from './invoicelinks';
 import { opening } from './opening';
 import { PAGE_SCRIPT } from './script';
 import { steps } from './tables';
 
-/** A port that belongs to that of the service: a page that is open finds its way back after a restart. */
-const besides = (url: string): number => {
-  const port = Number(new URL(url).port || 80);
-  return port < 50_000 ? port + 10_000 : port - 10_000;
-};
-
-/**
- * Mini-apps: web pages that bots open inside the application. The one that comes along is served on a port of its own, so that it
- * is as much a stranger to the application as any other.
- */
+/** Mini-apps: web pages that bots open inside the application. */
 function start(service: Service): void {
-  const { host, routes, signal, url } = service;
+  const { routes, url } = service;
 
   const script = { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'max-age=3600' };
   routes.open('GET /js/web-app.js', ({ response }) => void response.writeHead(200, script).end(PAGE_SCRIPT));
 
-  const door = takeDoor(besides(url), host).catch(() => takeDoor(0, host));
-  void door.then(({ open, close }) => {
-    const run = cafe(service);
-    open((request, response) => void run(request, response));
-    signal.addEventListener('abort', () => void close());
-    if (signal.aborted) void close();
-  });
-  answers(service);
+  openCafe(service);
   invoiceLinks(service);
 
-  opening(service, async (address, site) => {
+  opening(service, (address, site) => {
     // Whoever has come to the application by another name reaches the service's other pages by the same one.
     if (address.startsWith(`${url}/`)) return site + address.slice(url.length);
-    return address.startsWith('/') ? `http://${new URL(site).hostname}:${(await door).port}${address}` : address;
+    return address.startsWith('/') ? site + CAFE + address : address;
   });
 }
 

@@ -2,7 +2,6 @@ import type { AppOpening } from '#common/records/webapp';
 import { needUnbanned } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Body } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { hears } from '../botapi/hears';
@@ -17,7 +16,7 @@ const KEPT = 2 * 86_400_000;
 const LONGEST = 64 * 1024;
 
 /** People open mini-apps, whose pages learn who they are and may send something back to their bot. */
-export function opening(service: Service, addressOf: (url: string, site: string) => Promise<string>): void {
+export function opening(service: Service, addressOf: (url: string, site: string) => string): void {
   const { db, routes } = service;
 
   const botCalled = (id: unknown): UserRow => {
@@ -35,32 +34,20 @@ export function opening(service: Service, addressOf: (url: string, site: string)
       WHERE chat_id = ${check.id(chat ?? 0, 'Чат')} AND reply_markup IS NOT NULL AND instr(reply_markup, ${JSON.stringify(url)})
         AND coalesce(reply_markup ->> '_bot', via_bot ->> 'id', sender_id) = ${bot.id} LIMIT 1`;
 
-  const wantedIn = (body: Body): { bot: UserRow; wanted: string } => {
+  routes.on('POST /api/webapp/open', ({ me, body, site }): AppOpening => {
     const bot = botCalled(body.bot_id);
     const menu = db.get('own_bots', bot.id)?.menu?.web_app.url;
     const wanted = check.text(body.url, 'Адрес', 2000) || menu;
     if (wanted && wanted !== menu && !offers(bot, wanted, body.chat_id)) refuse(403, 'Это приложение бот больше не предлагает');
-    return { bot, wanted: wanted ?? refuse(404, 'У этого бота нет приложения') };
-  };
-
-  routes.async(
-    'POST /api/webapp/open',
-    async ({ body, site }) => {
-      const { wanted } = wantedIn(body);
-      return { wanted, url: await addressOf(wanted, site) };
-    },
-    ({ me, body }, { wanted, url }): AppOpening => {
-      const { bot, wanted: offered } = wantedIn(body);
-      if (offered !== wanted) refuse(409, 'Приложение бота только что изменилось. Откройте его ещё раз');
-      if (!/^https?:$/.test(URL.parse(url)?.protocol ?? '')) refuse(400, 'Адрес приложения указан неверно');
-      const start_param = check.text(body.start_param, 'Параметр запуска', 512);
-      const button = body.source === 'keyboard' ? check.text(body.button_text, 'Кнопка', 200) : undefined;
-      const now = Date.now();
-      db.run`DELETE FROM app_openings WHERE at < ${now - KEPT}`;
-      const { id: query_id } = db.add('app_openings', { id: secret(15), user_id: me.id, bot_id: bot.id, button, at: now });
-      return { url, init_data: launchData(service, bot, me, { query_id, start_param }), bot: faceOf(service, bot, me.id), query_id };
-    },
-  );
+    const url = addressOf(wanted ?? refuse(404, 'У этого бота нет приложения'), site);
+    if (!/^https?:$/.test(URL.parse(url)?.protocol ?? '')) refuse(400, 'Адрес приложения указан неверно');
+    const start_param = check.text(body.start_param, 'Параметр запуска', 512);
+    const button = body.source === 'keyboard' ? check.text(body.button_text, 'Кнопка', 200) : undefined;
+    const now = Date.now();
+    db.run`DELETE FROM app_openings WHERE at < ${now - KEPT}`;
+    const { id: query_id } = db.add('app_openings', { id: secret(15), user_id: me.id, bot_id: bot.id, button, at: now });
+    return { url, init_data: launchData(service, bot, me, { query_id, start_param }), bot: faceOf(service, bot, me.id), query_id };
+  });
 
   routes.keyed('POST /api/webapp/data', ({ me, body }) => {
     const opened = db.get('app_openings', check.text(body.query_id, 'Приложение', 60));

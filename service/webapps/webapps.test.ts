@@ -129,32 +129,30 @@ test('what is paid by a link comes to the owner of the bot, once for each questi
   expectSoundBooks(service.db);
 });
 
-test('the mini-app that comes along lives at another port, as long as the service, and is there again with it', async () => {
+test('the mini-app that comes along lies behind the same proxy as the service, and is a stranger there', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const lines: string[] = [];
-  // No system gives a port as low as this to somebody who wants any.
-  const settings = { port: 12_000 + (process.pid % 8000), data: folder, print: (line: string) => lines.push(line) };
+  const settings = { port: 0, address: 'https://chat.example', data: folder, print: (line: string) => lines.push(line) };
   const own = await startService(settings);
+  onTestFinished(own.close);
+  const at = `http://127.0.0.1:${own.port}`;
   const password = lines.join('\n').match(/Sign in as anya with the password (\S+)/)?.[1];
-  const { body: anya } = await ask<{ token: string }>('POST', '/api/auth/login', { username: 'anya', password }, undefined, own.url);
+  const { body: anya } = await ask<{ token: string }>('POST', '/api/auth/login', { username: 'anya', password }, undefined, at);
   const { id } = own.db.one<{ id: number }>`SELECT id FROM users WHERE username = 'coffee_bot'` ?? { id: 0 };
-  const { body: app } = await ask<AppOpening>('POST', '/api/webapp/open', { bot_id: id, url: null }, anya.token, own.url);
-  expect(new URL(app.url).origin).not.toBe(new URL(own.url).origin);
-  expect(await (await fetch(app.url)).text()).toContain('/js/web-app.js');
+  const { body: app } = await ask<AppOpening>('POST', '/api/webapp/open', { bot_id: id, url: null }, anya.token, at);
+  expect(app.url).toBe('https://chat.example/cafe/');
+  const page = await fetch(app.url.replace('https://chat.example', at));
+  expect(await page.text()).toContain('/js/web-app.js');
+  expect(page.headers.get('content-security-policy')).toMatch(/^sandbox (?!.*same-origin)/);
   const order = (data: string) =>
-    fetch(new URL('/order', app.url), {
+    fetch(`${at}/cafe/order`, {
       method: 'POST',
       headers: { 'X-Init-Data': data },
       body: JSON.stringify({ order: { 'Фильтр, Эфиопия': 2 }, wait: 8 }),
     });
   expect((await order('user=1')).status).toBe(401);
   const { link } = (await (await order(app.init_data)).json()) as { link: string };
-  const paid = await ask<InvoiceLink>('GET', `/api/invoice-links/${link.split('/').at(-1)}`, undefined, anya.token, own.url);
+  const paid = await ask<InvoiceLink>('GET', `/api/invoice-links/${link.split('/').at(-1)}`, undefined, anya.token, at);
   expect(paid.body).toMatchObject({ title: 'Фильтр, Эфиопия × 2', amount: 420 });
-  await own.close();
-  await expect(fetch(app.url)).rejects.toThrow();
-  const next = await startService(settings);
-  expect((await order(app.init_data)).status).toBe(200);
-  await next.close();
 });

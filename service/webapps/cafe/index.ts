@@ -1,9 +1,8 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
-import { readBody, sendJson } from '../../base/answers';
 import * as check from '../../base/check';
-import { Refusal, refuse } from '../../base/refusal';
+import { refuse } from '../../base/refusal';
 import type { Body } from '../../base/routes';
 import type { Service } from '../../base/service';
+import { STRANGER } from '../../base/web';
 import { invoiceLink } from '../../botapi/payments';
 import { privateChat } from '../../chats/members';
 import cup from '../../invoices/cup.svg?raw';
@@ -11,12 +10,11 @@ import { post } from '../../messages/posting';
 import { userByName } from '../../people/names';
 import type { UserRow } from '../../people/tables';
 import { visitorOf } from '../launch';
-import { PAGE_SCRIPT } from '../script';
 import page from './page.html?raw';
 
 /**
- * The mini-app of the coffee bot, as its makers would run it on a server of their own: it takes orders and has them paid by
- * an invoice link, and books tables.
+ * The mini-app of the coffee bot, as its makers would run it on a server of their own: it takes orders and has them paid by an
+ * invoice link, and books tables.
  */
 
 interface Dish {
@@ -54,43 +52,30 @@ function ordered(body: Body): { words: string; amount: number; wait: number } {
 }
 
 const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' };
-const SCRIPT = { 'Content-Type': 'text/javascript; charset=utf-8' };
-const PAGE = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache' };
+const PAGE = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache', 'Content-Security-Policy': STRANGER };
+
+/** Where its pages begin on the service's own address: a proxy before the service leads there as well. */
+export const CAFE = '/cafe';
 
 /** Answers the requests of the page. */
-export const cafe =
-  (service: Service) =>
-  async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    const bot = (): UserRow => userByName(service.db, 'coffee_bot') ?? refuse(404, 'Кофейня закрыта');
-    const order = async () => {
-      const body = await readBody(request);
-      const link = service.db.transaction(() => {
-        if (!visitorOf(service, bot(), String(request.headers['x-init-data']))) refuse(401, 'Откройте меню ещё раз');
-        const { words, amount, wait } = ordered(body);
-        const description = `Заречная, 7 — готово через ${wait} минут`;
-        return invoiceLink(service, { bot_id: bot().id, title: words, description, amount, payload: `${wait} ${words}` });
-      });
-      sendJson(response, 200, { link });
-    };
-    try {
-      const { pathname } = new URL(request.url ?? '/', 'http://cafe');
-      if (request.method === 'POST' && pathname === '/order') await order();
-      else if (pathname === '/' || pathname === '/table') response.writeHead(200, PAGE).end(page);
-      else if (pathname === '/menu') sendJson(response, 200, MENU);
-      else if (pathname === '/cup.svg') response.writeHead(200, PICTURE).end(cup);
-      else if (pathname === '/js/web-app.js') response.writeHead(200, SCRIPT).end(PAGE_SCRIPT);
-      else refuse(404, 'Здесь ничего нет');
-    } catch (error) {
-      if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message });
-      service.print(`The café: ${error instanceof Error ? error.stack : error}`);
-      sendJson(response, 500, { error: 'Кофемашина сломалась. Попробуйте ещё раз' });
-    }
-  };
+function cafe(service: Service): void {
+  const { routes, db } = service;
+  const bot = (): UserRow => userByName(db, 'coffee_bot') ?? refuse(404, 'Кофейня закрыта');
+  for (const path of ['/', '/table']) routes.open(`GET ${CAFE}${path}`, ({ response }) => void response.writeHead(200, PAGE).end(page));
+  routes.open(`GET ${CAFE}/cup.svg`, ({ response }) => void response.writeHead(200, PICTURE).end(cup));
+  routes.open(`GET ${CAFE}/menu`, () => MENU);
+  routes.open(`POST ${CAFE}/order`, ({ request, body }) => {
+    if (!visitorOf(service, bot(), String(request.headers['x-init-data']))) refuse(401, 'Откройте меню ещё раз');
+    const { words, amount, wait } = ordered(body);
+    const description = `Заречная, 7 — готово через ${wait} минут`;
+    return { link: invoiceLink(service, { bot_id: bot().id, title: words, description, amount, payload: `${wait} ${words}` }) };
+  });
+}
 
 const GUESTS = ['одного', 'двоих', 'троих', 'четверых', 'пятерых', 'шестерых'];
 
 /** The bot answers what its page has brought: a payment, or a choice of a table. */
-export function answers(service: Service): void {
+function answers(service: Service): void {
   service.events.on('bot hears', (told) => {
     const { bot, update } = told;
     const { message } = update;
@@ -105,4 +90,9 @@ export function answers(service: Service): void {
     const [, guests, time] = /^([1-6]) (\d\d:00)$/.exec(sent.data) ?? [];
     if (guests) say(`Столик на ${GUESTS[Number(guests) - 1]} ждёт вас сегодня в ${time}`);
   });
+}
+
+export function openCafe(service: Service): void {
+  cafe(service);
+  answers(service);
 }

@@ -27,7 +27,9 @@ export function mediaBlobUrl(address: string): Promise<string> {
   const source = unproxy(address.replace(/#.*$/, ''));
   let copy = copies.get(source);
   if (!copy) {
-    copy = fetch(source).then(async (answer) => {
+    // Without a connection, the browser's own copy is better than none.
+    const found = fetch(source).catch(() => fetch(source, { cache: 'force-cache' }));
+    copy = found.then(async (answer) => {
       if (!answer.ok) throw new ApiError(`HTTP ${answer.status}`, answer.status);
       return URL.createObjectURL(await answer.blob());
     });
