@@ -3,15 +3,19 @@ import { boxAround } from '../read/boxes';
 import { markedElements } from '../read/marks';
 import { readSource, type Source } from '../read/source';
 import { child, contents, descendants, property } from '../read/xml';
-import { type Block, blocksIn, blockXml, type Context, contentXml } from '../write/blocks';
+import { type Block, blockXml, type Context } from '../write/blocks';
 import { MIME } from '../write/package';
 import type { Picture } from '../write/pictures';
+import { tableXml } from '../write/tables';
+import { likeness } from './copies';
 import { increasing } from './increasing';
 import { sameFormat } from './looks';
 import { OpenedPackage } from './package';
+import { Placing } from './placing';
 import { sameContext, settle } from './properties';
-import { type Group, groupsOf, textOf } from './signs';
-import { another, changeText, type Shown } from './text';
+import { nameOf, rowsOf, Sheet } from './sheet';
+import { type Group, isTable, textOf } from './signs';
+import { changeText, type Shown } from './text';
 import { unseenIn } from './unseen';
 import { elementsOf, removeProperties, shell } from './xml';
 
@@ -23,68 +27,45 @@ export interface Opened {
   lost: Set<string>;
 }
 
-const PLAIN: Context = { format: {} };
-
-/** What was read from the file, by the names that it got there. Of several with one name the first is the one, the others are copies. */
-function marked(root: HTMLElement, elements = new Map<string, HTMLElement>()): Map<string, HTMLElement> {
-  const add = (element: Element | null) => {
-    const mark = (element as HTMLElement | null)?.dataset.from;
-    if (mark && !elements.has(mark)) elements.set(mark, element as HTMLElement);
-  };
-  for (const { kind, within } of blocksIn(root, PLAIN)) {
-    if (kind !== 'table') {
-      add(kind === 'line' ? within.closest('[data-from]') : within);
-      continue;
-    }
-    const rows = rowsOf(within);
-    if (rows.length) add(within);
-    for (const row of rows) {
-      add(row);
-      for (const cell of row.cells) {
-        add(cell);
-        marked(cell, elements);
-      }
-    }
-  }
-  return elements;
-}
-
-/** The rows of a table that have cells: the format knows no others. */
-const rowsOf = (table: HTMLTableElement): HTMLTableRowElement[] => [...table.rows].filter(({ cells }) => cells.length);
-
 /** Compares the sheet with what it was at the beginning, and changes in the file only what was changed there. */
 export class Change {
-  private before: HTMLElement;
-  private old: Map<string, HTMLElement>;
-  private now: Map<string, HTMLElement>;
+  private before: Sheet;
+  private now: Sheet;
   /** What all names of this document begin with. */
   private key?: string;
   private source!: Source;
   private file!: OpenedPackage;
   private elements!: Map<string, Element>;
+  /** The same as the file had them. */
+  private originals!: Map<string, Element>;
   private names!: Map<Element, string>;
+  /** The text boxes that paragraphs and tables were in. A box holds paragraphs, and shows behind its own. */
+  private boxes = new Map<string, Element>();
+  private filled = new Set<Element>();
   /** Elements of the file that a paragraph or table was taken out of. They may have none left, and need one. */
   private robbed = new Set<Element>();
+  /** What isn't on the sheet any more. Some of it may hold what has moved elsewhere, until that is there. */
+  private gone: Element[] = [];
 
   constructor(
     private sheet: HTMLElement,
     private opened: Opened,
   ) {
-    this.before = sheet.cloneNode() as HTMLElement;
-    this.before.innerHTML = opened.markup;
-    this.old = marked(this.before);
+    const before = sheet.cloneNode() as HTMLElement;
+    before.innerHTML = opened.markup;
+    this.before = new Sheet(before);
     // Pieces that were pasted from another document bring its marks along. Here they are new.
     for (const element of sheet.querySelectorAll<HTMLElement>('[data-from]'))
-      if (!this.old.has(element.dataset.from!)) delete element.dataset.from;
-    this.now = marked(sheet);
-    this.key = [...this.old.keys()][0]?.split('-')[0];
+      if (!this.before.has(element.dataset.from!)) delete element.dataset.from;
+    this.now = new Sheet(sheet);
+    this.key = this.before.key;
   }
 
   /** Whether an element of the sheet is as the file has it, and no copy. */
   isOld(element: Element): boolean {
     const around = element.closest<HTMLElement>('[data-from]');
-    const mark = around?.dataset.from ?? '';
-    return !!around && this.now.get(mark) === around && this.old.get(mark)!.isEqualNode(around);
+    const mark = around?.dataset.from;
+    return !!mark && this.now.element(mark) === around && this.before.element(mark).isEqualNode(around);
   }
 
   async save(pictures: Map<Element, Picture>): Promise<Blob> {
@@ -94,16 +75,26 @@ export class Change {
     this.source = await readSource(files, async () => 'data:');
     const { body } = this.source;
     this.elements = markedElements(body);
+    this.originals = markedElements(body.cloneNode(true) as Element);
     this.names = new Map([...this.elements].map(([name, element]) => [element, name]));
     this.file = await OpenedPackage.open(files, body, pictures);
-    this.fill(body, this.before, this.sheet);
+    for (const [cell, groups] of this.before.contents) {
+      const around = cell.dataset.from ? boxAround(this.elementOf(cell.dataset.from)) : null;
+      for (const { mark } of groups) {
+        const box = mark ? boxAround(this.elementOf(mark)) : null;
+        if (box && box !== around) this.boxes.set(mark!, box);
+      }
+    }
+    this.fill(body, this.before.in(this.before.root), this.now.in(this.sheet));
+    for (const box of new Set(this.boxes.values())) if (!this.filled.has(box)) this.fillBox(box, []);
+    for (const element of this.gone) for (const words of unseenIn(element, this.source)) this.opened.lost.add(words);
     this.mendRobbed();
     return this.file.save(body.ownerDocument);
   }
 
   /** Whether all is as it was. The sheet has a line below a last table. */
   private isNothing(): boolean {
-    const old = this.before.childNodes;
+    const old = this.before.root.childNodes;
     const [filler, ...more] = [...this.sheet.childNodes].slice(old.length);
     return (
       !more.length &&
@@ -114,71 +105,95 @@ export class Change {
 
   private markOf = (element: Element): string => `${this.key}-${this.names.get(element)}`;
 
-  private elementOf(mark: string): Element {
-    return this.elements.get(mark.slice(mark.indexOf('-') + 1))!;
-  }
+  private elementOf = (mark: string): Element => this.elements.get(mark.slice(mark.indexOf('-') + 1))!;
+  private originalOf = (mark: string): Element => this.originals.get(mark.slice(mark.indexOf('-') + 1))!;
 
-  /** Makes the content of the body or of a cell what it is on the sheet. */
-  private fill(home: Element, before: HTMLElement, after: HTMLElement): void {
-    const old = groupsOf(blocksIn(before, PLAIN)).filter(({ mark }) => mark);
-    const now = groupsOf(blocksIn(after, PLAIN)).filter(({ blocks: [{ within }] }) => !isTable(within) || rowsOf(within).length);
-    const places = new Map(old.map(({ mark }, i) => [mark, i]));
-    const own = now.filter((group) => this.isOwn(group));
-    const staying = new Set(
-      increasing(
-        own.filter(({ mark }) => places.has(mark)),
-        ({ mark }) => places.get(mark)!,
-      ),
+  /** Makes the content of the body, a cell or a text box what it is on the sheet. */
+  private fill(home: Element, before: readonly Group[], after: readonly Group[]): void {
+    const old = before.filter(({ mark }) => mark && !this.boxOf(mark));
+    const staying = this.staying(
+      old.map(({ mark }) => mark!),
+      after,
     );
     const joined = this.joined(old, staying);
-
-    const stays = [...staying].map(({ mark }) => this.elementOf(mark!));
-    let last: Element | undefined;
-    const put = (element: Element) => {
-      // The last paragraph may be the last one of a text box. What follows on the sheet stands behind the box.
-      const box = last && boxAround(last);
-      if (box && (!stays[0] || boxAround(stays[0]) !== box)) last = box.closest('p')!;
-      if (last) outermost(last, 'nextElementSibling').after(element);
-      else if (stays[0]) outermost(stays[0], 'previousElementSibling').before(element);
-      else home.insertBefore(element, [...home.children].find(({ localName }) => localName !== 'tcPr') ?? null);
-      last = element;
-    };
-    for (const group of now) {
-      const { mark } = group;
-      if (staying.has(group)) stays.shift();
-      if (!mark || !this.isOwn(group)) {
-        if (group === now.at(-1) && last && isFiller(group, last)) continue;
-        for (const element of mark ? this.copied(group) : this.written(group.blocks)) put(element);
+    const placing = new Placing(
+      home,
+      [...staying].map(({ mark }) => this.elementOf(mark!)),
+    );
+    /** The last one that the file had. */
+    let owner: Element | undefined;
+    for (let i = 0; i < after.length; i++) {
+      const group = after[i];
+      const mark = group.mark!;
+      if (!this.now.isOwn(group)) {
+        if (i === after.length - 1 && placing.last && isFiller(group, placing.last)) continue;
+        for (const element of this.made(group)) placing.put(element);
+        continue;
+      }
+      const box = this.boxOf(mark);
+      if (box && placing.last?.localName === 'p' && this.isBehind(box, owner)) {
+        const end = this.endOfBox(box, after, i);
+        // The box belongs to the paragraph before its text, whatever that is now.
+        const run = box.closest('r')!;
+        if (run.closest('p') !== placing.last) placing.last.append(run);
+        this.fillBox(box, after.slice(i, end));
+        i = end - 1;
         continue;
       }
       const element = this.elementOf(mark);
-      // A paragraph can't be put into its own text box.
-      if (!staying.has(group) && !(last && element.contains(last))) {
+      owner = element;
+      if (staying.has(group)) placing.pass(element);
+      else {
         this.take(element);
-        put(element);
+        placing.put(element);
       }
-      last = element;
       const [{ within }] = group.blocks;
-      if (isTable(within)) {
-        if (!this.old.get(mark)!.isEqualNode(within)) this.changeTable(element, within);
-      } else {
-        const was = old[places.get(mark)!] ?? this.groupOf(mark);
-        for (const next of this.changed(element, was, group, joined.get(mark) ?? [])) {
-          last.after(next);
-          last = next;
-        }
-      }
+      if (isTable(within)) this.changeTable(element, within);
+      else for (const next of this.changed(element, group, joined.get(mark))) placing.put(next);
     }
   }
 
-  private isOwn({ mark, blocks: [{ kind, within }] }: Group): boolean {
-    return !!mark && this.now.get(mark) === (kind === 'line' ? within.closest('[data-from]') : within);
+  /** The text box that a paragraph or table was in, until that box is filled. */
+  private boxOf(mark: string): Element | undefined {
+    const box = this.boxes.get(mark);
+    return box && !this.filled.has(box) ? box : undefined;
   }
 
-  /** A paragraph that was in another cell before. */
-  private groupOf(mark: string): Group {
-    const cell = this.old.get(mark)!.closest('td') ?? this.before;
-    return groupsOf(blocksIn(cell, PLAIN)).find((group) => group.mark === mark)!;
+  private fillBox(box: Element, after: readonly Group[]): void {
+    this.filled.add(box);
+    const before = [...this.boxes].filter(([, around]) => around === box).map(([mark]) => this.before.group(mark));
+    this.fill(box, before, after);
+    this.robbed.add(box);
+  }
+
+  /** What is new between two paragraphs of a box is in it too. */
+  private endOfBox(box: Element, after: readonly Group[], start: number): number {
+    let end = start;
+    for (let i = start; i < after.length; i++) {
+      const group = after[i];
+      if (!this.now.isOwn(group)) continue;
+      if (!box.contains(this.boxOf(group.mark!) ?? null)) break;
+      end = i;
+    }
+    return end + 1;
+  }
+
+  /** Whether a text still stands behind the paragraph that has its box, or that one is gone: else it was taken out of the box. */
+  private isBehind(box: Element, owner: Element | undefined): boolean {
+    const paragraph = box.closest('r')!.closest('p')!;
+    return paragraph === owner || !this.isShown(paragraph);
+  }
+
+  /** What is in the order that it had. All else has moved. */
+  private staying<T extends Group | HTMLElement>(before: readonly string[], after: readonly T[]): Set<T> {
+    const places = new Map(before.map((mark, i) => [mark, i]));
+    const placeOf = (one: T) => (this.now.isOwn(one) ? places.get(nameOf(one)!) : undefined);
+    return new Set(
+      increasing(
+        after.filter((one) => placeOf(one) !== undefined),
+        (one) => placeOf(one)!,
+      ),
+    );
   }
 
   /**
@@ -188,14 +203,12 @@ export class Change {
   private joined(old: readonly Group[], staying: Set<Group>): Map<string, Shown[]> {
     const left = new Set([...staying].map(({ mark }) => mark));
     const joined = new Map<string, Shown[]>();
-    const texts = old.filter(({ mark, blocks }) => left.has(mark) && blocks[0].kind !== 'table');
-    // Text moves only between paragraphs of the same text box, or of none.
-    const takers = new Map(texts.toReversed().map(({ mark }) => [boxAround(this.elementOf(mark!)), mark!]));
-    const isText = new Set(texts);
+    const isText = ({ mark, blocks }: Group) => left.has(mark) && blocks[0].kind !== 'table';
+    let taker = old.find(isText)?.mark;
     for (const [i, group] of old.entries()) {
       const mark = group.mark!;
       const paragraph = this.elementOf(mark);
-      if (isText.has(group)) takers.set(boxAround(paragraph), mark);
+      if (isText(group)) taker = mark;
       if (this.now.has(mark)) continue;
       if (group.blocks[0].kind === 'table') {
         this.lose(paragraph);
@@ -210,7 +223,6 @@ export class Change {
       const { signs } = textOf(group);
       // An empty line may carry things that the sheet doesn't show. Whoever deletes the line doesn't mean those.
       if (!signs.length && unseenIn(paragraph, this.source).length) continue;
-      const taker = takers.get(boxAround(paragraph));
       const others = joined.get(taker ?? '');
       if (others) others.push({ paragraph, signs });
       else if (taker) joined.set(taker, [{ paragraph, signs }]);
@@ -220,13 +232,15 @@ export class Change {
   }
 
   /** Changes a paragraph, and gives those that now come after it. */
-  private changed(paragraph: Element, was: Group, now: Group, joined: Shown[]): Element[] {
-    if (!joined.length && sameBlocks(was.blocks, now.blocks)) return [];
+  private changed(paragraph: Element, now: Group, joined: readonly Shown[] = []): Element[] {
+    const was = this.before.group(now.mark!);
+    const isCopy = !this.now.isOwn(now);
+    if (!joined.length && !now.between.size && sameBlocks(was.blocks, now.blocks)) return [];
     const [old, text] = [textOf(was), textOf(now)];
     const result = changeText([{ paragraph, signs: old.signs }, ...joined], text.signs, {
       source: this.source,
       file: this.file,
-      lost: this.opened.lost,
+      lost: isCopy ? new Set() : this.opened.lost,
       holdsShown: (element) => descendants(element, 'p').some((inner) => this.isShown(inner)),
     });
     for (const { paragraph: gone } of joined) this.take(gone);
@@ -234,7 +248,7 @@ export class Change {
     child(paragraph.closest('AlternateContent') ?? undefined, 'Fallback')?.remove();
     const contexts = [...text.contexts];
     return result.flatMap((one, i) => {
-      if (Array.isArray(one)) return this.written(one);
+      if (!(one instanceof Element)) return one.flatMap((group) => this.made(group));
       const context = contexts.shift();
       if (old.contexts[0] && context) settle(one, old.contexts[0], this.inList(context), this.file);
       return i ? [one] : [];
@@ -245,35 +259,32 @@ export class Change {
     return this.now.has(this.markOf(paragraph));
   }
 
-  /** A second paragraph or table like one of the file's: what the sheet doesn't show belongs to the first alone. */
-  private copied(group: Group): Element[] {
-    const [{ within }] = group.blocks;
-    if (isTable(within)) {
-      const table = shell(this.elementOf(group.mark!));
-      this.changeTable(table, within);
-      return [table];
-    }
-    const { signs, contexts } = textOf(group);
-    const copy = another(this.elementOf(group.mark!));
-    const result = changeText([{ paragraph: copy, signs: [] }], signs, {
-      source: this.source,
-      file: this.file,
-      lost: this.opened.lost,
-      holdsShown: () => false,
-    });
-    const was = textOf(this.groupOf(group.mark!)).contexts[0];
-    if (was && contexts[0]) settle(copy, was, this.inList(contexts[0]), this.file);
-    return result.flatMap((one) => (Array.isArray(one) ? this.written(one) : [one]));
+  /** What the file has no piece for: new blocks, and copies. */
+  private made(group: Group): Element[] {
+    const { mark, blocks } = group;
+    if (!mark) return blocks.flatMap((block) => this.written(block));
+    const copy = likeness(this.originalOf(mark));
+    const [{ within }] = blocks;
+    if (!isTable(within)) return [copy, ...this.changed(copy, group)];
+    this.changeTable(copy, within);
+    return [copy];
   }
 
-  /** New blocks, as any new document would have them. */
-  private written(blocks: readonly Block[]): Element[] {
-    const elements = blocks.flatMap((block) =>
-      elementsOf(blockXml({ ...block, context: this.inList(block.context) } as Block, this.file), this.source.body),
-    );
+  /** A new block, as any new document would have it. */
+  private written(block: Block): Element[] {
+    const isNewTable = block.kind === 'table';
+    const xml = isNewTable ? tableXml(block.within, () => '') : blockXml({ ...block, context: this.inList(block.context) }, this.file);
+    const elements = elementsOf(xml, this.source.body);
     for (const element of elements)
       for (const style of [...descendants(element, 'pStyle'), ...descendants(element, 'tblStyle')])
         style.setAttributeNS(element.namespaceURI, 'w:val', this.file.style(property(style.parentElement!, style.localName)!));
+    if (isNewTable) {
+      const cells = descendants(elements[0], 'tc').filter((cell) => !child(cell, 'p'));
+      for (const [i, cell] of rowsOf(block.within)
+        .flatMap((row) => [...row.cells])
+        .entries())
+        this.fillCell(cells[i], cell);
+    }
     return elements;
   }
 
@@ -282,23 +293,20 @@ export class Change {
     const { item } = context;
     for (const entry of item?.list.children ?? []) {
       const mark = (entry as HTMLElement).dataset.from;
-      const was = mark && this.old.get(mark)!.parentElement;
-      const numbering = was && was.localName === item!.list.localName && child(child(this.elementOf(mark), 'pPr'), 'numPr');
+      const was = mark && this.before.group(mark).blocks[0].context.item;
+      const numbering = was && was.numbered === item!.numbered && child(child(this.originalOf(mark), 'pPr'), 'numPr');
       if (numbering) return { ...context, item: { ...item!, numbering: () => Number(property(numbering, 'numId')) } };
     }
     return context;
   }
 
   private changeTable(table: Element, now: HTMLTableElement): void {
-    let above: Element | undefined;
-    for (const [row, element] of this.arrange(table, rowsOf(now), (_, before) => newRow(before ?? elementsOf('<w:tr/>', table)[0]))) {
-      const like = above ? cellsOf(above) : [];
-      const make = (cell: HTMLTableCellElement) => this.newCell(cell, like.length === row.cells.length ? like[cell.cellIndex] : undefined);
-      for (const [cell, content, isOld] of this.arrange(element, [...row.cells], make)) {
-        const before = isOld && this.old.get(cell.dataset.from!);
-        if (before && !before.isEqualNode(cell)) this.fill(content, before, cell);
-      }
-      above = element;
+    let above: Element[] = [];
+    for (const [row, element] of this.arrange(table, rowsOf(now), newRow)) {
+      const isLike = above.length === row.cells.length;
+      const cells = this.arrange(element, [...row.cells], (_, cell) => newCell(element, isLike ? above[cell.cellIndex] : undefined));
+      for (const [cell, content] of cells) this.fillCell(content, cell);
+      above = [...contents(element)].filter(({ localName }) => localName === 'tc');
     }
   }
 
@@ -306,33 +314,36 @@ export class Change {
   private *arrange<T extends HTMLElement>(
     parent: Element,
     now: readonly T[],
-    make: (one: T, before?: Element) => Element,
-  ): Generator<[one: T, element: Element, isOld: boolean]> {
-    const names = new Set(now.map((one) => one.dataset.from));
-    const parts = [...contents(parent)].filter(({ localName }) => /^t[rc]$/.test(localName));
-    for (const part of parts) if (this.old.has(this.markOf(part)) && !names.has(this.markOf(part))) this.lose(part);
-    let last: Element | undefined;
+    make: (before: Element, one: T) => Element,
+  ): Generator<[one: T, element: Element]> {
+    const parts = [...contents(parent)].filter(({ localName }) => /^t[rc]$/.test(localName)).map(this.markOf);
+    const staying = this.staying(parts, now);
+    const placing = new Placing(
+      parent,
+      [...staying].map(({ dataset }) => this.elementOf(dataset.from!)),
+    );
+    for (const mark of parts) if (this.before.has(mark) && !this.now.has(mark)) this.lose(this.elementOf(mark));
     for (const one of now) {
-      const isOld = this.now.get(one.dataset.from ?? '') === one;
-      const element = isOld ? this.elementOf(one.dataset.from!) : make(one, last);
-      if (last && !parent.contains(element)) last.after(element);
-      else if (!parent.contains(element)) parent.insertBefore(element, parts.find((part) => parent.contains(part)) ?? null);
-      last = element;
-      yield [one, element, isOld];
+      const mark = one.dataset.from;
+      if (staying.has(one)) placing.pass(this.elementOf(mark!));
+      else if (this.now.isOwn(one)) {
+        this.take(this.elementOf(mark!));
+        placing.put(this.elementOf(mark!));
+      } else placing.put(mark ? likeness(this.originalOf(mark)) : make(placing.last ?? parent, one));
+      yield [one, placing.last!];
     }
   }
 
-  private newCell(cell: HTMLTableCellElement, like: Element | undefined): Element {
-    const [made] = elementsOf(`<w:tc>${contentXml(blocksIn(cell, PLAIN), this.file)}</w:tc>`, this.source.body);
-    const format = child(like, 'tcPr')?.cloneNode(true) as Element | undefined;
-    if (!format) return made;
-    removeProperties(format, 'vMerge');
-    made.prepend(format);
-    return made;
+  private fillCell(content: Element, cell: HTMLTableCellElement): void {
+    const format = child(content, 'tcPr');
+    // Nothing shows in a cell that goes on with the one above it.
+    if (format && cell.textContent!.trim() && property(format, 'vMerge') !== 'restart') removeProperties(format, 'vMerge');
+    this.fill(content, this.now.isOwn(cell) ? this.before.in(this.before.element(cell.dataset.from!)) : [], this.now.in(cell));
+    this.robbed.add(content);
   }
 
   private lose(element: Element): void {
-    for (const words of unseenIn(element, this.source)) this.opened.lost.add(words);
+    this.gone.push(element);
     this.take(element);
   }
 
@@ -359,26 +370,25 @@ const isPlain = (paragraph: Element): boolean =>
       : one.localName === 'r' && [...one.children].every(({ localName }) => /^(?:rPr|t|tab|br)$/.test(localName)),
   );
 
-/** At the edge of a content control one is outside: some, as that of a table of contents, are filled anew by other programs. */
-function outermost(element: Element, side: 'nextElementSibling' | 'previousElementSibling'): Element {
-  const parent = element.parentElement;
-  return parent?.localName === 'sdtContent' && !element[side] ? outermost(parent.parentElement!, side) : element;
-}
-
 /** The sheet has a line below a last table, so that one can go on there. */
 const isFiller = ({ blocks: [block] }: Group, last: Element): boolean =>
   last.localName === 'tbl' && block.kind === 'line' && !block.within.textContent!.trim() && !block.within.querySelector('img');
 
-const cellsOf = (row: Element): Element[] => [...contents(row)].filter(({ localName }) => localName === 'tc');
-
 /** A new row in the look of the one above it. */
 function newRow(above: Element): Element {
+  if (above.localName !== 'tr') return elementsOf('<w:tr/>', above)[0];
   const row = shell(above);
   for (const said of row.children) removeProperties(said, 'tblHeader', 'ins', 'del', 'trPrChange');
   return row;
 }
 
-const isTable = (element: HTMLElement): element is HTMLTableElement => element.localName === 'table';
+/** A new cell in the look of the one above it. */
+function newCell(row: Element, above: Element | undefined): Element {
+  if (!above) return elementsOf('<w:tc/>', row)[0];
+  const cell = shell(above);
+  for (const said of cell.children) removeProperties(said, 'vMerge');
+  return cell;
+}
 
 function sameBlocks(one: readonly Block[], other: readonly Block[]): boolean {
   return (

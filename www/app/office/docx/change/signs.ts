@@ -13,68 +13,96 @@ export interface Sign {
   link: string;
   picture?: HTMLElement;
   /** At the end of a paragraph that another of the same origin follows: what stands between them. */
-  between?: Block[];
+  between?: readonly Group[];
 }
 
 export const LINE_BREAK = '\n';
 export const PAGE_BREAK = '\f';
 export const PARAGRAPH = '\r';
 
-/** One after another, the blocks that came out of one paragraph of the file. New ones may stand between them. */
+/** The blocks that came out of one paragraph of the file, or one table. */
 export interface Group {
   /** The name of the paragraph or table that they were read from; none for new ones. */
   mark?: string;
   blocks: Block[];
+  /** What somebody has put between two of them, by the second one. */
+  between: Map<Block, Group[]>;
 }
 
-export function markOf({ kind, within }: Block): string | undefined {
-  const mark = (kind === 'line' ? within.closest('[data-from]') : within)?.getAttribute('data-from') ?? undefined;
-  return kind === 'line' && /-t[rc]\d+$/.test(mark ?? '') ? undefined : mark;
+export const isTable = (element: HTMLElement): element is HTMLTableElement => element.localName === 'table';
+
+/** The element that has the name of what the block was read from, if any has. */
+export const elementOf = ({ kind, within }: Block): HTMLElement =>
+  (kind === 'line' && within.closest<HTMLElement>('[data-from]')) || within;
+
+function markOf(block: Block): string | undefined {
+  const mark = elementOf(block).dataset.from;
+  return block.kind === 'line' && /-t\w+$/.test(mark ?? '') ? undefined : mark;
 }
 
 export function groupsOf(blocks: Iterable<Block>): Group[] {
   const groups: Group[] = [];
   for (const block of blocks) {
     const mark = markOf(block);
-    let at = groups.length - 1;
-    // A line that was cut in two may have new ones between its halves.
-    while (mark && groups[at] && !groups[at].mark) at--;
-    if (mark && block.kind !== 'table' && groups[at]?.mark === mark) {
-      groups[at].blocks.push(...groups.splice(at + 1).flatMap((group) => group.blocks), block);
-    } else groups.push({ mark, blocks: [block] });
+    const last = groups.at(-1);
+    if (mark && block.kind !== 'table' && last?.mark === mark) last.blocks.push(block);
+    // The format knows no table without cells.
+    else if (block.kind !== 'table' || block.within.rows.length) groups.push({ mark, blocks: [block], between: new Map() });
   }
   return groups;
 }
 
+/** Joins the halves of lines that were cut in two, where only something new or copied stands between them. */
+export function joinHalves(groups: readonly Group[], isOwn: (group: Group) => boolean): Group[] {
+  const joined: Group[] = [];
+  for (const group of groups) {
+    const at = joined.findLastIndex(isOwn);
+    const first = joined[at];
+    if (first && group.mark === first.mark && group.blocks[0].kind !== 'table') {
+      first.between.set(group.blocks[0], joined.splice(at + 1));
+      first.blocks.push(...group.blocks);
+    } else joined.push(group);
+  }
+  return joined;
+}
+
 /** The text of a group, and what its paragraphs are. */
-export function textOf({ mark, blocks }: Group): { signs: Sign[]; contexts: (Context | undefined)[] } {
+export function textOf({ blocks, between }: Group): { signs: Sign[]; contexts: (Context | undefined)[] } {
   const signs: Sign[] = [];
   const contexts: (Context | undefined)[] = [undefined];
-  let between: Block[] = [];
   let ended = false;
+  const breakPage = () => {
+    signs.push({ text: PAGE_BREAK, format: {}, link: '' });
+    ended = false;
+  };
   for (const block of blocks) {
-    if (block.kind === 'rule' && block.within.classList.contains('pb') && !between.length) {
-      signs.push({ text: PAGE_BREAK, format: {}, link: '' });
-      ended = false;
-    } else if (block.kind === 'line' && markOf(block) === mark) {
-      const before = contexts.at(-1);
-      // A page may break within a paragraph or an entry, but not between two.
-      const isNext = block.context.item ? !block.context.item.labelled : before && !sameContext(before, block.context);
-      if (ended || between.length || (before && isNext)) {
-        signs.push({ text: PARAGRAPH, format: {}, link: '', between });
-        contexts.push(undefined);
-        between = [];
-      }
-      contexts[contexts.length - 1] ??= block.context;
-      const line = [...signsIn(block.nodes, block.context.format, '')];
-      // The last break of a line only holds an empty line open in the browser.
-      if (line.at(-1)?.text === LINE_BREAK) line.pop();
-      signs.push(...line);
-      ended = true;
-    } else if (!(block.kind === 'rule' && markOf(block) === mark)) between.push(block);
+    const put = [...(between.get(block) ?? [])];
+    while (put[0] && isPageBreak(put[0].blocks[0]) && put[0].blocks.length === 1) {
+      put.shift();
+      breakPage();
+    }
+    if (block.kind !== 'line') {
+      if (isPageBreak(block)) breakPage();
+      continue;
+    }
+    const before = contexts.at(-1);
+    // A page may break within a paragraph or an entry, but not between two.
+    const isNext = block.context.item ? !block.context.item.labelled : before && !sameContext(before, block.context);
+    if (ended || put.length || (before && isNext)) {
+      signs.push({ text: PARAGRAPH, format: {}, link: '', between: put });
+      contexts.push(undefined);
+    }
+    contexts[contexts.length - 1] ??= block.context;
+    const line = [...signsIn(block.nodes, block.context.format, '')];
+    // The last break of a line only holds an empty line open in the browser.
+    if (line.at(-1)?.text === LINE_BREAK) line.pop();
+    signs.push(...line);
+    ended = true;
   }
   return { signs, contexts };
 }
+
+const isPageBreak = ({ kind, within }: Block): boolean => kind === 'rule' && within.classList.contains('pb');
 
 function* signsIn(nodes: Iterable<Node>, format: Format, link: string): Generator<Sign> {
   for (const node of nodes) {

@@ -2,12 +2,11 @@ import { boxAround } from '../read/boxes';
 import { textOfPart } from '../read/runs';
 import type { Source } from '../read/source';
 import { attribute, child, descendants } from '../read/xml';
-import type { Block } from '../write/blocks';
 import { compare } from './compare';
 import { fieldsIn, overwritten } from './fields';
 import type { OpenedPackage } from './package';
 import { type Part, PROPERTIES, partsOf } from './parts';
-import { PARAGRAPH, type Sign } from './signs';
+import { type Group, PARAGRAPH, type Sign } from './signs';
 import { unseenIn } from './unseen';
 import { type Piece, Writer } from './writer';
 import { elementsOf, removeProperties, setProperty } from './xml';
@@ -39,7 +38,7 @@ const isEnd = ({ sign }: Piece): boolean => sign?.text === PARAGRAPH;
  * Gives a paragraph of the file, and others that were joined to it, the text that the sheet shows. What didn't change, and what
  * the sheet doesn't show, stays as it was. Answers the paragraphs that it is now, and the new blocks that stand between them.
  */
-export function changeText(shown: readonly Shown[], signs: readonly Sign[], surroundings: Surroundings): (Element | Block[])[] {
+export function changeText(shown: readonly Shown[], signs: readonly Sign[], surroundings: Surroundings): (Element | readonly Group[])[] {
   const parts = shown.flatMap((one) => partsOf(one.paragraph, one.signs, surroundings.source) ?? unknown(one, surroundings.source));
   const { kept, left, added, old } = sort(parts, [...signs, END], surroundings);
   const [{ paragraph }] = shown;
@@ -163,11 +162,15 @@ function unseen(parts: readonly Part[], kept: Map<Part, Sign>, holdsShown: (elem
   return left;
 }
 
-function write([{ paragraph }, ...joined]: readonly Shown[], pieces: readonly Piece[], surroundings: Surroundings): (Element | Block[])[] {
+function write(
+  [{ paragraph }, ...joined]: readonly Shown[],
+  pieces: readonly Piece[],
+  surroundings: Surroundings,
+): (Element | readonly Group[])[] {
   const sectionOf = (one: Element) => child(child(one, 'pPr'), 'sectPr');
   const section = sectionOf(paragraph) ?? joined.map((one) => sectionOf(one.paragraph)).findLast((one) => one);
   section?.remove();
-  const result: (Element | Block[])[] = [paragraph];
+  const result: (Element | readonly Group[])[] = [paragraph];
   const writer = new Writer(surroundings.file);
   let current = paragraph;
   writer.begin(current);

@@ -1,47 +1,16 @@
 import { withoutNotes } from '#core/cameranotes';
 import { promptDlg } from '#kit/dialog';
 import { dataAddress, pickFiles } from '#kit/files';
-import { boxAt, dropBlock, elementOf, emptyLine, isBlock, isEmpty, putCaret, settleLines } from './lines';
+import { insertBlocks } from './blocks';
+import { elementOf, putCaret } from './lines';
 import type { Surface } from './surface';
 import { newTable } from './table';
-
-/** Puts a block at the caret. The text there is cut in two, and below the block there is always a line to go on. */
-function insertBlock(surface: HTMLElement, block: HTMLElement): void {
-  settleLines(surface);
-  const place = getSelection()!.getRangeAt(0);
-  place.deleteContents();
-  const box = boxAt(surface, place.startContainer);
-  const top = topAt(box, place.startContainer);
-  if (top) {
-    place.setEndAfter(top);
-    const rest = place.extractContents().firstElementChild;
-    top.after(block);
-    if (rest) block.after(rest);
-    dropEmpty(top, 'lastElementChild');
-    if (top instanceof HTMLOListElement && rest instanceof HTMLOListElement) rest.start = top.start + top.children.length;
-    if (rest) dropEmpty(rest, 'firstElementChild');
-  } else place.insertNode(block);
-  if (!block.nextElementSibling) block.after(emptyLine());
-}
-
-/** The block of the box that the place is in. */
-function topAt(box: Element, place: Node): Element | null {
-  if (place === box) return null;
-  return place.parentNode === box ? (place as Element) : topAt(box, place.parentNode!);
-}
-
-/** Takes away an empty line that a cut has left at one end of a block. */
-function dropEmpty(block: Element, side: 'firstElementChild' | 'lastElementChild'): void {
-  let line = block;
-  for (let next = line[side]; isBlock(next); next = line[side]) line = next;
-  if (isEmpty(line)) dropBlock(line);
-}
 
 export function insertPageBreak(surface: Surface): void {
   surface.edit(() => {
     const rule = document.createElement('hr');
     rule.className = 'pb';
-    insertBlock(surface.el, rule);
+    insertBlocks(surface.el, [rule]);
     putCaret(rule.nextSibling!);
   });
 }
@@ -59,7 +28,7 @@ export async function insertTable(surface: Surface): Promise<void> {
   if (!size) return;
   surface.edit(() => {
     const table = newTable(size.columns, size.rows);
-    insertBlock(surface.el, table);
+    insertBlocks(surface.el, [table]);
     putCaret(table.rows[0]!.cells[0]!);
   });
 }

@@ -1,7 +1,7 @@
 import { $$ } from '#kit/html';
 
 /** The blocks that hold lines of text themselves. The text of a list entry stands in it bare, or in a paragraph. */
-const LINE = 'p, h1, h2, h3, h4, h5, h6, pre, li';
+export const LINE = 'p, h1, h2, h3, h4, h5, h6, pre, li';
 const BLOCK = `${LINE}, ul, ol, table, hr, blockquote, div, section, article`;
 /** What ends the elements that only give a text its look. */
 export const EDGE = `${BLOCK}, td, th, article`;

@@ -1,4 +1,4 @@
-import { inherit, isList, retag, wrapLoose } from './lines';
+import { inherit, isBlock, isList, retag, wrapLoose } from './lines';
 
 type ListTag = 'ul' | 'ol';
 
@@ -67,9 +67,10 @@ export function outdentEntry(entry: HTMLElement): void {
 export function leaveLists(line: HTMLElement): HTMLElement {
   // An entry without anything to see in it would leave nothing behind.
   if (!line.textContent!.trim() && !line.childElementCount) line.append(document.createElement('br'));
-  const first = line.localName === 'li' ? [...line.childNodes].find((node) => node instanceof Element || node.textContent!.trim()) : null;
+  const seen = line.localName === 'li' ? [...line.childNodes].filter((node) => node instanceof Element || node.textContent!.trim()) : [];
+  const first = seen.find((node) => !isBlock(node)) ?? seen[0];
   for (let entry = entryOf(line); entry; entry = first ? entryOf(first.parentElement!) : entryOf(line)) outdentEntry(entry);
-  return first ? (first.parentElement as HTMLElement) : line;
+  return isBlock(first) ? first : ((first?.parentElement as HTMLElement | undefined) ?? line);
 }
 
 export function indentEntries(lines: readonly HTMLElement[]): void {

@@ -1,4 +1,4 @@
-import { isLineStart, lineAt, retag } from './lines';
+import { isLineStart, LINE, lineAt, retag } from './lines';
 import { entryOf, indentEntries, leaveLists, outdentEntries } from './lists';
 
 export type LineStyle = 'p' | 'h1' | 'h2' | 'h3' | 'blockquote';
@@ -22,6 +22,8 @@ export function setStyle(lines: readonly HTMLElement[], style: LineStyle): void 
   for (const entry of lines) {
     const line = leaveLists(entry);
     leaveQuote(line);
+    // An entry may hold a table alone.
+    if (!line.matches(LINE)) continue;
     if (style !== 'blockquote') retag(line, style);
     else {
       const quote = document.createElement('blockquote');

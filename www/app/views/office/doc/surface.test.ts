@@ -190,6 +190,30 @@ test.each<[string, string, (surface: Surface) => unknown, string]>([
     paste('text/html', '<h1 style="font-size:20pt">b</h1><p><span style="font-size:14pt">c</span></p>'),
     '<p>a</p><h1>b</h1><p><span style="font-size:14pt">c</span></p><p>d</p>',
   ],
+  [
+    'lines pasted into a line',
+    '<h1>a|d</h1>',
+    paste('text/html', '<div><p>b</p><ul><li><p>x</p></li></ul><div>c</div></div>'),
+    '<h1>ab</h1><ul><li>x</li></ul><h1>cd</h1>',
+  ],
+  [
+    'a whole line pasted before another',
+    '<h1>|d</h1>',
+    paste('text/html', '<p>b</p><br class="Apple-interchange-newline">'),
+    '<p>b</p><h1>d</h1>',
+  ],
+  [
+    'entries pasted among entries, which keep those below them',
+    '<ol><li>a|<ol><li>d</li></ol></li></ol>',
+    paste('text/html', '<ul><li>b</li><li>c</li></ul>'),
+    '<ol><li>a</li><li>b</li><li>c<ol><li>d</li></ol></li></ol>',
+  ],
+  [
+    'a heading beside a table in an entry',
+    '<ul><li><table><tbody><tr><td>a</td></tr></tbody></table>b|</li></ul>',
+    h1,
+    '<table><tbody><tr><td>a</td></tr></tbody></table><h1>b</h1>',
+  ],
   ['words out of a heading', '<p>a|d</p>', paste('text/html', '<h1 style="font-size:20pt">b</h1>'), '<p>abd</p>'],
   [
     'writing goes on after what another program had copied',

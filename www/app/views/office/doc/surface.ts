@@ -66,7 +66,7 @@ export class Surface {
       this.selected = dress(range, command, value);
       return this.restoreSelection();
     }
-    if (command.startsWith('insert')) deleteAcross(this.el, range);
+    if (/^(?:insert|delete)/.test(command) && deleteAcross(this.el, range) && command === 'delete') return;
     document.execCommand('styleWithCSS', false, 'true');
     document.execCommand(command, false, value);
   }

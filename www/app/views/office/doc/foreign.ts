@@ -1,0 +1,85 @@
+import { $$ } from '#kit/html';
+import { isBlock, retag, wrapLoose } from './lines';
+
+/** What a document can carry: all else of a foreign page stays behind. */
+const ATTRIBUTES = new Set(['href', 'src', 'colspan', 'rowspan', 'start', 'style', 'data-from']);
+const STYLES = new Set(
+  'font-weight font-style text-decoration text-decoration-line color background-color font-size font-family text-align margin-left'.split(
+    ' ',
+  ),
+);
+
+/** It is as large as its level: browsers write that out as well. */
+const HEADING = 'h1, h2, h3, h4, h5, h6';
+
+/** From 0, black, to 1. */
+function brightness(colour: string): number {
+  const [red = 0, green = 0, blue = 0] = (colour.match(/[\d.]+/g) ?? []).map(Number);
+  return (0.3 * red + 0.59 * green + 0.11 * blue) / 255;
+}
+
+function cleanStyle(element: HTMLElement, usualFont: string): void {
+  const { style } = element;
+  for (const name of [...style]) if (!STYLES.has(name)) style.removeProperty(name);
+  // Browsers write out how the text looked where it was copied, in pixels. What somebody chose is in points.
+  if (!style.fontSize.endsWith('pt') || element.matches(HEADING)) style.fontSize = '';
+  if (style.fontFamily === usualFont) style.fontFamily = '';
+  if (style.fontWeight === 'normal' || style.fontWeight === '400') style.fontWeight = '';
+  if (style.fontStyle === 'normal') style.fontStyle = '';
+  if (style.textAlign === 'start') style.textAlign = '';
+  // What was copied from a dark page would be white on white here.
+  const text = brightness(style.color);
+  if (text === 0 || text > 0.8) style.color = '';
+  if (brightness(style.backgroundColor) < 0.3) style.backgroundColor = '';
+}
+
+/**
+ * Programs put comments and line breaks around what was copied. Inserted with it, they would be a last line of their own,
+ * where the caret goes astray.
+ */
+function dropFrame(body: HTMLElement): void {
+  const comments = document.createNodeIterator(body, NodeFilter.SHOW_COMMENT);
+  for (let comment = comments.nextNode(); comment; comment = comments.nextNode()) (comment as Comment).remove();
+  body.normalize();
+  for (const end of [body.firstChild, body.lastChild]) if (end instanceof Text && /^\s*\n\s*$/.test(end.data)) end.remove();
+}
+
+/** What may have blocks in it. */
+const BOXES = 'li, ul, ol, table, thead, tbody, tfoot, tr, td, th, blockquote, body';
+
+export interface Pasted {
+  /** Blocks alone, or else words out of a line. */
+  nodes: ChildNode[];
+  /** Whether the last line comes with its end: whoever copied it has taken the whole line. */
+  withEnd: boolean;
+}
+
+/** The markup of another program or page, as the sheet would have it. */
+export function cleanPasted(markup: string, sheet: HTMLElement): Pasted {
+  const { fontFamily } = getComputedStyle(sheet);
+  const { body } = new DOMParser().parseFromString(markup, 'text/html');
+  dropFrame(body);
+  const withEnd = !!body.lastElementChild?.matches('.Apple-interchange-newline');
+  for (const unseen of body.querySelectorAll('script, style, meta, link, title, template, iframe, object, svg, .Apple-interchange-newline'))
+    unseen.remove();
+  for (const element of $$('*', body)) {
+    const isOurs = element.matches('hr.pb, ol.multilevel');
+    for (const { name } of [...element.attributes])
+      if (!ATTRIBUTES.has(name) && !(isOurs && name === 'class')) element.removeAttribute(name);
+    cleanStyle(element, fontFamily);
+    if (!element.getAttribute('style')) element.removeAttribute('style');
+  }
+  for (const element of [...$$('*', body).reverse(), body]) {
+    if (![...element.childNodes].some(isBlock)) {
+      if (element.matches('div, section, article')) retag(element, 'p');
+      else if (element.matches('span:not([style])')) element.replaceWith(...element.childNodes);
+    } else if (element.matches('li')) {
+      if (element.children.length === 1 && element.firstElementChild!.localName === 'p')
+        element.replaceChildren(...element.firstElementChild!.childNodes);
+    } else if (!element.matches('ul, ol, table, thead, tbody, tfoot, tr')) {
+      wrapLoose(element);
+      if (!element.matches(BOXES)) element.replaceWith(...element.childNodes);
+    }
+  }
+  return { nodes: [...body.childNodes], withEnd };
+}
