@@ -17,6 +17,9 @@ export function pointOf(event: MouseEvent | TouchEvent): Point {
 /** How many of the pixels that rectangles count in make one of the window's. Browsers differ; the body is as wide as the window, so it tells. */
 const unit = (): number => document.body.getBoundingClientRect().width / innerWidth;
 
+/** How many of the pixels that rectangles count in make one of the interface's own. */
+export const drawnSize = (): number => unit() * scale();
+
 /** Where the pointer is inside an element, in the pixels that styles of its children count in. */
 export function pointIn(element: Element, event: MouseEvent | TouchEvent): Point {
   const { x, y } = pointOf(event);
@@ -27,7 +30,7 @@ export function pointIn(element: Element, event: MouseEvent | TouchEvent): Point
 /** Where an element lies inside another one, in those pixels. */
 export function boxIn(outer: Element, element: Element): { left: number; top: number; right: number; bottom: number } {
   const [around, box] = [outer, element].map((one) => one.getBoundingClientRect());
-  const size = unit() * scale();
+  const size = drawnSize();
   const x = (at: number) => (at - around.left) / size;
   const y = (at: number) => (at - around.top) / size;
   return { left: x(box.left), top: y(box.top), right: x(box.right), bottom: y(box.bottom) };

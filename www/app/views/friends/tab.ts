@@ -2,10 +2,11 @@ import type { FriendLists } from '#common/types';
 import { debounce, withFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { loadFriends } from '#core/people/friends';
-import { $, fill, type Html, html } from '#kit/html';
+import { $, $$, fill, type Html, html } from '#kit/html';
 import { searchField } from '#kit/remotelist';
 import { switchTab } from '#kit/shell';
 import { fault, skeletonList } from '#kit/states';
+import { keepStill } from '#kit/steady';
 import { type Tabs, tabs } from '#kit/tabs';
 import { contacts } from './contacts';
 import { filter } from './find/filter';
@@ -37,6 +38,13 @@ export function openPart(name: Name): void {
   parts?.show(name);
 }
 
+/** People come and go between the lists while a finger is on its way to one of them. */
+const rowsInSight = (pane: HTMLElement): HTMLElement[] =>
+  $$('.item', pane).filter((row) => {
+    const { top, bottom } = row.getBoundingClientRect();
+    return top >= 0 && bottom <= innerHeight;
+  });
+
 export function drawTab(tab: HTMLElement): void {
   fill(
     tab,
@@ -62,10 +70,9 @@ export function drawTab(tab: HTMLElement): void {
       let show: ReturnType<typeof friends> | undefined;
       const draw = () => {
         if (!lists) return fill(pane, error ? fault(error) : html`<div class="list">${skeletonList()}</div>`);
-        if (!show) {
-          pane.replaceChildren();
-          show = begin(pane, signal);
-        }
+        if (show) return void keepStill(rowsInSight(pane), () => show!(lists!));
+        pane.replaceChildren();
+        show = begin(pane, signal);
         show(lists);
       };
       draw();

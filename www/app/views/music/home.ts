@@ -13,6 +13,7 @@ import { type IconName, icon } from '#kit/icons';
 import { remote } from '#kit/remote';
 import type { Tint } from '#kit/rows';
 import { emptyState } from '#kit/states';
+import { keepStill } from '#kit/steady';
 import { rollSideways } from '#kit/strip';
 import { haptic } from '#kit/touch';
 import { player } from '#media/player/player';
@@ -107,20 +108,9 @@ export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal
   const follow = () => {
     const place = $('[data-now]', pane);
     if (!place) return;
-    const still = pressed && pane.contains(pressed) && !place.contains(pressed) ? pressed : place.nextElementSibling!;
-    const top = () => still.getBoundingClientRect().top;
-    const before = top();
-    drawNow(place);
-    const moved = () => top() - before;
-    const body = pane.closest('.page-body')!;
-    const scroll = () => body.scrollBy({ top: moved(), behavior: 'instant' });
-    if (moved()) scroll();
-    // A short page can't scroll so far.
-    const rest = moved();
-    if (rest >= 1) {
-      pane.style.minHeight = `${Math.max(pane.offsetHeight, body.clientHeight) + rest}px`;
-      scroll();
-    } else if (rest <= -1) place.style.minHeight = `${place.offsetHeight - rest}px`;
+    const aimed = pressed && pane.contains(pressed) && !place.contains(pressed) ? pressed : null;
+    const rest = keepStill([aimed, place.nextElementSibling], () => drawNow(place));
+    if (rest <= -1) place.style.minHeight = `${place.offsetHeight - rest}px`;
   };
   const part = remote(pane, {
     load: () => api.get('/api/music/home', { as: answers.musicHome, signal }),

@@ -3,7 +3,7 @@ import { coins } from '#common/money';
 import type { Me } from '#common/types';
 import { balance, refreshBalance } from '#core/account/wallet';
 import { api } from '#core/api';
-import { afterFrame, ignore, latest } from '#core/async';
+import { afterFrame, ignore, latest, sleep } from '#core/async';
 import { bus } from '#core/bus';
 import { APP_VER } from '#core/device/version';
 import type { Events } from '#core/events';
@@ -14,6 +14,7 @@ import { avatar } from '#kit/avatar';
 import { $, $$, fill, type Html, html } from '#kit/html';
 import { nameHtml, vb } from '#kit/names';
 import { redraw } from '#kit/redraw';
+import { keepStill } from '#kit/steady';
 import { accountsBlock } from '#screens';
 import { lead, leadsTo, listOf } from './leads';
 import { outdated } from './start';
@@ -110,7 +111,7 @@ export function drawTab(tab: HTMLElement): void {
     const current = begin();
     const accounts = await accountsBlock();
     const place = $('.set-accounts', box)!;
-    if (current() && !place.firstChild?.isEqualNode(accounts)) place.replaceChildren(accounts);
+    if (current() && !place.firstChild?.isEqualNode(accounts)) keepStill([place.nextElementSibling], () => place.replaceChildren(accounts));
   };
   onActs(
     box,
@@ -134,9 +135,11 @@ export function drawTab(tab: HTMLElement): void {
   const count = () => countRequests().catch(ignore);
   bus.on('tab:show', (shown) => shown === 'settings' && void count());
   void count();
-  void drawAll();
+  const accounts = drawAll();
   void refreshBalance();
   const goOn = async () => {
+    // They stand above the rest, and would push it down.
+    await Promise.race([accounts, sleep(300)]);
     while (parts < PARTS.length) {
       await afterFrame();
       parts++;
