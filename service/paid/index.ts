@@ -122,7 +122,7 @@ function start(service: Service): void {
         const name = chat.title || db.get('users', sender_id)?.name || '';
         const copy = post(service, { chat_id, sender_id: buyer, type, text, media, price, forward_from: { name } });
         db.change('purchases', purchase, { copy_id: copy.id });
-        told.set(buyer, { kind: 'broadcast', text: `Купленное у ${quoted(name)} теперь в «Избранном»`, chat_id });
+        told.set(buyer, { kind: 'broadcast', text: `Купленное у ${chat.title ? quoted(name) : name} теперь в «Избранном»`, chat_id });
       }
     for (const [buyer, news] of told) realtime.send([buyer], 'notify', news as ServerFrames['notify']);
   };

@@ -1,4 +1,3 @@
-import { quoted } from '#common/format';
 import { offerPremium } from '#components/offerpremium';
 import { list, MAX_FREE, MAX_PREMIUM, maxAccounts, type SavedAccount, saveCurrent, swapHabits } from '#core/account/accounts';
 import { leaveFor } from '#core/account/signout';
@@ -37,7 +36,7 @@ async function isReached({ name, token }: SavedAccount): Promise<boolean> {
   bus.on('tab:show', () => elsewhere.abort(), { signal });
   const ask = () =>
     api.get('/api/me', { token, signal }).catch((error) => {
-      if (offlineError(error)) toast(`Нет соединения. Аккаунт ${quoted(name)} откроется, как только оно появится`, 4000);
+      if (offlineError(error)) toast(`Нет соединения. Аккаунт ${name} откроется, как только оно появится`, 4000);
       // The next start knows what to do with an account that has been signed out.
       if (error.status !== 401) throw error;
     });

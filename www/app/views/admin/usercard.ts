@@ -1,4 +1,4 @@
-import { ago, quoted } from '#common/format';
+import { ago, pluralForm } from '#common/format';
 import { LENGTHS } from '#common/limits';
 import { coins, fmt, rublesOf } from '#common/money';
 import { own } from '#common/own';
@@ -37,8 +37,8 @@ function content(user: AdminUserCard): Html {
     [coins(user.balance), 'баланс'],
     [coins(user.earned), 'заработал'],
     [coins(user.withdrawn), 'выведено'],
-    [fmt(user.messages), 'сообщений'],
-    [user.sessions, 'устройств'],
+    [fmt(user.messages), pluralForm(user.messages, 'сообщение', 'сообщения', 'сообщений')],
+    [user.sessions, pluralForm(user.sessions, 'устройство', 'устройства', 'устройств')],
     [premium ? day(premium_until) : '—', 'Premium до'],
   ];
   return html`
@@ -195,7 +195,7 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
         });
       }),
     async purge(button) {
-      if (!(await confirmDlg('Удалить все сообщения?', `Все сообщения ${quoted(user.name)} во всех чатах будут удалены.`, 'Удалить', true)))
+      if (!(await confirmDlg('Удалить все сообщения?', `${user.name}: все сообщения во всех чатах будут удалены.`, 'Удалить', true)))
         return;
       await busy(button, async () => {
         const { messages, posts } = await send<{ messages: number; posts: number }>(`${path}/purge`, { posts: true });
@@ -227,7 +227,7 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
     },
     async ban(button) {
       const order = await modal<{ reason: string; reset_balance: boolean }>({
-        title: `Заблокировать ${quoted(user.name)}?`,
+        title: `Заблокировать: ${user.name}`,
         html: html`${field('reason', 'Причина', { max: LENGTHS.reason })}${switchRow('reset', 'Обнулить баланс', false)}`,
         buttons: [
           { label: 'Отмена', value: null },

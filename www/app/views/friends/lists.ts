@@ -29,10 +29,8 @@ export function friends(pane: HTMLElement, signal: AbortSignal): Show {
     const isOnline = ({ user }: Entry) => !!userStatus(user).online;
     fill(empty, all.length ? none : NO_FRIENDS);
     online(all.filter(isOnline));
-    others(
-      all.filter((entry) => !isOnline(entry)),
-      all.length,
-    );
+    const away = all.filter((entry) => !isOnline(entry));
+    others(away, { title: away.length < all.length ? 'Не в сети' : 'Все друзья' });
   };
 }
 
@@ -44,6 +42,6 @@ export function requests(pane: HTMLElement, signal: AbortSignal): Show {
   return (lists) => {
     fill(empty, lists.incoming.length || lists.outgoing.length ? none : NO_REQUESTS);
     incoming(requestsOf(lists.incoming, 'incoming', 'хочет добавить вас в друзья'));
-    outgoing(requestsOf(lists.outgoing, 'outgoing'), '');
+    outgoing(requestsOf(lists.outgoing, 'outgoing'), { counted: false });
   };
 }

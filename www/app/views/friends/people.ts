@@ -87,8 +87,8 @@ export function peopleCard(
   pane: HTMLElement,
   title: string,
   signal: AbortSignal,
-): (entries: readonly Entry[], count?: number | '') => void {
-  const card = h(html`<section hidden><h2 class="section"><span>${title}</span><span></span></h2><div class="list"></div></section>`);
+): (entries: readonly Entry[], named?: { title?: string; counted?: boolean }) => void {
+  const card = h(html`<section hidden><h2 class="section"><span></span><span></span></h2><div class="list"></div></section>`);
   pane.append(card);
   const rows = new LongList<Entry>($('.list', card)!, {
     key: ({ user }) => user.id,
@@ -103,9 +103,11 @@ export function peopleCard(
     height: 68,
     signal,
   });
-  return (entries, count = entries.length) => {
+  const [name, count] = $('.section', card)!.children;
+  return (entries, named = {}) => {
     card.hidden = !entries.length;
-    $('.section > :last-child', card)!.textContent = String(count);
+    name.textContent = named.title ?? title;
+    count.textContent = named.counted === false ? '' : String(entries.length);
     rows.show(entries);
   };
 }

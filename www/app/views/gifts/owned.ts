@@ -91,7 +91,7 @@ export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }:
   const pass = async () => {
     const [user] = (await pickUsers({ title: 'Кому передать подарок?', multiple: false, onlyPeople: true })) ?? [];
     if (!user) return;
-    const text = `Подарок перейдёт к ${quoted(user.name)} и исчезнет из вашего профиля.`;
+    const text = `Подарок перейдёт к ${user.name} и исчезнет из вашего профиля.`;
     if (!(await confirmDlg(`Передать ${quoted(name)}?`, text, 'Передать'))) return;
     await pay(`/api/gifts/${id}/transfer`, { to_user_id: user.id });
     close();

@@ -51,7 +51,7 @@ function summary(found: ExportAnalysis): Html {
         <span class="tile ${source === 'telegram' ? 'blue' : 'green'}">${icon(source === 'telegram' ? 'send' : 'phone')}</span>
         <span class="grow"><b>${title}</b><small>${sourceName(source)} · ${messages(count)}</small><small>${fullDate(found.first_date)} — ${fullDate(found.last_date)}</small></span>
       </div>
-      <div class="import-figures">${figure(count, 'сообщений')}${figure(media, 'файлов')}${figure(
+      <div class="import-figures">${figure(count, pluralForm(count, 'сообщение', 'сообщения', 'сообщений'))}${figure(media, pluralForm(media, 'файл', 'файла', 'файлов'))}${figure(
         authors.length,
         pluralForm(authors.length, 'автор', 'автора', 'авторов'),
       )}</div>

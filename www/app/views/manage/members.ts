@@ -1,5 +1,4 @@
 import { kindName } from '#common/chats/kindname';
-import { quoted } from '#common/format';
 import { LENGTHS } from '#common/limits';
 import { fmt } from '#common/money';
 import type { ChatMember } from '#common/types';
@@ -105,7 +104,7 @@ function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boole
             toast('Ник сохранён');
             changed();
           });
-          return promptDlg(`Ник для ${quoted(name)}`, nick ?? '', 'Пусто — обычное имя', false, LENGTHS.nick, send);
+          return promptDlg(`Ник для ${name}`, nick ?? '', 'Пусто — обычное имя', false, LENGTHS.nick, send);
         },
       },
     mayActOn &&

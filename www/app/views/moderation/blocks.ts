@@ -1,4 +1,3 @@
-import { quoted } from '#common/format';
 import type { Face, User } from '#common/types';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
@@ -18,7 +17,7 @@ const WARNING = 'Пользователь не сможет писать вам,
 const ABOUT = 'Заблокированные пользователи не могут писать вам, звонить, добавлять в друзья и видеть ваш профиль.';
 
 export async function toggleBlock({ id, name = '' }: Face, blocked: boolean): Promise<boolean | null> {
-  if (!blocked && !(await confirmDlg(`Заблокировать ${quoted(name)}?`, WARNING, 'Заблокировать', true))) return null;
+  if (!blocked && !(await confirmDlg(`Заблокировать ${name}?`, WARNING, 'Заблокировать', true))) return null;
   try {
     await inTurn(`block ${id}`, () => (blocked ? api.del(`/api/blocks/${id}`) : api.post(`/api/blocks/${id}`)));
   } catch (error) {

@@ -31,7 +31,7 @@ const askReason = (send: (reason: string) => Promise<unknown>): Promise<string |
   });
 
 export async function muteMember(chat: Chat, member: User): Promise<void> {
-  const minutes = await actionSheet(PERIODS, `Запретить ${quoted(member.name)} писать в ${quoted(chat.title)}`);
+  const minutes = await actionSheet(PERIODS, `Запретить ${member.name} писать в ${quoted(chat.title)}`);
   if (!minutes) return;
   const send = (reason: string) => api.post(`/api/chats/${chat.id}/mute/${member.id}`, { minutes, reason });
   if (minutes !== LIFT) {

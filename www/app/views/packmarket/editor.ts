@@ -38,7 +38,7 @@ function content({ type, title, description, price, listed, banned, sales, earne
   const seen = listed ? 'Набор виден всем и его можно купить' : 'Набор виден только вам';
   return html`
     <div class="pay-figures market-figures">
-      ${figure(sales, pluralForm(sales, 'покупка', 'покупки', 'покупок'))}${figure(coins(earned), 'заработано')}${figure(count, TYPE[type].nouns[2])}
+      ${figure(sales, pluralForm(sales, 'покупка', 'покупки', 'покупок'))}${figure(coins(earned), 'заработано')}${figure(count, pluralForm(count, ...TYPE[type].nouns))}
     </div>
     <div class="list">
       ${fieldRow('title', 'Название', title)}

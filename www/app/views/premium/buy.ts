@@ -1,4 +1,4 @@
-import { fullDate, quoted } from '#common/format';
+import { fullDate } from '#common/format';
 import { LENGTHS } from '#common/limits';
 import { coins } from '#common/money';
 import type { PremiumPlan, User } from '#common/types';
@@ -17,7 +17,7 @@ export async function agree({ title, price }: PremiumPlan, friend?: User): Promi
   const text = `${title} за ${coins(price)}`;
   if (!friend) return (await confirmDlg('Подключить Premium?', text, 'Оплатить')) ? '' : null;
   return modal({
-    title: `Premium для ${quoted(friend.name)}`,
+    title: `Premium в подарок: ${friend.name}`,
     text,
     html: html`<label class="field"><input placeholder=" " maxlength="${LENGTHS.caption}"><span class="field-name">Подпись к подарку</span></label>`,
     buttons: [

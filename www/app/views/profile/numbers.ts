@@ -1,4 +1,4 @@
-import { firstWord, fnum, pluralForm, quoted } from '#common/format';
+import { firstWord, fnum, pluralForm } from '#common/format';
 import type { UserProfile } from '#common/types';
 import { avatar } from '#kit/avatar';
 import { each, type Html, html } from '#kit/html';
@@ -22,7 +22,7 @@ export const numbers = ({ stats }: UserProfile): Html => html`
   })}</div>`;
 
 export const closedNotice = ({ name }: UserProfile): Html =>
-  emptyState('lock', 'Закрытый профиль', `Добавьте ${quoted(firstWord(name))} в друзья, чтобы видеть посты, фото, музыку и подарки`);
+  emptyState('lock', 'Закрытый профиль', `Добавьте ${firstWord(name)} в друзья, чтобы видеть посты, фото, музыку и подарки`);
 
 /** The friends of both. */
 export const mutualFriends = ({ mutual = [] }: UserProfile): Html | false =>

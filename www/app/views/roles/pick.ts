@@ -1,4 +1,3 @@
-import { quoted } from '#common/format';
 import type { Chat, ChatMember } from '#common/types';
 import { api } from '#core/api';
 import { wish } from '#core/wishes';
@@ -35,7 +34,7 @@ export async function pickRole(chat: Chat, member: ChatMember, onDone = () => {}
       !!held && { label: 'Снять роль', icon: 'close', value: NONE, danger: true },
       { label: 'Новая роль…', icon: 'plus', value: NEW },
     ],
-    `Роль для ${quoted(member.name)}`,
+    `Роль для ${member.name}`,
   );
   if (picked === NEW) return create();
   if (picked === null) return;

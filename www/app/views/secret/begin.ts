@@ -1,4 +1,3 @@
-import { quoted } from '#common/format';
 import type { Chat, User } from '#common/types';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
@@ -14,7 +13,7 @@ import { openChat } from '#screens';
 export async function startSecretChat({ id, name }: User): Promise<void> {
   if (!e2eSupported()) return void toast('Секретные чаты доступны в приложении Vantiro для Android');
   const kept = `Их нельзя переслать${hasNative('setSecure') ? ', а скриншоты в приложении запрещены' : ''}.`;
-  const text = `Сообщения с ${quoted(name)} будут зашифрованы на ваших устройствах. ${kept} Чат доступен только на этом устройстве.`;
+  const text = `Сообщения с ${name} будут зашифрованы на ваших устройствах. ${kept} Чат доступен только на этом устройстве.`;
   if (!(await confirmDlg('Секретный чат', text, 'Начать'))) return;
   const wanted = stillWanted();
   await initE2E(state.me);

@@ -36,7 +36,7 @@ const content = (stats: AdminStats): Html => html`
   ${alerts(stats)}
   <div class="adm-figures">
     <button type="button" data-act="go" data-id="users">${icon('users', 22)}<b>${fmt(stats.users)}</b>${pluralForm(stats.users, 'пользователь', 'пользователя', 'пользователей')}<small>+${fmt(stats.users_today)} сегодня</small></button>
-    ${figure('bolt', fmt(stats.online), 'сейчас онлайн')}${figure('chat', fmt(stats.messages_today), 'сообщений сегодня')}
+    ${figure('bolt', fmt(stats.online), 'сейчас онлайн')}${figure('chat', fmt(stats.messages_today), `${pluralForm(stats.messages_today, 'сообщение', 'сообщения', 'сообщений')} сегодня`)}
     ${figure('crown', fmt(stats.premium), 'Premium')}${figure('verified', fmt(stats.verified), 'с галочкой')}
     ${figure('wallet', `${fmt(stats.balances)} ₽`, 'на балансах')}
   </div>

@@ -73,15 +73,18 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
     )}
     <button class="btn small" data-act="create">${icon('plus', 20)}Создать свой набор стикеров</button>`;
 
-  /** Draws the strip and what its chosen key stands for. */
-  const draw = async (key = ls.get<string | null>('st_pack') ?? 'recent') => {
+  /** Draws the strip and what a key of it stands for: the one that was pressed, or else the last one. */
+  const draw = async (pressed?: string) => {
+    const key = pressed ?? ls.get<string | null>('st_pack') ?? '';
     const current = begin();
     const answer = await stickerPacks().catch(() => packs);
     if (!current() || signal.aborted) return;
     packs = answer;
     const tabs = packs.filter((pack) => pack.stickers.length && !isOwn(pack));
     const known = key === 'my' || STICKER_PACKS.some(({ id }) => id === key) || tabs.some((pack) => keyOf(pack) === key);
-    const chosen = known ? key : 'recent';
+    // Whoever has sent none yet sees some to send.
+    const start = pressed === 'recent' || recentStickers().length ? 'recent' : tabs.length ? keyOf(tabs[0]) : STICKER_PACKS[0].id;
+    const chosen = known ? key : start;
     const tab = (value: string, name: string, sign: Html) =>
       html`<button role="tab" data-act="show" data-key="${value}" aria-label="${name}" title="${name}" aria-selected="${value === chosen}">${sign}</button>`;
     fill(
@@ -99,7 +102,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
   const change = async (key: string) => {
     bus.emit('stickers:changed');
     ls.set('st_pack', key);
-    await draw(key);
+    await draw();
   };
 
   onActs(

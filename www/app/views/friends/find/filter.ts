@@ -36,6 +36,7 @@ export function typedAges(from: string, to: string): Pick<PeopleFilter, 'age_min
   return first && second && first > second ? { age_min: second, age_max: first } : { age_min: first, age_max: second };
 }
 
+/** Some of those found, under a title of their own. */
 export interface Found {
   title: string;
   people: PersonResult[];

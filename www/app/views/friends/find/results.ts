@@ -24,14 +24,20 @@ const CHIPS = { '': 'Все', online: 'В сети', today: '🎂 ДР сего�
 
 const WAITS = html`<div class="find-grid">${Array(6).fill(html`<article class="meet sk"></article>`)}</div>`;
 
-async function find(): Promise<Found> {
+/** So few whom one may know are no choice: others follow them. */
+const FEW = 12;
+
+async function find(): Promise<Found[]> {
   if (!isPlain(filter)) {
     const people = await api.get(`/api/people/search?${queryOf(filter)}`, { as: answers.foundPeople });
-    return { title: `Найдено: ${people.length}${people.length >= PER_PAGE.people ? '+' : ''}`, people };
+    return [{ title: `Найдено: ${people.length}${people.length >= PER_PAGE.people ? '+' : ''}`, people }];
   }
-  const people = await api.get('/api/friends/suggestions', { as: answers.foundPeople });
-  if (people.length) return { title: 'Возможно, вы знакомы', people };
-  return { title: 'Люди в Vantiro', people: await api.get('/api/people/search', { as: answers.foundPeople }) };
+  const known = await api.get('/api/friends/suggestions', { as: answers.foundPeople });
+  const found = [{ title: 'Возможно, вы знакомы', people: known }];
+  if (known.length >= FEW) return found;
+  const all = await api.get('/api/people/search', { as: answers.foundPeople });
+  const isThere = ({ id }: PersonResult) => known.some((other) => other.id === id);
+  return [...found, { title: 'Люди в Vantiro', people: all.filter((person) => !isThere(person)) }];
 }
 
 function about({ birthday, city, mutual, username }: PersonResult): string {
@@ -89,13 +95,15 @@ export function findPeople(pane: HTMLElement, signal: AbortSignal): Part {
       <div class="find-results"></div>`,
   );
   const [bar, marks, box] = [...pane.children] as HTMLElement[];
-  let found: Found | undefined;
+  let found: Found[] | undefined;
 
   const draw = () => {
-    if (!found) return;
-    const { title, people } = found;
-    const grid = html`<h2 class="section">${title}</h2><div class="find-grid">${each(people, card)}</div>`;
-    redraw(box, people.length ? grid : emptyState('search', 'Никого не нашли', 'Попробуйте изменить фильтры'));
+    const parts = found?.filter(({ people }) => people.length);
+    if (!parts) return;
+    const grids = parts.map(
+      ({ title, people }) => html`<h2 class="section">${title}</h2><div class="find-grid">${each(people, card)}</div>`,
+    );
+    redraw(box, parts.length ? html`${grids}` : emptyState('search', 'Никого не нашли', 'Попробуйте изменить фильтры'));
   };
   const results = remote(box, {
     load: find,
@@ -134,7 +142,7 @@ export function findPeople(pane: HTMLElement, signal: AbortSignal): Part {
 
   const personOf = (element: Element) => {
     const id = Number(element.closest<HTMLElement>('[data-id]')?.dataset.id);
-    return found?.people.find((person) => person.id === id);
+    return found?.flatMap(({ people }) => people).find((person) => person.id === id);
   };
   const ask = (deed: (person: PersonResult) => Promise<void>) => (button: HTMLElement) => {
     const person = personOf(button);

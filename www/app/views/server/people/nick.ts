@@ -1,4 +1,3 @@
-import { quoted } from '#common/format';
 import { LENGTHS } from '#common/limits';
 import { setNick } from '#components/nick';
 import { fetchChat } from '#core/chats/chats';
@@ -9,7 +8,7 @@ import type { ServerBase } from '../base';
 
 /** Asks what somebody is to be called on a server. */
 export async function editNick(server: ServerBase, userId: number, old: string, name: string): Promise<void> {
-  const title = isMe({ id: userId }) ? 'Мой ник на сервере' : `Ник для ${quoted(name)}`;
+  const title = isMe({ id: userId }) ? 'Мой ник на сервере' : `Ник для ${name}`;
   const send = ifChanged(old, (text) => setNick(server.chat.id, userId, text));
   const nick = await promptDlg(title, old, 'Пусто — обычное имя', false, LENGTHS.nick, send);
   if (nick === null) return;

@@ -1,4 +1,3 @@
-import { quoted } from '#common/format';
 import type { PermsCheck } from '#common/records/server';
 import type { User } from '#common/types';
 import { rightLists } from '#components/rightlists';
@@ -25,7 +24,7 @@ export async function checkPerms({ chat: { id }, data }: ServerBase, member: Use
       { label: 'Сервер целиком', icon: 'server', value: WHOLE },
       ...(data?.channels ?? []).map((channel) => ({ label: channel.title, icon: KIND[kindOf(channel)].icon, value: channel.id })),
     ],
-    `Где проверить права ${quoted(member.name)}`,
+    `Где проверить права: ${member.name}`,
   );
   if (where === null) return;
   const wanted = stillWanted();

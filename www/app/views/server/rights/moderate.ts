@@ -1,4 +1,3 @@
-import { quoted } from '#common/format';
 import { LENGTHS } from '#common/limits';
 import type { ServerChannel } from '#common/records/server';
 import type { User } from '#common/types';
@@ -51,7 +50,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         sub: 'Запретить писать, ставить реакции и говорить на время',
         icon: 'clock',
         async value() {
-          const minutes = await actionSheet(PERIODS, `Тайм-аут для ${quoted(name)}`);
+          const minutes = await actionSheet(PERIODS, `Тайм-аут: ${name}`);
           if (!minutes) return;
           await timeout(minutes, (await promptDlg('Причина (необязательно)', '', 'Будет видна в журнале', false, LENGTHS.reason)) ?? '');
         },
@@ -72,7 +71,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         icon: 'userX',
         danger: true,
         async value() {
-          if (!(await confirmDlg(`Выгнать ${quoted(name)}?`, 'Он сможет вернуться по приглашению.', 'Выгнать', true))) return;
+          if (!(await confirmDlg('Выгнать с сервера?', `${name} сможет вернуться по приглашению.`, 'Выгнать', true))) return;
           await api.del(`${ofChat}/members/${userId}`);
           toast('Участник выгнан');
         },
@@ -84,7 +83,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         danger: true,
         async value() {
           const send = (reason: string) => api.post(`${ofChat}/ban/${userId}`, { reason });
-          const banned = await promptDlg(`Забанить ${quoted(name)}?`, '', 'Причина (необязательно)', false, LENGTHS.reason, send);
+          const banned = await promptDlg(`Забанить: ${name}`, '', 'Причина (необязательно)', false, LENGTHS.reason, send);
           if (banned !== null) toast('Участник забанен');
         },
       },
