@@ -106,6 +106,7 @@ function start(service: Service): void {
       buyer: me.id,
       kind: 'shop',
       thing: `${aim.type} ${id}`,
+      chat_id: aim.type === 'chat' ? id : undefined,
       title: `Голоса: ${aim.title}`,
       price: count * offer.price,
     } as const;

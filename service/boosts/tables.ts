@@ -57,8 +57,8 @@ export const steps: Step[] = [
    ALTER TABLE users ADD COLUMN bot_frame TEXT;
    ALTER TABLE users ADD COLUMN look_given BOOL;`,
   // What votes have cost stands in the books, whole days before they end.
-  `INSERT INTO deals (buyer_id, kind, thing, title, paid, fee, tied, since, until, waits, at)
-   SELECT boosts.user_id, 'shop', iif(chat_id, 'chat ' || chat_id, 'bot ' || bot_id), comment, -amount, 0, -amount, created_at, until, FALSE, created_at
+  `INSERT INTO deals (buyer_id, kind, thing, chat_id, title, paid, fee, tied, since, until, waits, at)
+   SELECT boosts.user_id, 'shop', iif(chat_id, 'chat ' || chat_id, 'bot ' || bot_id), chat_id, comment, -amount, 0, -amount, created_at, until, FALSE, created_at
    FROM boosts JOIN accounts ON accounts.user_id = boosts.user_id
    JOIN entries ON account_id = accounts.id AND kind = 'shop' AND comment LIKE 'Голоса: %' AND (until - created_at) % 86400000 < 1000
    WHERE bought AND until > created_at

@@ -13,7 +13,7 @@ import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import { planOffer, plansOf } from '../premium';
 import { kopecks } from '../wallet/books';
-import { hold, type Order, openDeals, refund } from '../wallet/deals';
+import { hold, type Order } from '../wallet/deals';
 import { type Offer, shown } from '../wallet/offers';
 import { draw } from './draw';
 import { type EntrantRow, type GiveawayRow, steps } from './tables';
@@ -50,9 +50,9 @@ const whole = (value: unknown, what: string, most: number): number =>
 /** Takes the cost of all prizes from the organizer, and keeps it until the draw. */
 function open(service: Service, fields: Omit<GiveawayRow, 'id'>, card: Pick<Order, 'offer' | 'mark'>): GiveawayRow {
   const { db, timers } = service;
-  const { user_id, winners, cost, media } = fields;
+  const { chat_id, user_id, winners, cost, media } = fields;
   const giveaway = db.add('giveaways', fields);
-  const order = { buyer: user_id, kind: 'giveaway', thing: `giveaway ${giveaway.id}`, title: media.title } as const;
+  const order = { buyer: user_id, kind: 'giveaway', thing: `giveaway ${giveaway.id}`, chat_id, title: media.title } as const;
   hold(service, { ...order, ...card, price: (cost * winners) / 100 }, Array(winners).fill({}));
   timers.set('giveaway ends', media.ends_at as number, giveaway.id, giveaway.id);
   return giveaway;
@@ -93,14 +93,6 @@ function start(service: Service): void {
   timers.on('giveaway ends', (id) => {
     const giveaway = db.get('giveaways', id);
     if (giveaway && !giveaway.drawn) draw(service, giveaway);
-  });
-
-  events.on('chat ends', ({ chat }) => {
-    for (const giveaway of db.all<GiveawayRow>`SELECT * FROM giveaways WHERE chat_id = ${chat.id} AND drawn IS NOT TRUE`) {
-      for (const prize of openDeals(service, `giveaway ${giveaway.id}`)) refund(service, prize);
-      db.change('giveaways', giveaway, { drawn: true });
-      timers.cancel('giveaway ends', giveaway.id);
-    }
   });
 
   routes.on('GET /api/giveaways/:id', ({ me, id }) => {

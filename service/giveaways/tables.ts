@@ -62,11 +62,18 @@ export const steps: Step[] = [
   // The prizes of all giveaways lay together, and what can only be spent among them.
   (db) => {
     let tied = db.number`SELECT tied FROM accounts WHERE name = 'ahead'`;
-    for (const { id, user_id, winners, cost, media } of db.all<GiveawayRow>`SELECT * FROM giveaways WHERE drawn IS NOT TRUE ORDER BY id`)
+    for (const {
+      id,
+      chat_id,
+      user_id,
+      winners,
+      cost,
+      media,
+    } of db.all<GiveawayRow>`SELECT * FROM giveaways WHERE drawn IS NOT TRUE ORDER BY id`)
       for (let prize = 0; prize < winners; prize++) {
         const bound = Math.min(tied, cost);
         tied -= bound;
-        const deal = { kind: 'giveaway', thing: `giveaway ${id}`, title: media.title, waits: true, at: Date.now() } as const;
+        const deal = { kind: 'giveaway', thing: `giveaway ${id}`, chat_id, title: media.title, waits: true, at: Date.now() } as const;
         db.add('deals', { ...deal, buyer_id: user_id, paid: cost, fee: 0, tied: bound });
       }
     db.run`UPDATE accounts SET tied = 0 WHERE user_id IS NULL`;

@@ -60,8 +60,8 @@ const steps: Step[] = [
   `UPDATE uploads SET sold = 1 WHERE id IN (
      SELECT substr(${sound('media').text} ->> 'url', 10) FROM messages WHERE price > 0
      UNION ALL SELECT substr(value ->> 'url', 10) FROM messages, json_each(${sound('media').text}, '$.items') WHERE price > 0)`,
-  `INSERT INTO deals (buyer_id, seller_id, kind, thing, title, paid, fee, tied, waits, at)
-   SELECT user_id, sender_id, 'paid_content', 'message ' || message_id, nullif(title, ''), CAST(round(price * 100) AS INTEGER), fee, CAST(round(price * 100) AS INTEGER), FALSE, created_at
+  `INSERT INTO deals (buyer_id, seller_id, kind, thing, chat_id, title, paid, fee, tied, waits, at)
+   SELECT user_id, sender_id, 'paid_content', 'message ' || message_id, iif(pair IS NULL, chat_id, NULL), nullif(title, ''), CAST(round(price * 100) AS INTEGER), fee, CAST(round(price * 100) AS INTEGER), FALSE, created_at
    FROM purchases JOIN messages ON messages.id = message_id JOIN chats ON chats.id = chat_id
    WHERE price > 0 AND sender_id IS NOT NULL;`,
 ];
@@ -140,10 +140,6 @@ function start(service: Service): void {
     if (!unlawful) return keep(chat, sold, (message) => buyersOf(message).filter(({ user_id }) => user_id !== by));
     for (const purchase of sold.flatMap(buyersOf)) giveBack(purchase);
   });
-  events.on('deal paid', ({ deal: { kind, thing }, amount }) => {
-    const chat = kind === 'paid_content' && db.get('chats', db.get('messages', Number(thing.split(' ')[1]))?.chat_id);
-    if (chat && !chat.pair) events.tell('earned', { chat_id: chat.id, source: 'paid_posts', amount });
-  });
   events.on('chat ends', ({ chat }) => {
     keep(chat, db.all`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`);
   });
@@ -174,7 +170,8 @@ function start(service: Service): void {
     if (mayOpen(message, me.id)) return;
     const fee = feeOf(service, 'content_fee', db.get('paid_terms', id)?.fee);
     const order = { buyer: me.id, seller: sender_id, kind: 'paid_content', thing: `message ${message.id}` } as const;
-    sell(service, { ...order, title: chat.title || undefined, price, fee, offer: offerOf(message), mark: body.mark, card: message });
+    const card = { offer: offerOf(message), mark: body.mark, card: message };
+    sell(service, { ...order, ...card, chat_id: chat.pair ? undefined : chat.id, title: chat.title || undefined, price, fee });
     db.add('purchases', { message_id: message.id, user_id: me.id });
     // The buyer's other devices have it too.
     realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));

@@ -64,8 +64,8 @@ const steps: Step[] = [
   'UPDATE chats SET sub_fee = 10 WHERE sub_price IS NOT NULL AND sub_fee IS NULL',
   'CREATE INDEX subscriptions_by_user ON subscriptions (user_id)',
   // What was paid ahead in one sum is with whoever got it then: the books know who that was, not how much of it was tied.
-  `INSERT INTO deals (buyer_id, seller_id, kind, thing, title, paid, fee, tied, since, until, waits, at)
-   SELECT user_id, seller, 'channel_sub', 'chat ' || chat_id, title, paid, fee, paid, since, until, FALSE, since
+  `INSERT INTO deals (buyer_id, seller_id, kind, thing, chat_id, title, paid, fee, tied, since, until, waits, at)
+   SELECT user_id, seller, 'channel_sub', 'chat ' || chat_id, chat_id, title, paid, fee, paid, since, until, FALSE, since
    FROM (
      SELECT subscriptions.*, chats.title, coalesce(
        (SELECT other_id FROM entries JOIN accounts ON accounts.id = account_id
@@ -118,14 +118,11 @@ function start(service: Service): void {
     db.delete('subscriptions', chat_id, user_id);
     timers.cancel('subscription ends', `${chat_id} ${user_id}`);
   });
-  events.on('deal paid', ({ deal: { kind, thing }, amount }) => {
-    if (kind === 'channel_sub') events.tell('earned', { chat_id: Number(thing.split(' ')[1]), source: 'subscriptions', amount });
-  });
   // What the question says before a channel is deleted, or one of its subscribers is put out.
   routes.on('GET /api/chats/:id/owed', ({ me, id, query }) => {
     const { member } = ownChat(service, id, me);
     if (member.role !== 'owner') refuse(403, 'Это видит только владелец');
-    return { amount: owes(service, me.id, `chat ${id}`, check.number(query.get('user_id'), 0)) / 100 };
+    return { amount: owes(service, me.id, id, check.number(query.get('user_id'), 0)) / 100 };
   });
 
   events.on('chat record', ({ record, chat }) => {
@@ -143,15 +140,16 @@ function start(service: Service): void {
     const plan = plansOf(chat.sub_price ?? 0).find(({ months }) => months === body.months);
     if (!chat.sub_price || !plan) refuse(400, 'Такой подписки нет');
     if (isAdmin(member)) refuse(400, 'Администраторам подписка не нужна');
-    const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
+    const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'` || refuse(400, 'У канала нет владельца');
     const from = Math.max(db.get('subscriptions', id, me.id)?.until ?? 0, Date.now());
     const months = Array.from({ length: plan.months }, (_, month) => ({
       since: monthsLater(from, month),
       until: monthsLater(from, month + 1),
     }));
-    const order = { buyer: me.id, seller, kind: 'channel_sub', thing: `chat ${id}`, title: chat.title, price: plan.total } as const;
+    const order = { buyer: me.id, seller, kind: 'channel_sub', thing: `chat ${id}`, chat_id: id, title: chat.title } as const;
+    const fee = feeOf(service, 'content_fee', chat.sub_fee);
     // The owner may have raised it while somebody was making up their mind.
-    sellAhead(service, { ...order, offer: subOffer(chat), mark: body.mark, fee: feeOf(service, 'content_fee', chat.sub_fee) }, months);
+    sellAhead(service, { ...order, price: plan.total, fee, offer: subOffer(chat), mark: body.mark }, months);
     const until = monthsLater(from, plan.months);
     lasts(id, me.id, until);
     if (!member) events.tell('joined', { chat, member: join(service, id, me.id) });

@@ -2,6 +2,7 @@ import { coins } from '#common/money';
 import type { OperationKind } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { isAdmin } from '../chats/rights';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { accountOf, book, type Side } from './books';
@@ -10,13 +11,6 @@ import type { DealRow, Thing, Trade } from './tables';
 import { heldFor, recall } from './withdrawals';
 
 /** Whatever somebody pays for is a deal. Its record knows who has the money, so what comes back comes from them, and as it went. */
-
-declare module '../base/service' {
-  interface Happenings {
-    /** Whoever sells something has got kopecks for it, or given them back when below nothing. */
-    'deal paid': { deal: DealRow; amount: number };
-  }
-}
 
 declare module '../base/timers' {
   interface Due {
@@ -36,12 +30,21 @@ const INCOME: Record<Trade, OperationKind> = {
   shop: 'shop',
 };
 
+/** What the figures of a chat call it. */
+const SOURCES: Partial<Record<Trade, 'subscriptions' | 'paid_posts'>> = { channel_sub: 'subscriptions', paid_content: 'paid_posts' };
+
+function count({ events }: Service, { kind, chat_id }: DealRow, amount: number): void {
+  const source = SOURCES[kind];
+  if (chat_id && source) events.tell('earned', { chat_id, source, amount });
+}
+
 export interface Order {
   buyer: number;
   /** Who gets the money. Nobody when the service itself sells. */
   seller?: number;
   kind: Trade;
   thing: Thing;
+  chat_id?: number;
   /** What both read in their history. */
   title?: string;
   /** Rubles. */
@@ -64,7 +67,7 @@ type Time = Pick<DealRow, 'since' | 'until'>;
  * `refund` gives it back.
  */
 export function hold(service: Service, order: Order, parts: Time[]): DealRow[] {
-  const { buyer, seller, kind, thing, title, price, fee = 0, other, offer, mark, card } = order;
+  const { buyer, seller, kind, thing, chat_id, title, price, fee = 0, other, offer, mark, card } = order;
   if (offer) sameOffer(offer, mark, card && (() => messageFor(service, card, buyer)));
   const full = Math.round(price * 100);
   if (service.db.get('account_bans', seller)) refuse(403, 'Получатель заблокирован: рубли к нему не дойдут');
@@ -77,7 +80,7 @@ export function hold(service: Service, order: Order, parts: Time[]): DealRow[] {
     const paid = upTo(at + 1) - upTo(at);
     const tied = Math.min(rest, paid);
     rest -= tied;
-    const what = { buyer_id: buyer, kind, thing, title, seen: offer && wordsOf(offer), ...time };
+    const what = { buyer_id: buyer, kind, thing, chat_id, title, seen: offer && wordsOf(offer), ...time };
     return service.db.add('deals', { ...what, paid, fee: Math.round((paid * fee) / 100), tied, waits: true, at: Date.now() });
   });
 }
@@ -93,9 +96,8 @@ export function pass(service: Service, deal: DealRow, seller_id?: number): DealR
     { ...income, account: 'fees', amount: fee },
   ];
   book(service, sides);
-  const passed = service.db.change('deals', deal, { waits: false, seller_id });
-  service.events.tell('deal paid', { deal: passed, amount });
-  return passed;
+  if (seller_id) count(service, deal, amount);
+  return service.db.change('deals', deal, { waits: false, seller_id });
 }
 
 /** Somebody buys something, and whoever sells it has the money at once. */
@@ -105,7 +107,7 @@ export function sell(service: Service, order: Order, time: Time = {}): DealRow {
 }
 
 /** Somebody pays ahead for time in a chat: for each part of it, the money waits until it begins, and goes to the owner of that day. */
-export function sellAhead(service: Service, order: Order & { seller: number }, times: Required<Time>[]): void {
+export function sellAhead(service: Service, order: Order & { seller: number; chat_id: number }, times: Required<Time>[]): void {
   for (const deal of hold(service, order, times)) {
     const { id, since = 0 } = deal;
     if (since <= Date.now()) pass(service, deal, order.seller);
@@ -126,10 +128,14 @@ export const openDeals = ({ db }: Service, thing: Thing, buyer?: number): DealRo
     SELECT * FROM deals
     WHERE thing = ${thing} AND (${!buyer} OR buyer_id = ${buyer}) AND back IS NULL AND (waits OR until > ${Date.now()}) ORDER BY id`;
 
-/** The kopecks that somebody has got for time in a thing that isn't over: they would have to give them back. */
-export const owes = (service: Service, seller: number, thing: Thing, buyer?: number): number =>
-  openDeals(service, thing, buyer)
-    .filter(({ seller_id }) => seller_id === seller)
+/** What was paid ahead in a chat and isn't over. */
+const openIn = ({ db }: Service, chatId: number): DealRow[] =>
+  db.all<DealRow>`SELECT * FROM deals WHERE chat_id = ${chatId} AND back IS NULL AND (waits OR until > ${Date.now()}) ORDER BY id`;
+
+/** The kopecks that somebody has got for time in a chat that isn't over: they would have to give them back. */
+export const owes = (service: Service, seller: number, chatId: number, buyer?: number): number =>
+  openIn(service, chatId)
+    .filter(({ seller_id, buyer_id }) => seller_id === seller && (!buyer || buyer_id === buyer))
     .map(unused)
     .reduce((sum, { paid, fee }) => sum + paid - fee, 0);
 
@@ -138,7 +144,7 @@ export const owes = (service: Service, seller: number, thing: Thing, buyer?: num
  * could only be spent comes back so; so does what the seller can only spend, or it could be withdrawn by way of a deal.
  */
 export function refund(service: Service, deal: DealRow, comment = deal.title): void {
-  const { db, events } = service;
+  const { db } = service;
   const { buyer_id: buyer, seller_id: seller, waits } = deal;
   const { paid, fee } = unused(deal);
   if (!paid) return;
@@ -161,47 +167,41 @@ export function refund(service: Service, deal: DealRow, comment = deal.title): v
     { ...entry, account: seller, amount: -given, other_id: buyer, tied: leaves },
     { ...entry, account: 'fees', amount: -fee, other_id: buyer },
   ]);
-  const returned = db.change('deals', deal, { back: given + fee });
-  events.tell('deal paid', { deal: returned, amount: -given });
+  db.change('deals', deal, { back: given + fee });
+  count(service, deal, -given);
 }
 
 /** What somebody has paid for a thing, the last time they did. */
 export const lastDeal = ({ db }: Service, thing: Thing, buyer: number): DealRow | undefined =>
   db.one<DealRow>`SELECT * FROM deals WHERE thing = ${thing} AND buyer_id = ${buyer} ORDER BY id DESC LIMIT 1`;
 
-/** Whose a thing is today. */
-function ownerOf({ db }: Service, thing: Thing): number {
-  const [kind, id] = thing.split(' ');
-  return kind === 'chat' ? db.number`SELECT user_id FROM members WHERE chat_id = ${Number(id)} AND role = 'owner'` : 0;
-}
-
+/** What is paid ahead becomes somebody's at its time, and comes back when its thing ends, however it does. */
 export function deals(service: Service): void {
   const { db, events, timers } = service;
   timers.on('deal begins', (id) => {
     const deal = db.get('deals', id);
     if (!deal?.waits) return;
-    const owner = ownerOf(service, deal.thing);
-    // Nobody pays themselves, or somebody who can't have it.
-    if (!owner || owner === deal.buyer_id || db.get('account_bans', owner)) refund(service, deal);
+    const owner = db.number`SELECT user_id FROM members WHERE chat_id = ${deal.chat_id} AND role = 'owner'`;
+    // Whoever has become an administrator reads for nothing; an owner who is banned can't have the money.
+    const free = isAdmin(db.get('members', deal.chat_id, deal.buyer_id));
+    if (!owner || free || db.get('account_bans', owner)) refund(service, deal);
     else pass(service, deal, owner);
   });
 
-  // However a thing ends, what was paid for the time after that comes back.
-  const end = (thing: Thing) => {
-    for (const deal of openDeals(service, thing)) refund(service, deal);
-  };
   events.on('chat ends', ({ chat, by }) => {
-    const thing = `chat ${chat.id}` as const;
-    const owed = by ? owes(service, by.id, thing) : 0;
+    // What comes from the service comes first: whoever has to give something back may need it.
+    const open = openIn(service, chat.id);
+    for (const deal of open.filter(({ seller_id }) => !seller_id)) refund(service, deal);
+    const owed = by ? owes(service, by.id, chat.id) : 0;
     if (by && owed > accountOf(service, by.id).balance + heldFor(service, by.id))
       refuse(402, `Подписчикам нужно вернуть ${coins(owed / 100)} за неиспользованное время, а на балансе столько нет`);
-    end(thing);
+    for (const deal of open.filter(({ seller_id }) => seller_id)) refund(service, deal);
   });
   events.on('leaving', ({ id, is_bot }) => {
-    if (is_bot) end(`bot ${id}`);
+    const votes = is_bot ? openDeals(service, `bot ${id}`) : [];
     // Nobody earns at somebody who isn't there. Prizes are still to be won.
-    const ahead = db.all<DealRow>`SELECT * FROM deals WHERE buyer_id = ${id} AND waits AND until`;
-    for (const deal of ahead) refund(service, deal);
+    const months = db.all<DealRow>`SELECT * FROM deals WHERE buyer_id = ${id} AND waits AND until`;
+    for (const deal of [...votes, ...months]) refund(service, deal);
   });
   events.on('moved', () => {
     db.run`

@@ -268,6 +268,31 @@ test('what accounts begin with can be spent, and never withdrawn, whoever has it
   expectSoundBooks(service.db);
 });
 
+test('each deal gives back what it took: no way around leads starting money out, and none ties what was earned', async () => {
+  const [thief, honest, friend] = [await newcomer(), await newcomer(), await newcomer()];
+  untie(honest, friend);
+  const tied = async (who: Person) => Math.round((await who.get<WalletInfo>('/api/wallet')).tied ?? 0);
+  for (const who of [honest, thief]) {
+    const chat = await channelOf(who, friend);
+    await who.post(`/api/chats/${chat}/giveaways`, { kind: 'coins', prize: 500, winners: 1, hours: 1 });
+  }
+  for (const who of [thief, honest]) {
+    const [chat] = service.db.values<number>`SELECT chat_id FROM members WHERE user_id = ${who.me.id} AND role = 'owner'`;
+    await who.ask('DELETE', `/api/chats/${chat}`);
+  }
+  expect([await tied(thief), await tied(honest)]).toEqual([1000, 0]);
+
+  // The seller has had the money paid out, and gives back what they began with.
+  const chat = await channelOf(thief, honest);
+  await thief.post(`/api/chats/${chat}/subprice`, { price: 300 });
+  await friend.post(`/api/chats/${chat}/subscribe`, { months: 1 });
+  const { id } = await thief.post<WithdrawalRequest>('/api/wallet/withdraw', { amount: 270, method: 'phone', card: '+7 921 555-18-04' });
+  obey(service, `paid ${id}`);
+  await thief.post(`/api/chats/${chat}/ban/${friend.me.id}`);
+  expect([await balance(friend), await tied(friend), await tied(thief)].map(Math.round)).toEqual([1000, 270, 730]);
+  expectSoundBooks(service.db);
+});
+
 test('an invoice is paid once, and a chat that is sold changes its owner together with the money', async () => {
   const [anna, boris, vera] = [await newcomer(), await (await newcomer()).listen(), await newcomer()];
   const [bot] = await boris.get<User[]>('/api/users/search?q=coffee_bot');

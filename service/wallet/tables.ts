@@ -59,6 +59,8 @@ export interface DealRow {
   seller_id?: number;
   kind: Trade;
   thing: Thing;
+  /** The group or channel where it was sold: its figures count the deal, and what is paid ahead ends with it. */
+  chat_id?: number;
   /** What the thing was called. */
   title?: string;
   /** Kopecks. */
@@ -172,4 +174,7 @@ export const steps: Step[] = [
    CREATE INDEX deals_by_thing ON deals (thing, buyer_id);
    CREATE INDEX deals_by_buyer ON deals (buyer_id);
    UPDATE accounts SET name = 'ahead' WHERE name = 'giveaways';`,
+  `ALTER TABLE deals ADD COLUMN chat_id INTEGER;
+   CREATE INDEX deals_by_chat ON deals (chat_id) WHERE back IS NULL;
+   UPDATE deals SET chat_id = CAST(substr(thing, 6) AS INTEGER) WHERE thing LIKE 'chat %' AND kind <> 'market_buy';`,
 ];
