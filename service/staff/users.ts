@@ -153,7 +153,10 @@ export function users(service: Service): void {
     db.run`DELETE FROM scheduled WHERE user_id = ${id}`;
     let messages = eraseComments(service, id) + db.run`DELETE FROM post_comments WHERE user_id = ${id}`;
     for (const chat of db.all<ChatRow>`SELECT * FROM chats WHERE id IN (SELECT chat_id FROM messages WHERE sender_id = ${id})`) {
-      const written = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id} AND type <> 'system'`;
+      // Among somebody's own notes, what has a price is a copy of what they have bought.
+      const written = db.all<MessageRow>`
+        SELECT * FROM messages
+        WHERE chat_id = ${chat.id} AND sender_id = ${id} AND type <> 'system' AND (${!chat.saved} OR price IS NULL)`;
       if (written.length) erase(service, chat, written, { unlawful: true });
       messages += written.length;
     }
