@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decodeText } from './decode';
+import { decoded, encoded, lineEndsOf } from './decode';
 
 test.each([
   ['UTF-8', [0xd0, 0x96, 0x3b, 0x31], 'Ж;1'],
@@ -8,8 +8,22 @@ test.each([
   ['UTF-16, little end first', [0xff, 0xfe, 0x16, 0x04, 0x3b, 0x00], 'Ж;'],
   ['UTF-16, big end first', [0xfe, 0xff, 0x04, 0x16, 0x00, 0x3b], 'Ж;'],
   ['windows-1251 that starts like UTF-16', [0xff, 0xfe, 0x31], 'яю1'],
+  ["a bank's old letters", [0x8e, 0xe2, 0xaf, 0xe0, 0xa0, 0xa2, 0xa8, 0xe2, 0xa5, 0xab, 0xec, 0x3d, 0xfc, 0x31], 'Отправитель=№1'],
   ['nothing', [], ''],
-])('reads %s', (_, bytes, text) => {
-  expect(decodeText(new Uint8Array(bytes))).toBe(text);
-  expect(decodeText(new Uint8Array(bytes).buffer)).toBe(text);
+])('reads %s, and writes it so', (_, bytes, text) => {
+  const file = decoded(new Uint8Array(bytes));
+  expect(file.text).toBe(text);
+  expect(decoded(new Uint8Array(bytes).buffer)).toEqual(file);
+  expect([...encoded(text, file.encoding)]).toEqual(bytes);
+});
+
+test('lines keep their ends, and new ones get that of the others', () => {
+  const cases: [before: string, shown: string, after: string][] = [
+    ['a\r\nb\r\n', 'a\nx\nb\n', 'a\r\nx\r\nb\r\n'],
+    ['a\rb', 'b\nc', 'b\rc'],
+    ['a\r\nb\nc\r\nd\r\ne', 'a\nb\nx\ny\nd\ne', 'a\r\nb\nx\r\ny\r\nd\r\ne'],
+    ['a', 'a\nb', 'a\nb'],
+    ['', '', ''],
+  ];
+  for (const [before, shown, after] of cases) expect(lineEndsOf(before)(shown), JSON.stringify(before)).toBe(after);
 });

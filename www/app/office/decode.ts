@@ -1,21 +1,35 @@
+/** What Russian programs wrote before UTF-8: those with windows, and the older ones, as banks still have them. */
+type OldEncoding = 'windows-1251' | 'ibm866';
+
 /** How a text is kept in its file. */
 export interface Encoding {
-  name: 'utf-8' | 'utf-16le' | 'utf-16be' | 'windows-1251';
+  name: 'utf-8' | 'utf-16le' | 'utf-16be' | OldEncoding;
   /** Whether the file begins with the mark of its encoding. */
   mark: boolean;
 }
 
-/** The text of a text or CSV file: UTF-8, or else what Russian programs wrote before it, windows-1251. */
-export const decodeText = (bytes: Uint8Array | ArrayBuffer): string => decoded(bytes).text;
-
+/** The text of a text or CSV file. */
 export function decoded(file: Uint8Array | ArrayBuffer): { text: string; encoding: Encoding } {
   const bytes = file instanceof Uint8Array ? file : new Uint8Array(file);
   const encoding = encodingOf(bytes);
   try {
     return { text: new TextDecoder(encoding.name, { fatal: true }).decode(bytes), encoding };
   } catch {
-    return { text: new TextDecoder('windows-1251').decode(bytes), encoding: { name: 'windows-1251', mark: false } };
+    const name = oldEncodingOf(bytes.subarray(0, SAMPLE));
+    return { text: new TextDecoder(name).decode(bytes), encoding: { name, mark: false } };
   }
+}
+
+const SAMPLE = 100_000;
+
+/** In the wrong one of the two, Russian words are signs and fragments. */
+function oldEncodingOf(bytes: Uint8Array): OldEncoding {
+  const lettersIn = (name: OldEncoding) =>
+    new TextDecoder(name)
+      .decode(bytes)
+      .match(/[а-яё]{3,}|[А-ЯЁ]{3,}/g)
+      ?.join('').length ?? 0;
+  return lettersIn('ibm866') > lettersIn('windows-1251') ? 'ibm866' : 'windows-1251';
 }
 
 /** Some programs save "Unicode text" as UTF-16, which always starts with a mark. */
@@ -28,15 +42,20 @@ function encodingOf([first, second, third]: Uint8Array): Encoding {
 /** A text as its file has to have it. One with signs that the old encoding lacks becomes UTF-8, with a mark that tells so. */
 export function encoded(text: string, { name, mark }: Encoding): Uint8Array<ArrayBuffer> {
   if (name === 'utf-8') return new TextEncoder().encode(mark ? `\ufeff${text}` : text);
-  if (name === 'windows-1251') return inOldLetters(text) ?? encoded(text, { name: 'utf-8', mark: true });
+  if (isOld(name)) return inOldLetters(text, name) ?? encoded(text, { name: 'utf-8', mark: true });
   const bytes = new DataView(new ArrayBuffer((text.length + 1) * 2));
   bytes.setUint16(0, 0xfeff, name === 'utf-16le');
   for (let i = 0; i < text.length; i++) bytes.setUint16((i + 1) * 2, text.charCodeAt(i), name === 'utf-16le');
   return new Uint8Array(bytes.buffer);
 }
 
-function inOldLetters(text: string): Uint8Array<ArrayBuffer> | null {
-  const letters = new TextDecoder('windows-1251').decode(Uint8Array.from({ length: 256 }, (_, code) => code));
+/** Whether all signs of a text are in that encoding. */
+export const canHold = ({ name }: Encoding, text: string): boolean => !isOld(name) || !!inOldLetters(text, name);
+
+const isOld = (name: Encoding['name']): name is OldEncoding => name === 'windows-1251' || name === 'ibm866';
+
+function inOldLetters(text: string, name: OldEncoding): Uint8Array<ArrayBuffer> | null {
+  const letters = new TextDecoder(name).decode(Uint8Array.from({ length: 256 }, (_, code) => code));
   const codes = new Map([...letters].map((letter, code) => [letter.charCodeAt(0), code]));
   const bytes = new Uint8Array(text.length);
   for (let i = 0; i < text.length; i++) {
@@ -45,4 +64,25 @@ function inOldLetters(text: string): Uint8Array<ArrayBuffer> | null {
     bytes[i] = code;
   }
   return bytes;
+}
+
+/** Gives lines the ends that they had in a file. The browser knows one kind only. */
+export function lineEndsOf(file: string): (text: string) => string {
+  const pieces = file.split(/(\r\n|\r|\n)/);
+  const old = pieces.filter((_, i) => i % 2 === 0);
+  const ends = pieces.filter((_, i) => i % 2);
+  const counts = new Map<string, number>();
+  for (const end of ends) counts.set(end, (counts.get(end) ?? 0) + 1);
+  const [[usual] = ['\n'], ...others] = [...counts].sort(([, one], [, other]) => other - one);
+  if (!others.length) return (text) => text.replaceAll('\n', usual);
+  return (text) => {
+    const lines = text.split('\n');
+    const most = Math.min(lines.length, old.length);
+    let same = 0;
+    while (same < most && lines[same] === old[same]) same++;
+    let rest = 0;
+    while (rest < most - same && lines.at(-1 - rest) === old.at(-1 - rest)) rest++;
+    const endOf = (line: number) => ends[line < same ? line : line >= lines.length - rest ? line - lines.length + old.length : -1] ?? usual;
+    return lines.map((line, i) => (i < lines.length - 1 ? line + endOf(i) : line)).join('');
+  };
 }

@@ -1,3 +1,3 @@
-export { pagesToPictures, Undivided } from './pictured';
+export { locked, pagesToPictures, Undivided } from './pictured';
 export { allPages, drawPage, openPdf, type PdfDocument, type PdfPage } from './renderer';
 export { imagesToPdf, type PagePicture } from './write';

@@ -1,7 +1,7 @@
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { openPdf, pagesToPictures } from '.';
-import locked from './samples/locked.pdf?url';
+import { locked, openPdf, pagesToPictures } from '.';
+import protectedFile from './samples/locked.pdf?url';
 
 const page = (number: number, more = ''): string => `${number} 0 obj
 << /Type /Page /Parent 2 0 R /Resources << /Font << /F 9 0 R >> >> /Contents ${number + 10} 0 R /StructParents ${number} ${more} >>
@@ -83,7 +83,13 @@ test('a page becomes a picture and leaves nothing of its words; the others keep 
   await pdf.destroy();
 });
 
-test('a protected file is taken apart with its password', async () => {
-  const blob = await (await fetch(locked)).blob();
-  expect(await textsOf(await pagesToPictures(blob, new Map(), 'secret'))).toHaveLength(1);
+test('a protected file is taken apart with its password, and protected again', async () => {
+  const blob = await (await fetch(protectedFile)).blob();
+  const opened = await pagesToPictures(blob, new Map(), 'secret');
+  expect(await textsOf(opened)).toHaveLength(1);
+  const bytes = new Uint8Array(await (await locked(opened, 'секрет')).arrayBuffer());
+  await expect(openPdf(bytes.slice())).rejects.toThrow('Файл защищён паролем');
+  const pdf = await openPdf(bytes, async () => 'секрет');
+  expect(pdf.numPages).toBe(1);
+  await pdf.destroy();
 });

@@ -11,9 +11,7 @@ export class Undivided extends Error {}
  * only the pictured ones held is nowhere in it any more.
  */
 export async function pagesToPictures(file: Blob, pictures: ReadonlyMap<number, PagePicture>, password = ''): Promise<Blob> {
-  const library = await import('@cantoo/pdf-lib').catch((cause) => {
-    throw new Error('Не удалось загрузить всё, что нужно для сохранения. Проверьте подключение к интернету', { cause });
-  });
+  const library = await loadLibrary();
   const bytes = await file.arrayBuffer();
   const ready = await Promise.all(
     [...pictures].map(async ([index, { jpeg, ...size }]) => ({
@@ -38,6 +36,20 @@ export async function pagesToPictures(file: Blob, pictures: ReadonlyMap<number, 
   } catch (cause) {
     throw new Undivided('The pages could not be taken apart', { cause });
   }
+}
+
+const loadLibrary = (): Promise<Library> =>
+  import('@cantoo/pdf-lib').catch((cause) => {
+    throw new Error('Не удалось загрузить всё, что нужно для сохранения. Проверьте подключение к интернету', { cause });
+  });
+
+/** The same file, to be opened with the password only. */
+export async function locked(file: Blob, password: string): Promise<Blob> {
+  const { PDFDocument } = await loadLibrary();
+  const document = await PDFDocument.load(await file.arrayBuffer(), { updateMetadata: false });
+  document.encrypt({ userPassword: password, ownerPassword: password });
+  const saved = await document.save({ addDefaultPage: false, updateFieldAppearances: false });
+  return new Blob([saved as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
 }
 
 /** The page inherits nothing: its picture stands upright already. */

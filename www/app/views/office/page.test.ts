@@ -47,7 +47,8 @@ function write(field: HTMLTextAreaElement, text: string): void {
 function downloads(): { name: string; text: Promise<string> }[] {
   const files: { name: string; text: Promise<string> }[] = [];
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
-    files.push({ name: this.download, text: fetch(this.href).then((answer) => answer.text()) });
+    const text = fetch(this.href).then(async (answer) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(await answer.arrayBuffer()));
+    files.push({ name: this.download, text });
   });
   return files;
 }
@@ -60,7 +61,8 @@ test('names decide what opens', async () => {
   expect(stack).toHaveLength(0);
   await newDocument('doc');
   expect(nameField().value).toBe('Документ.docx');
-  expect($('.paper')!.textContent).toContain('Начните печатать здесь');
+  expect($$('.paper > *').map((line) => getComputedStyle(line, '::before').content)).toEqual(['"Заголовок"', '"Начните печатать здесь…"']);
+  expect($('.paper')!.textContent).toBe('');
 });
 
 test('a damaged file and one that can’t be had say so, and close at once', async () => {
@@ -93,7 +95,7 @@ test('a file is saved under the name that its content has', async () => {
     expect(nameField().value).toBe(saved);
     await expect.poll(dirty).toBe(false);
   }
-  expect(new Set(await Promise.all(files.map(({ text }) => text)))).toEqual(new Set(['раз\nдва\nтри']));
+  expect(new Set(await Promise.all(files.map(({ text }) => text)))).toEqual(new Set(['\ufeffраз\r\nдва\r\nтри']));
 });
 
 test('what goes from a file without having been seen is told before the first saving', async () => {

@@ -9,6 +9,7 @@ const STYLE = `
   .multilevel ol > li::marker { content: counters(list-item, ".") ". " }
   table { border-collapse: collapse }
   th, td { border: 1px solid #999; padding: 4px 6px; vertical-align: top }
+  h1[data-hint]:has(> br:only-child) { display: none }
   .pb { break-after: page; border: 0; margin: 0 }
   .pg { display: block; width: 100%; break-after: page }
   .pg:last-child { break-after: auto }

@@ -15,6 +15,8 @@ export async function htmlToDocx(root: HTMLElement, { title = 'Документ'
   // In a document of its own the copy loads nothing.
   const copy = document.implementation.createHTMLDocument().importNode(root, true);
   for (const unseen of copy.querySelectorAll('style, script, template, title')) unseen.remove();
+  // A new document has a place for a heading, which nobody has to fill.
+  for (const place of copy.querySelectorAll('h1[data-hint]')) if (!place.textContent!.trim() && !place.querySelector('img')) place.remove();
 
   const change = opened && new Change(copy, opened);
   const pictures = new Map<Element, Picture>();

@@ -6,11 +6,12 @@ import { printHtml } from '../print';
 import type { EditorFactory } from '../types';
 import { onUndoKeys } from '../undokeys';
 import './doc.css';
-import { emptyLine } from './lines';
+import { emptyLine, putCaret } from './lines';
 import { Surface } from './surface';
 import { drawToolbar } from './toolbar';
 
-const BEGINNING = '<h1>Заголовок</h1><p>Начните печатать здесь…</p>';
+/** The hints show as long as these lines are empty (`doc.css`), and are no text. */
+const BEGINNING = '<h1 data-hint="Заголовок"><br></h1><p data-hint="Начните печатать здесь…"><br></p>';
 
 export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirty, signal }, bytes) => {
   const opened = bytes?.length ? { bytes, markup: await docxToHtml(bytes), lost: new Set<string>() } : undefined;
@@ -46,7 +47,7 @@ export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirt
   );
   readyToType(el);
   // The first thing to do in a new document is to name it.
-  if (!bytes?.length && document.activeElement === el) getSelection()?.selectAllChildren(el.firstElementChild!);
+  if (!opened && document.activeElement === el) putCaret(el.firstElementChild!);
 
   return {
     ext: () => 'docx',

@@ -3,7 +3,7 @@ import { hasNative } from '#core/platform';
 import { dataAddress } from '#kit/files';
 import { html } from '#kit/html';
 import { toast } from '#kit/toast';
-import { drawPage, imagesToPdf, type PagePicture, pagesToPictures, Undivided } from '#office/pdf';
+import { drawPage, imagesToPdf, locked, type PagePicture, pagesToPictures, Undivided } from '#office/pdf';
 import { printHtml } from '../print';
 import { drawMarks } from './marks';
 import { type PageView, release } from './pageview';
@@ -49,13 +49,18 @@ async function pictures(pages: readonly PageView[], { doing, scale, quality, sig
 
 const SAVED = { doing: 'Сохраняю PDF…', scale: 1.7, quality: 0.86 };
 
-/** A new file: the pages that were marked are pictures in it, the others are as they were. */
+/** A new file: the pages that were marked are pictures in it, the others are as they were. It opens with the password that the old one has. */
 export async function toPdf(file: Blob, pages: readonly PageView[], password: string, signal: AbortSignal): Promise<Blob> {
-  const marked = pages.filter(({ marks }) => marks.length);
-  const drawn = await pictures(marked, { ...SAVED, signal });
-  if (marked.length === pages.length) return imagesToPdf(drawn);
+  const made = await marked(file, pages, password, signal);
+  return password ? locked(made, password) : made;
+}
+
+async function marked(file: Blob, pages: readonly PageView[], password: string, signal: AbortSignal): Promise<Blob> {
+  const changed = pages.filter(({ marks }) => marks.length);
+  const drawn = await pictures(changed, { ...SAVED, signal });
+  if (changed.length === pages.length) return imagesToPdf(drawn);
   try {
-    return await pagesToPictures(file, new Map(drawn.map((picture, i) => [marked[i].page.pageNumber - 1, picture])), password);
+    return await pagesToPictures(file, new Map(drawn.map((picture, i) => [changed[i].page.pageNumber - 1, picture])), password);
   } catch (error) {
     if (!(error instanceof Undivided)) throw error;
     const all = imagesToPdf(await pictures(pages, { ...SAVED, signal }));

@@ -1,6 +1,7 @@
 import { fill, h, html } from '#kit/html';
 import { readyToType } from '#kit/overlays';
-import { decodeText } from '#office/decode';
+import { toast } from '#kit/toast';
+import { canHold, decoded, encoded, lineEndsOf } from '#office/decode';
 import { extOf } from '../kinds';
 import { printHtml } from '../print';
 import type { EditorFactory } from '../types';
@@ -22,7 +23,9 @@ function readable(text: string): string {
 
 export const textEditor: EditorFactory = async ({ body, foot, name, setDirty }, bytes) => {
   const field = h<HTMLTextAreaElement>(html`<textarea class="plain-text" spellcheck="false" aria-label="Текст"></textarea>`);
-  field.value = bytes ? readable(decodeText(bytes)) : '';
+  const file = decoded(bytes ?? new Uint8Array());
+  const withEnds = lineEndsOf(file.text);
+  field.value = readable(file.text);
   const count = () => {
     const { value } = field;
     field.classList.toggle('unbroken', LONG_WORD.test(value));
@@ -40,7 +43,12 @@ export const textEditor: EditorFactory = async ({ body, foot, name, setDirty }, 
 
   return {
     ext: () => extOf(name()) || 'txt',
-    save: async () => new Blob([field.value], { type: 'text/plain;charset=utf-8' }),
+    save: async () => {
+      const text = withEnds(field.value);
+      const fits = canHold(file.encoding, text);
+      if (!fits) toast('В кодировке файла нет некоторых знаков, поэтому он сохраняется в UTF-8', 6000);
+      return new Blob([encoded(text, file.encoding)], { type: `text/plain;charset=${fits ? file.encoding.name : 'utf-8'}` });
+    },
     print: (title) =>
       printHtml(html`<pre style="white-space:pre-wrap;overflow-wrap:anywhere;font:11pt Consolas,monospace">${field.value}</pre>`, title),
   };
