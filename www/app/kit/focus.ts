@@ -10,6 +10,9 @@ import { $$ } from './html';
 export const FOCUSABLE =
   ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, iframe, [tabindex]):not([tabindex="-1"])';
 
+/** Whether somebody writes or chooses there. Nothing takes the focus from such a place but what they ask for. */
+export const isField = (element: Element | null): boolean => !!element?.matches('input, textarea, select, [contenteditable]');
+
 /** The parts of the screen in which one goes on. The place of a conversation, while none is open, holds nothing to go on with. */
 const PARTS = '[role="dialog"], .page, .side-panel, .tab, [role="tabpanel"], #app > section:not(.desk-empty)';
 

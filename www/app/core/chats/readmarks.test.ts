@@ -92,3 +92,15 @@ test('a refused mark is not sent again, one of a topic is like any other', async
   bus.emit('resync');
   expect(service.open).toEqual([]);
 });
+
+test('what comes while a topic is marked as read stays unread, however late the answer', async () => {
+  await open(10, 1);
+  readTopic(chat, 4, 0);
+  const mark = await service.next(`POST /api/chats/${chat}/topics/4/read`);
+  bus.emit('ws:chat', { id: chat, unread: 0 });
+  bus.emit('ws:message', message(11));
+  const told = new Promise((heard) => bus.on('forum:refresh', heard));
+  mark.answer({ unread: 0 });
+  await told;
+  expect(state.chats.get(chat)?.unread).toBe(1);
+});

@@ -6,7 +6,7 @@ import { reaches } from '../messages/loaded';
 import { socket } from '../net/socket';
 import { state } from '../state';
 import { saveChat } from './cache';
-import { changeChat, chatChanged, fetchChat, upsertChat } from './chats';
+import { changeChat, chatChanged, fetchChat } from './chats';
 import { addMark, dropMark, keepMark, type ReadMark, unsentMarks } from './unsentmarks';
 
 const recounts = new Set<number>();
@@ -39,11 +39,9 @@ async function sendMark(mark: ReadMark): Promise<void> {
   const { chatId, topicId, messageId } = mark;
   addMark(mark);
   const topic = topicId === undefined ? '' : `/topics/${topicId}`;
-  let unread: number | undefined;
   try {
     // The user may close the page right after reading: the request goes out all the same.
-    const options = { keepalive: true };
-    ({ unread } = await api.post<{ unread?: number }>(`/api/chats/${chatId}${topic}/read`, { message_id: messageId }, options));
+    await api.post(`/api/chats/${chatId}${topic}/read`, { message_id: messageId }, { keepalive: true });
   } catch (error) {
     if (isUnanswered(error)) {
       keepMark(mark);
@@ -52,7 +50,7 @@ async function sendMark(mark: ReadMark): Promise<void> {
   }
   dropMark(mark);
   if (topicId === undefined) return recount(chatId);
-  if (unread !== undefined) upsertChat({ id: chatId, unread });
+  // What is left unread comes as a frame. The answer may be late, and lack what was written since.
   bus.emit('forum:refresh', chatId);
 }
 

@@ -1,3 +1,4 @@
+import { wouldLose } from '#kit/loss';
 import { pickMime, plainType } from './mime';
 import { seekable } from './webm';
 
@@ -19,7 +20,13 @@ interface Plan {
   type: string;
 }
 
-/** Records what the user's devices or others give, once: `start`, then `stop` or `cancel`. The devices are released at the end of every path. */
+/** Whoever gets a recording has so many ms to put it where it outlives the page. */
+const HANDED_OVER = 1000;
+
+/**
+ * Records what the user's devices or others give, once: `start`, then `stop` or `cancel`. The devices are released at the end
+ * of every path. Until then the browser asks before the page goes, since nobody can say the same again.
+ */
 export abstract class Recorder {
   stream: MediaStream | null = null;
   /** For pausing and going on. It ends by itself when the device is taken away. */
@@ -48,6 +55,7 @@ export abstract class Recorder {
       this.listen(this.stream);
       this.t0 = Date.now();
       rec.start(slice);
+      wouldLose(this, true);
     } catch (error) {
       this.cleanup();
       throw error;
@@ -67,7 +75,9 @@ export abstract class Recorder {
     await ended;
     this.cleanup();
     const type = plainType(rec.mimeType) || this.plan.type;
-    return { blob: await seekable(new Blob(this.chunks, { type })), duration };
+    const blob = await seekable(new Blob(this.chunks, { type }));
+    setTimeout(() => wouldLose(this, false), HANDED_OVER);
+    return { blob, duration };
   }
 
   cancel(): void {
@@ -75,6 +85,7 @@ export abstract class Recorder {
     this.ended = null;
     if (this.rec && this.rec.state !== 'inactive') this.rec.stop();
     this.cleanup();
+    wouldLose(this, false);
   }
 
   cleanup(): void {

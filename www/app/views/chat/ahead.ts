@@ -1,3 +1,5 @@
+import type { Topic } from '#common/types';
+import { isField } from '#kit/focus';
 import { overlayStack } from '#kit/overlays';
 
 /** Wide windows with a mouse: what one types belongs to the conversation, wherever the focus is. */
@@ -6,14 +8,24 @@ export const deskInput = (): boolean => matchMedia('(min-width: 900px) and (poin
 /** The conversation that was just chosen, and what was typed since. `from` had the focus then. */
 let awaited: { id: number; from: Element | null; text: string; askers: number } | null = null;
 
+type GiveWay = (id: number, topic?: Topic | number) => (() => void) | undefined;
+
+/** Has the open conversation give way to the one that was chosen, until the returned function is called. */
+let giveWay: GiveWay = () => undefined;
+export const onChosen = (run: GiveWay): void => {
+  giveWay = run;
+};
+
 /** Until the conversation is there, what is typed is meant for it, and not for the one before. */
-export async function typeAhead<T>(id: number, opening: Promise<T>): Promise<T> {
+export async function typeAhead<T>(id: number, topic: Topic | number | undefined, opening: Promise<T>): Promise<T> {
+  const stay = giveWay(id, topic);
   if (awaited?.id !== id) awaited = { id, from: document.activeElement, text: '', askers: 0 };
   const mine = awaited;
   mine.askers++;
   try {
     return await opening;
   } finally {
+    stay?.();
     if (!--mine.askers && awaited === mine) awaited = null;
   }
 }
@@ -23,7 +35,8 @@ export function takeTyped(id: number): string {
   if (awaited?.id !== id) return '';
   const { text } = awaited;
   awaited = null;
-  return text.trimEnd();
+  // Enter sends nothing that its writer hasn't seen.
+  return text.replace(/\n+$/, '');
 }
 
 function take(event: KeyboardEvent): void {
@@ -37,7 +50,7 @@ function take(event: KeyboardEvent): void {
     return;
   }
   const focused = document.activeElement;
-  if (focused !== awaited.from && focused?.matches('input, textarea, select, [contenteditable]')) return;
+  if (focused !== awaited.from && isField(focused)) return;
   const { text } = awaited;
   // Before any letter, Enter and the space bar press the button that has the focus.
   if (!text && (key === 'Enter' || (key === ' ' && focused?.matches('button, a, summary')))) return;

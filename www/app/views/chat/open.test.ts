@@ -6,6 +6,7 @@ import { loadChats, upsertChat } from '#core/chats/chats';
 import { state } from '#core/state';
 import { liveRegion } from '#kit/overlays';
 import { closeAllPages, page, stack } from '#kit/pages';
+import { setEdit } from './composer/replybar';
 import { focusRow } from './list/focus';
 import { openChat } from './open';
 import { openChat as chooseChat } from './screens';
@@ -170,6 +171,27 @@ test('what is typed while a conversation is about to come is meant for it, and n
   expect(document.activeElement).toBe(openPages.get(412)!.ta);
 });
 
+test('whoever has chosen another conversation has left the first: it takes no focus, and what comes there is unread', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.stubGlobal('matchMedia', () => ({ matches: true }));
+  state.chats.set(411, record(411, { unread: 0 }));
+  state.msgs.set(411, [message(411)]);
+  await chooseChat(411);
+  const { ta } = openPages.get(411)!;
+  expect(document.activeElement).toBe(ta);
+  ta!.blur();
+  const coming = chooseChat(8);
+  vi.advanceTimersByTime(500);
+  expect(document.activeElement).not.toBe(ta);
+  bus.emit('ws:message', { ...message(411), id: 4111 });
+  expect(state.chats.get(411)?.unread).toBe(1);
+  vi.useRealTimers();
+  await until(() => arrive['8']);
+  arrive['8']();
+  await coming;
+  expect(titles()).toEqual(['Чат 411', 'Чат 8']);
+});
+
 test('a paid channel shows its posts as long as one is subscribed', async () => {
   const channel = record(6, { type: 'channel', sub_price: 99, description: 'Закрытый клуб' });
   state.chats.set(6, channel);
@@ -233,6 +255,9 @@ test('on a computer, an opened conversation takes the focus once; what is typed 
   expect(document.activeElement).toBe(openPages.get(410)!.ta);
   search.focus();
   vi.advanceTimersByTime(500);
+  expect(document.activeElement).toBe(search);
+  // The words of an edit that has failed come back into the composer.
+  setEdit(openPages.get(410)!, message(410));
   expect(document.activeElement).toBe(search);
   vi.useRealTimers();
   await browser.viewport(390, 844);

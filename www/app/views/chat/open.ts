@@ -1,4 +1,4 @@
-import type { Chat } from '#common/types';
+import type { Chat, Topic } from '#common/types';
 import { api } from '#core/api';
 import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
@@ -12,7 +12,7 @@ import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { ensureUnlocked, type OpenChat, openForum, openServer } from '#screens';
 import './features';
-import { deskInput, takeTyped } from './ahead';
+import { deskInput, onChosen, takeTyped } from './ahead';
 import { bind, followKind } from './bind';
 import { renderComposer } from './composer/composer';
 import { focusComposer, setText } from './composer/field';
@@ -41,31 +41,36 @@ export async function openChat(id: number, preview?: Chat | null, { topic: asked
     return;
   }
   if (!id) return;
+  const chat = state.chats.get(id) ?? preview ?? (await fetchChat(id).catch(showError));
+  const view = chat && (await begin(chat, topic, jumpTo, wanted));
+  if (view && wanted()) show(view, from);
+}
 
-  let chat = state.chats.get(id) ?? preview;
-  try {
-    chat ??= await fetchChat(id);
-  } catch (error) {
-    return showError(error);
-  }
-  if ((chat.locked || chat.hidden) && !(await ensureUnlocked(chat))) return;
-  if (!wanted()) return;
+onChosen((id, topic) => {
+  const open = [...openPages.values()].find(({ onTop }) => onTop);
+  const isOther = open && (open.id !== id || open.topicId !== (topic === undefined ? topic : topicOf(topic).id));
+  return isOther ? open.giveWay() : undefined;
+});
 
-  if (!topic && chat.member) {
-    if (chat.server) return void (await openServer(chat, { jumpTo }));
-    if (chat.forum) return openForum(chat, { jumpTo });
+/** Begins to load a conversation. Some chats open as something else, or not at all. */
+async function begin(chat: Chat, topic: Topic | null, jumpTo: number | undefined, wanted: () => boolean): Promise<ChatView | undefined> {
+  if ((chat.locked || chat.hidden) && !(await ensureUnlocked(chat))) return undefined;
+  if (!wanted()) return undefined;
+  if (!topic && chat.member && (chat.server || chat.forum)) {
+    await (chat.server ? openServer : openForum)(chat, { jumpTo });
+    return undefined;
   }
   const view = new ChatView(chat);
   view.jumpToId = jumpTo ?? null;
   if (chat.forum && topic) {
-    openPages.get(id)?.entry.close(true);
+    openPages.get(chat.id)?.entry.close(true);
     view.topic = topic;
     view.topicId = topic.id;
     view.unread = new UnreadMark(topic);
   }
   // A topic has its own messages, and only once it is the open one.
   else await beginList(view);
-  if (wanted()) show(view, from);
+  return view;
 }
 
 /** `from` had the focus when the conversation was chosen. */
@@ -103,11 +108,10 @@ function goOnTyping(view: ChatView): void {
   if (typed && view.ta) setText(view, view.ta.value + typed);
 }
 
-/** Whoever has begun to type elsewhere since goes on there, and so does who has pressed something in the conversation. */
+/** Whoever has pressed something in the conversation meanwhile goes on there. */
 function takeFocus(view: ChatView, from?: Element | null): void {
   const focused = document.activeElement;
-  if (focused !== view.el && view.el.contains(focused)) return;
-  if (focused === from || !focused?.matches('input, textarea, [contenteditable]')) focusComposer(view);
+  if (focused === view.el || !view.el.contains(focused)) focusComposer(view, from);
 }
 
 /** Tells the service what was seen, and fetches what the chat's record lacks. Each answer arrives as a change of the chat. */

@@ -1,6 +1,7 @@
 import { pinMessage } from '#core/chats/setinchat';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
+import { isField } from '#kit/focus';
 import { $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
@@ -128,7 +129,7 @@ document.addEventListener(
     if (event.ctrlKey || event.metaKey || event.altKey || event.isComposing || !deskInput() || overlayStack.length) return;
     if (key !== 'Backspace' && [...key].length !== 1) return;
     const focused = document.activeElement;
-    if (focused?.matches('input, textarea, select, [contenteditable]')) return;
+    if (isField(focused)) return;
     // A space presses the button that has the focus.
     if (key === ' ' && focused?.matches('button, a, summary')) return;
     const top = [...openPages.values()].find((view) => view.entry === stack.at(-1));

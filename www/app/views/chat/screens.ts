@@ -12,7 +12,8 @@ export interface OpenChat {
 const open = opens(async () => (await import('./open')).openChat);
 
 /** Opens the conversation of a chat. `preview` is shown when the chat is not known yet. */
-export const openChat = (id: number, preview?: Chat | null, options?: OpenChat): Promise<void> => typeAhead(id, open(id, preview, options));
+export const openChat = (id: number, preview?: Chat | null, options?: OpenChat): Promise<void> =>
+  typeAhead(id, options?.topic, open(id, preview, options));
 
 export interface PrivateReply {
   /** Who wrote the message. */

@@ -1,5 +1,6 @@
 import type { Chat, Message, Topic, User } from '#common/types';
 import { latest } from '#core/async';
+import { showChat } from '#core/chats/chats';
 import { pinnedIn } from '#core/chats/setinchat';
 import { findMessage } from '#core/messages/loaded';
 import { userStatus } from '#core/people/presence';
@@ -53,6 +54,8 @@ export class ChatView {
   /** The composer's text field, when the user may write. */
   ta: HTMLTextAreaElement | null = null;
   readonly selection = new Selection();
+  /** So many others are on their way in its place. */
+  private givesWay = 0;
 
   constructor(public chat: Chat) {
     this.id = chat.id;
@@ -114,6 +117,27 @@ export class ChatView {
   /** Whether this conversation is the one on screen, and not beneath another page. */
   get onTop(): boolean {
     return stack.at(-1) === this.entry;
+  }
+
+  /** Whether the user is here: neither beneath another page, nor about to read another conversation. */
+  get isOpen(): boolean {
+    return this.onTop && !this.givesWay;
+  }
+
+  /**
+   * Another conversation was chosen, and is on its way. Until the returned function is called, what is written here counts as
+   * unread, and the focus stays away.
+   */
+  giveWay(): () => void {
+    this.reading.leave();
+    this.givesWay++;
+    showChat(null);
+    return () => {
+      this.givesWay--;
+      if (!this.isOpen) return;
+      showChat(this.id);
+      this.reading.mark();
+    };
   }
 
   /** Finds an element of this page. */

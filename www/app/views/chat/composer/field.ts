@@ -1,8 +1,8 @@
 import { ls } from '#core/ls';
+import { isField } from '#kit/focus';
 import { fill } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
-import { stack } from '#kit/pages';
 import type { ChatView } from '../view';
 
 /** Puts a text into the field as if it had been typed. */
@@ -44,12 +44,15 @@ export function updateBtn(view: ChatView): void {
   else paintBtn(button, 'videoNote', 'Записать видеосообщение');
 }
 
-/** Focuses the field when nothing else should have the focus. */
-export function focusComposer(view: ChatView): void {
+/**
+ * Focuses the field, unless the user has left the conversation or writes elsewhere. `from` is where they were when they chose
+ * to write here.
+ */
+export function focusComposer(view: ChatView, from?: Element | null): void {
   const field = view.ta;
   const focused = document.activeElement;
-  if (!field?.isConnected || field === focused || stack.at(-1) !== view.entry || overlayStack.length) return;
-  if (focused?.matches('input, textarea, [contenteditable]') && !focused.closest('.tabs')) return;
+  if (!field?.isConnected || field === focused || !view.isOpen || overlayStack.length) return;
+  if (focused !== from && isField(focused)) return;
   field.focus({ preventScroll: true });
   field.setSelectionRange(field.value.length, field.value.length);
 }
@@ -60,8 +63,8 @@ export function keepComposerFocus(view: ChatView): void {
   if (!field?.isConnected) return;
   // A keyboard that is folded up stays so.
   if (document.activeElement !== field && matchMedia('(pointer: coarse)').matches) return;
-  const hold = () => field.focus({ preventScroll: true });
-  hold();
+  field.focus({ preventScroll: true });
+  const hold = () => focusComposer(view);
   requestAnimationFrame(hold);
   setTimeout(hold, 60);
 }

@@ -15,7 +15,7 @@ export class Reading {
 
   /** Marks the conversation as read, a moment after the last call. */
   mark(): void {
-    if (this.view.onTop && !inBackground()) this.soon();
+    if (this.view.isOpen && !inBackground()) this.soon();
   }
 
   /** Whoever leaves within that moment has seen what is there, and nothing of what comes later. */

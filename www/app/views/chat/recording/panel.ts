@@ -5,7 +5,7 @@ import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import type { Recorder } from '#media/recording/recorder';
 import { VoiceRecorder } from '#media/recording/voice';
-import { paintBtn } from '../composer/field';
+import { focusComposer, paintBtn } from '../composer/field';
 import type { ChatView } from '../view';
 import './recording.css';
 import { drawWave } from './wave';
@@ -76,7 +76,7 @@ export class Panel {
     line.append(this.bar);
     signal.addEventListener('abort', () => {
       for (const part of covered) part.inert = false;
-      field?.focus({ preventScroll: true });
+      if (field) focusComposer(view);
     });
   }
 

@@ -112,9 +112,12 @@ test('what is said in a call that comes meanwhile is not recorded, unless the us
   view.$('[data-act="discard"]')!.click();
 });
 
-test('a step back asks before a recording is thrown away; until the answer it waits', async () => {
+test('a step back asks before a recording is thrown away, and so does a reload; until the answer it waits', async () => {
+  const mayGo = () => dispatchEvent(new Event('beforeunload', { cancelable: true }));
   const view = await open();
+  expect(mayGo()).toBe(true);
   await record(view);
+  expect(mayGo()).toBe(false);
   await expect.poll(() => view.$('[role="timer"]')!.textContent).toMatch(/^0:01/);
   handleBack();
   await expect.poll(() => $('.modal h2')?.textContent).toBe('Удалить запись?');
@@ -127,4 +130,5 @@ test('a step back asks before a recording is thrown away; until the answer it wa
   $('.modal .danger')!.click();
   await expect.poll(() => view.signal.aborted).toBe(true);
   expect(view.writing.recording).toBeNull();
+  expect(mayGo()).toBe(true);
 });
