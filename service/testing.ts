@@ -109,6 +109,16 @@ export class Person {
   }
 }
 
+const PIXEL = Buffer.from('R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
+/** A WebM of one track, 2 × 2 pixels. */
+const FILM = Buffer.from('1a45dfa3801853806701ffffffffffffff1654ae6b8aae88e086b08102ba8102', 'hex');
+
+/** Something of a type that browsers show, with words that tell it from others. */
+export function sampleOf(type: string, words = ''): Buffer<ArrayBuffer> {
+  const begin = type.startsWith('image/') ? PIXEL : type.startsWith('video/') ? FILM : '';
+  return Buffer.concat([Buffer.from(begin), Buffer.from(words)]);
+}
+
 export const PASSWORD = 'Летний дождь 7';
 let count = 0;
 

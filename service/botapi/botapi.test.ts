@@ -13,7 +13,7 @@ import type { BotMessage, BotUpdate } from '../bots/updates';
 import { roleFields } from '../duty/roles';
 import type { UserRow } from '../people/tables';
 import { ban, unban } from '../staff/bans';
-import { expectSoundBooks, newcomer, type Person, service, useService } from '../testing';
+import { expectSoundBooks, newcomer, type Person, sampleOf, service, useService } from '../testing';
 import { callBot } from '.';
 import { METHODS } from './call';
 import { withFile } from './files';
@@ -258,7 +258,7 @@ test('a bot on a server of its own asks for its news, or has it sent; what it ha
     reply_markup: { keyboard: [[{ text: 'Ещё' }]] },
   });
 
-  const photo = new File(['not a picture'], 'a.png');
+  const photo = new File([sampleOf('image/png')], 'a.png');
   const both = [1, 2].map(() => bot.call('sendPhoto', { chat_id: anna.me.id, photo }));
   expect(new Set((await Promise.all(both)).map((message) => JSON.stringify(message.photo))).size).toBe(1);
 

@@ -125,9 +125,9 @@ async function keep(service: Service, bot: UserRow, { name, parts, mime = '', ma
       const { size, virus } = await receive(passing(service, bot, parts, mark ? undefined : hash), path);
       const id = idOf();
       if (!db.get('uploads', id)) {
-        const known = virus ? { mime } : await described(path, { mime: mimeOf(name) ?? mime });
+        const { mime: told, pixels } = await described(path, { mime: mimeOf(name) ?? mime, virus, name });
         if (!virus) await rename(path, join(folder, id));
-        asWork(() => db.put('uploads', { id, name: plainName(name), size, mime: known.mime, user_id: bot.id, virus }));
+        asWork(() => db.put('uploads', { id, name: plainName(name), size, mime: told, user_id: bot.id, virus, pixels }));
       }
       return id;
     } finally {
@@ -152,7 +152,11 @@ export async function withFile(service: Service, bot: UserRow, method: string, p
     const known = service.db.get('uploads', id) ?? refuse(400, 'Файл не найден');
     return {
       ...params,
-      [field]: { url: `/uploads/${id}`, mime: known.mime, ...(!known.virus && (await measure(join(uploadFolder(service), known.id)))) },
+      [field]: {
+        url: `/uploads/${id}`,
+        mime: known.mime,
+        ...(!known.virus && (await measure(join(uploadFolder(service), known.id), known.mime))),
+      },
     };
   });
 }

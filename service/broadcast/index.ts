@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join as pathOf } from 'node:path';
 import { LENGTHS } from '#common/limits';
 import { filesOf } from '#common/messages/content';
+import { pictureSize } from '#common/pictures';
 import type { Broadcast } from '#common/records/admin';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -18,7 +19,6 @@ import type { MessageRow } from '../messages/tables';
 import { OWN } from '../people/names';
 import { supportOf } from '../support/account';
 import { uploaded, uploadFolder } from '../uploads/files';
-import { pictureSize } from '../uploads/measure';
 
 /** The service's own channel, which everybody reads unless they leave it. It begins with the first thing that it has to say. */
 const CHANNEL = { username: OWN.channel, title: 'Vantiro', description: 'Новости от команды Vantiro' };

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Chat, Message, UploadResult, User } from '#common/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
 
-const put = async (who: Person, name: string, mime: string, content: string): Promise<UploadResult> => {
+const put = async (who: Person, name: string, mime: string, content: BodyInit): Promise<UploadResult> => {
   const headers = { Authorization: `Bearer ${who.token}`, 'Content-Type': mime };
   const answer = await fetch(`${service.url}/api/upload?name=${encodeURIComponent(name)}`, { method: 'PUT', headers, body: content });
   return (await answer.json()) as UploadResult;
@@ -82,15 +82,20 @@ test('files: what a browser would run is only saved, and the record tells the tr
   const { id } = await anna.chatWith(anna);
   const send = (type: string, media: object) => anna.ask<Message>('POST', `/api/chats/${id}/messages`, { type, media });
 
-  const film = await put(anna, 'Фильм "1".webm', 'video/webm', '0123456789');
+  const content = sampleOf('video/webm', '0123456789');
+  const film = await put(anna, 'Фильм "1".webm', 'video/webm', content);
   expect((await send('video', { ...film, w: 640, h: 360, size: 1, name: 'другое', locked: true })).body.media).toEqual({
     ...film,
     w: 640,
     h: 360,
   });
   const part = await fetch(service.url + film.url, { headers: { Range: 'bytes=2-4' } });
-  expect([part.status, await part.text(), part.headers.get('content-range')]).toEqual([206, '234', 'bytes 2-4/10']);
-  expect((await fetch(service.url + film.url, { headers: { Range: 'bytes=10-' } })).status).toBe(416);
+  expect([part.status, Buffer.from(await part.arrayBuffer()), part.headers.get('content-range')]).toEqual([
+    206,
+    content.subarray(2, 5),
+    `bytes 2-4/${content.length}`,
+  ]);
+  expect((await fetch(service.url + film.url, { headers: { Range: `bytes=${content.length}-` } })).status).toBe(416);
 
   for (const [name, mime] of [
     ['a.html', 'text/html'],

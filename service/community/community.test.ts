@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Chat, ChatMember, Message, Scheduled, Topic } from '#common/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
 
@@ -28,7 +28,7 @@ test('administrators change how a group looks, and everybody sees it', async () 
 
   const put = async (mime: string) => {
     const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': mime };
-    const answer = await fetch(`${service.url}/api/upload?name=a`, { method: 'PUT', headers, body: 'a' });
+    const answer = await fetch(`${service.url}/api/upload?name=a`, { method: 'PUT', headers, body: sampleOf(mime, 'a') });
     return ((await answer.json()) as { url: string }).url;
   };
   expect((await change(anna, { banner: await put('text/plain') })).status).toBe(400);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Comment } from '#common/records/comments';
 import type { ChannelPost, Chat, FeedPage, FeedSuggestions, Notice, Post, UploadResult } from '#common/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
 
@@ -11,7 +11,7 @@ const idsOf = ({ items }: FeedPage) => items.map(({ id }) => id);
 
 const file = async (person: Person, name: string, type = 'image/png'): Promise<UploadResult> => {
   const headers = { Authorization: `Bearer ${person.token}`, 'Content-Type': type };
-  return (await fetch(`${service.url}/api/upload?name=${name}`, { method: 'PUT', headers, body: 'x' })).json();
+  return (await fetch(`${service.url}/api/upload?name=${name}`, { method: 'PUT', headers, body: sampleOf(type) })).json();
 };
 
 async function channelOf(person: Person, username: string): Promise<Chat> {

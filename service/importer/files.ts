@@ -39,11 +39,11 @@ async function takeFile(
   const id = uploadName(path);
   const { size, virus } = await receive(archive.read(entry), join(uploadFolder(service), id));
   const told = mimeOf(id) ?? (typeof sent.mime === 'string' ? sent.mime : undefined);
-  const { mime, measured } = await described(join(uploadFolder(service), id), { mime: told, virus });
+  const { mime, measured, pixels } = await described(join(uploadFolder(service), id), { mime: told, virus, name });
   const given = Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== undefined && value !== null));
   const taken: Taken = {
     type: one.type,
-    row: { id, name, size, mime, user_id, virus },
+    row: { id, name, size, mime, user_id, virus, pixels },
     media: { ...measured, ...given, url: `/uploads/${id}` },
   };
   known.set(path, taken);

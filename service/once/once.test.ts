@@ -2,13 +2,13 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Message, PictureMedia, UploadResult } from '#common/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
 
 const upload = async (who: Person, type = 'image/png'): Promise<UploadResult> => {
   const headers = { Authorization: `Bearer ${who.token}`, 'Content-Type': type };
-  return (await fetch(`${service.url}/api/upload?name=secret.png`, { method: 'PUT', body: 'picture', headers })).json();
+  return (await fetch(`${service.url}/api/upload?name=secret.png`, { method: 'PUT', body: sampleOf(type, 'picture'), headers })).json();
 };
 /** Files are looked for in all that people have. */
 const SOON = { timeout: 10_000 };
@@ -36,7 +36,7 @@ test('a picture for one view opens once, for the other person, and leaves nothin
 
   const look = () => fetch(service.url + window.url);
   const first = await look();
-  expect([first.headers.get('Cache-Control'), await first.text()]).toEqual(['no-store', 'picture']);
+  expect([first.headers.get('Cache-Control'), (await first.text()).slice(-7)]).toEqual(['no-store', 'picture']);
   await expect.poll(onDisk, SOON).toBe(before);
   expect([(await look()).status, (await open(boris, 'first')).status]).toEqual([404, 410]);
 });

@@ -4,7 +4,7 @@ import type { CustomEmoji, EmojiPack, StickerPack, UploadResult, WalletInfo } fr
 import { closeAccount } from '../auth/closing';
 import { obey } from '../base/commands';
 import { grantPremium } from '../premium';
-import { expectSoundBooks, newcomer, type Person, service, useService } from '../testing';
+import { expectSoundBooks, newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
 
@@ -12,7 +12,11 @@ const balance = async (who: Person): Promise<number> => (await who.get<WalletInf
 
 async function upload(person: Person, size = 7): Promise<string> {
   const headers = { Authorization: `Bearer ${person.token}`, 'Content-Type': 'image/png' };
-  const answer = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: 'a'.repeat(size) });
+  const answer = await fetch(`${service.url}/api/upload?name=a.png`, {
+    method: 'PUT',
+    headers,
+    body: sampleOf('image/png', 'a'.repeat(size)),
+  });
   return ((await answer.json()) as UploadResult).url;
 }
 

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import type { AbuseReport } from '#common/records/admin';
 import type { Chat, Message, MusicTrack, UploadResult, UserMusic, WalletInfo } from '#common/types';
-import { expectSoundBooks, newcomer, PASSWORD, type Person, service, untie, useService } from '../testing';
+import { expectSoundBooks, newcomer, PASSWORD, type Person, sampleOf, service, untie, useService } from '../testing';
 
 useService();
 
 async function fileOf({ token }: Person, name: string, type: string, body: string): Promise<string> {
   const headers = { Authorization: `Bearer ${token}`, 'Content-Type': type };
-  const file = await fetch(`${service.url}/api/upload?name=${name}`, { method: 'PUT', body, headers });
+  const file = await fetch(`${service.url}/api/upload?name=${name}`, { method: 'PUT', body: sampleOf(type, body), headers });
   return ((await file.json()) as UploadResult).url;
 }
 const pictureOf = (who: Person) => fileOf(who, 'roof.png', 'image/png', `roof ${Math.random()}`);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PremiumInfo } from '#common/records/premium';
 import type { Chat, Me, Message, UploadResult, UserProfile } from '#common/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
 
@@ -49,7 +49,7 @@ test('everybody sees the looks of a subscriber, until the subscription ends, and
   const [anna, boris] = [await (await newcomer()).listen(), await (await newcomer()).listen()];
   await anna.say((await anna.chatWith(boris)).id, 'Привет');
   const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': 'video/mp4' };
-  const file = await fetch(`${service.url}/api/upload?name=avatar_video.mp4`, { method: 'PUT', body: 'film', headers });
+  const file = await fetch(`${service.url}/api/upload?name=avatar_video.mp4`, { method: 'PUT', body: sampleOf('video/mp4'), headers });
   const { url } = (await file.json()) as UploadResult;
   const change = (look: object) => anna.ask<Me>('PATCH', '/api/me', look);
   expect((await change({ profile_theme: 'ocean' })).status).toBe(403);

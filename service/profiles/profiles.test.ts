@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Me, User, UserProfile } from '#common/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
 
 const upload = async (who: Person, mime: string): Promise<string> => {
   const headers = { Authorization: `Bearer ${who.token}`, 'Content-Type': mime };
-  const answer = await fetch(`${service.url}/api/upload?name=a`, { method: 'PUT', headers, body: 'a' });
+  const answer = await fetch(`${service.url}/api/upload?name=a`, { method: 'PUT', headers, body: sampleOf(mime, 'a') });
   return ((await answer.json()) as { url: string }).url;
 };
 const befriend = (one: Person, other: Person) => service.db.add('friends', { asked_by: one.me.id, user_id: other.me.id, accepted: true });

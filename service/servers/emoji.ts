@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join as pathOf } from 'node:path';
+import { isDrawable, MOST_FACE_PIXELS } from '#common/pictures';
 import type { ServerEmojiSet } from '#common/records/server';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -10,7 +11,6 @@ import { may } from '../chats/rights';
 import { stickerKind } from '../stickers/kind';
 import { type PackRow, stickersOf } from '../stickers/tables';
 import { uploaded, uploadFolder } from '../uploads/files';
-import { pictureSize } from '../uploads/measure';
 import { serverFor, serverOf } from './records';
 
 const MOST = 50;
@@ -18,7 +18,9 @@ const LARGEST = 512 * 1024;
 
 /** Whether a file is what its name says: a text that is called a picture would be an emoji that nobody sees. */
 const holds = (kind: string, bytes: Buffer): boolean =>
-  kind === 'tgs' || kind === 'webm' ? bytes.toString('hex').startsWith(kind === 'tgs' ? '1f8b' : '1a45dfa3') : !!pictureSize(bytes).w;
+  kind === 'tgs' || kind === 'webm'
+    ? bytes.toString('hex').startsWith(kind === 'tgs' ? '1f8b' : '1a45dfa3')
+    : isDrawable(bytes, MOST_FACE_PIXELS);
 
 /** The emoji that a server brings to its members. They are a pack like others, of which the server is the owner. */
 export function emoji(service: Service): void {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Message, UploadResult } from '#common/types';
-import { newcomer, service, useService } from '../testing';
+import { newcomer, sampleOf, service, useService } from '../testing';
 
 useService();
 
@@ -8,7 +8,7 @@ test('what was shared in a chat, by kind, but for what may be seen only once', a
   const [anna, boris, stranger] = [await newcomer(), await newcomer(), await newcomer()];
   const { id } = await anna.chatWith(boris);
   const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': 'image/png' };
-  const upload = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: 'a' });
+  const upload = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: sampleOf('image/png') });
   const { url } = (await upload.json()) as UploadResult;
   const send = (type: string, more: object = {}) => anna.post<Message>(`/api/chats/${id}/messages`, { type, media: { url, ...more } });
   const picture = await send('image');

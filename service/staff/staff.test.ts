@@ -16,7 +16,7 @@ import type {
 import type { PremiumInfo } from '#common/records/premium';
 import type { Chat, GiftCatalogItem, Message, OwnedGift, WalletInfo } from '#common/types';
 import { obey } from '../base/commands';
-import { ask, expectSoundBooks, mailed, newcomer, PASSWORD, type Person, service, untie, useService } from '../testing';
+import { ask, expectSoundBooks, mailed, newcomer, PASSWORD, type Person, sampleOf, service, untie, useService } from '../testing';
 
 useService();
 
@@ -38,7 +38,7 @@ const OPEN: Record<string, StaffRole[]> = {
 
 async function selfie({ token }: Person): Promise<string> {
   const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'image/jpeg' };
-  const answer = await fetch(`${service.url}/api/upload?name=me.jpg`, { method: 'PUT', headers, body: 'JPEG' });
+  const answer = await fetch(`${service.url}/api/upload?name=me.jpg`, { method: 'PUT', headers, body: sampleOf('image/jpeg') });
   return ((await answer.json()) as { url: string }).url;
 }
 

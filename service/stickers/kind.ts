@@ -1,4 +1,5 @@
 import { extname } from 'node:path';
+import { MOST_FACE_PIXELS } from '#common/pictures';
 import type { StickerMedia } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -6,14 +7,19 @@ import type { Service } from '../base/service';
 import type { Kind } from '../messages/kinds';
 import { fileOf } from '../messages/media';
 import { uploaded } from '../uploads/files';
+import { ANIMATION } from '../uploads/telling';
 import type { StickerRow } from './tables';
 
 /** What an uploaded file is as a sticker: "tgs", "webm", or the type of its picture. */
 export function stickerKind(service: Service, url: unknown): string {
   const { file } = uploaded(service, url);
   const [family, type] = file.mime.split('/');
-  const kind = extname(file.id) === '.tgs' ? 'tgs' : family === 'image' || file.mime === 'video/webm' ? type : '';
-  return kind && !file.virus ? kind : refuse(400, 'Стикером может стать картинка или короткая анимация');
+  // What came before animations were looked at has another type, and comes again.
+  const isAnimation = extname(file.id) === '.tgs' && (file.mime === ANIMATION || !file.user_id);
+  const kind = isAnimation ? 'tgs' : family === 'image' || file.mime === 'video/webm' ? type : '';
+  return kind && !file.virus && (file.pixels ?? 0) <= MOST_FACE_PIXELS
+    ? kind
+    : refuse(400, 'Стикером может стать картинка или короткая анимация');
 }
 
 /** What any pack knows of a file, the given pack first. */

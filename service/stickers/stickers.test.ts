@@ -1,13 +1,13 @@
 import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import type { CustomEmoji, EmojiPack, Message, PictureMedia, StickerMedia, StickerPack, UploadResult } from '#common/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
 
 async function upload(person: Person, name: string, type: string): Promise<string> {
   const headers = { Authorization: `Bearer ${person.token}`, 'Content-Type': type };
-  const answer = await fetch(`${service.url}/api/upload?name=${name}`, { method: 'PUT', headers, body: name });
+  const answer = await fetch(`${service.url}/api/upload?name=${name}`, { method: 'PUT', headers, body: sampleOf(type, name) });
   return ((await answer.json()) as UploadResult).url;
 }
 
@@ -29,7 +29,14 @@ test('somebody makes a pack, others see it, add it and send from it', async () =
   const chat = await maker.chatWith(friend);
   const sent = { type: 'sticker', media: { url, pack_id: id, preview: 'https://example.org/spy.png', emoji: '👁' } };
   const { media } = await friend.post<Message<'sticker'>>(`/api/chats/${chat.id}/messages`, sent);
-  expect(media).toEqual({ url, pack_id: id, kind: 'png', name: 'pie.png', size: 7, mime: 'image/png' } satisfies StickerMedia);
+  expect(media).toEqual({
+    url,
+    pack_id: id,
+    kind: 'png',
+    name: 'pie.png',
+    size: expect.any(Number),
+    mime: 'image/png',
+  } satisfies StickerMedia);
 
   await friend.ask('DELETE', `/api/stickers/packs/${id}`);
   expect(await friend.get('/api/stickers')).toEqual([]);

@@ -2,6 +2,7 @@ import { copyFileSync, linkSync, writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { quoted } from '#common/format';
 import { LARGEST_FILE } from '#common/limits';
+import { MOST_FACE_PIXELS } from '#common/pictures';
 import { asWork } from '../base/context';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
@@ -21,6 +22,8 @@ export interface UploadRow {
   kept?: boolean;
   /** Its address opens nothing: some area gives it to those who may have it. */
   hidden?: boolean;
+  /** How many a picture or film has, of what came since they are counted. */
+  pixels?: number;
   /** Whoever has uploaded it sells it: those who have bought it don't pass it on. */
   sold?: boolean;
 }
@@ -117,5 +120,6 @@ export function uploadedFace(service: Service, url: unknown, kinds: RegExp, what
   const { file } = uploaded(service, url);
   if (!kinds.test(file.mime)) refuse(400, `${what}: такой файл не подходит`);
   if (file.size > LARGEST_FILE.face) refuse(413, `${what}: файл больше 15 МБ`);
+  if ((file.pixels ?? 0) > MOST_FACE_PIXELS) refuse(413, `${what}: картинка больше 2048 × 2048`);
   return url as string;
 }

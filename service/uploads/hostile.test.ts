@@ -21,6 +21,11 @@ const png = Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), u32(13), 
 const notes = Buffer.concat([Buffer.from([0xff, 0xe2, 0xff, 0xff]), Buffer.alloc(0xfffd)]);
 const frame = Buffer.from([0xff, 0xc0, 0, 11, 8, 0xea, 0x60, 0xea, 0x60, 1, 1, 0x11, 0]);
 
+const gif = (side: number) => {
+  const frame = Buffer.from([0x2c, 0, 0, 0, 0, side & 255, side >> 8, side & 255, side >> 8, 0, 2, 1, 0, 0, 0x3b]);
+  return Buffer.concat([Buffer.from('GIF89a\x01\0\x01\0\0\0\0', 'latin1'), frame]);
+};
+
 test.each([
   ['a drawing', 'a.svg', 'image/svg+xml', Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>')],
   ['a drawing in capitals', 'a.png', 'IMAGE/SVG+XML', Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>')],
@@ -44,6 +49,14 @@ test.each([
     'image/png',
     Buffer.concat([u32(24), Buffer.from('ftypavif'), Buffer.alloc(12), Buffer.from('ispe'), u32(0, SIDE, SIDE)]),
   ],
+  ['a GIF whose frame is larger than its screen', 'a.gif', 'image/gif', gif(SIDE)],
+  [
+    'a JPEG with signs between its parts',
+    'a.jpg',
+    'image/jpeg',
+    Buffer.concat([Buffer.from([0xff, 0xd8, 0, 0xff, 0xff]), frame.subarray(1)]),
+  ],
+  ['what only says that it is a picture', 'a.png', 'image/png', Buffer.from('Привет')],
 ])('%s is no picture for anybody', async (_, name, type, body) => {
   const anna = await newcomer();
   const { id } = await groupOf(anna);
@@ -72,6 +85,48 @@ test('no name hides that a file is a program', async () => {
     expect([name, media]).toEqual([name, expect.objectContaining({ warn: expect.any(String) })]);
     expect(media?.name).toMatch(/^[а-яa-z.]+$/i);
   }
+});
+
+test('a film has a size that can be drawn, or is a file', async () => {
+  const anna = await newcomer();
+  const element = (name: string, ...inside: Buffer[]) => {
+    const all = Buffer.concat(inside);
+    return Buffer.concat([Buffer.from(name, 'hex'), Buffer.from([0x40 | (all.length >> 8), all.length & 255]), all]);
+  };
+  const webm = (side: number, before = Buffer.alloc(0)) => {
+    const number = Buffer.from([side >> 8, side & 255]);
+    const tracks = element('1654ae6b', element('ae', element('e0', element('b0', number), element('ba', number))));
+    return Buffer.concat([element('1a45dfa3'), Buffer.from('1853806701ffffffffffffff', 'hex'), before, tracks]);
+  };
+  const box = (kind: string, ...inside: Buffer[]) => {
+    const all = Buffer.concat(inside);
+    return Buffer.concat([u32(all.length + 8), Buffer.from(kind), all]);
+  };
+  const mp4 = (side: number) => {
+    const size = Buffer.from([side >> 8, side & 255, side >> 8, side & 255]);
+    const entry = box('avc1', Buffer.alloc(24), size, Buffer.alloc(50));
+    const table = box('stbl', box('stsd', Buffer.alloc(8), entry));
+    return Buffer.concat([box('ftyp'), box('mdat', Buffer.alloc(300_000)), box('moov', box('trak', box('mdia', box('minf', table))))]);
+  };
+  const filler = element('ec', Buffer.alloc(16_000));
+  for (const [name, type, film, mime] of [
+    ['a.webm', 'video/webm', webm(1920), 'video/webm'],
+    ['a.webm', 'video/webm', webm(12_000), 'application/octet-stream'],
+    ['a.webm', 'video/webm', webm(12_000, Buffer.concat(Array(30).fill(filler))), 'application/octet-stream'],
+    ['a.mp4', 'video/mp4', mp4(1920), 'video/mp4'],
+    ['a.mp4', 'video/mp4', mp4(12_000), 'application/octet-stream'],
+    ['a.mp4', 'video/mp4', Buffer.from('film'), 'application/octet-stream'],
+  ] as const)
+    expect([name, film.length, (await put(anna, name, type, film)).mime]).toEqual([name, film.length, mime]);
+});
+
+test('what shows in every list is small', async () => {
+  const anna = await newcomer();
+  const { url, mime } = await put(anna, 'a.gif', 'image/gif', gif(5000));
+  expect(mime).toBe('image/gif');
+  expect((await anna.ask('PATCH', '/api/me', { avatar: url })).status).toBe(413);
+  const { id } = await anna.post<{ id: number }>('/api/stickers/packs', { title: 'Мои' });
+  expect((await anna.ask('POST', `/api/stickers/packs/${id}/stickers`, { url })).status).toBe(400);
 });
 
 test('an animation that unpacks without end stops nobody', async () => {

@@ -33,6 +33,7 @@ const steps: Step[] = [
   'ALTER TABLE uploads ADD COLUMN hidden BOOL',
   'CREATE INDEX uploads_unsent ON uploads (user_id) WHERE left_at IS NOT 0',
   'ALTER TABLE uploads ADD COLUMN sold BOOL',
+  'ALTER TABLE uploads ADD COLUMN pixels INTEGER',
 ];
 
 function start(service: Service): void {
@@ -54,9 +55,9 @@ function start(service: Service): void {
       const id = uploadName(name);
       undo(() => rmSync(join(folder, id), { force: true }));
       const { size, virus } = await receiveBody(request, join(folder, id));
-      const { mime } = await described(join(folder, id), { mime: request.headers['content-type'], virus });
+      const { mime, pixels } = await described(join(folder, id), { mime: request.headers['content-type'], virus, name });
       await syncFolder(folder);
-      return { id, name, size, mime, virus };
+      return { id, name, size, mime, virus, pixels };
     },
     ({ me }, file): UploadResult => {
       const { id, name, size, mime } = db.add('uploads', { ...file, user_id: me.id });

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { Chat, Message, Post, UploadResult } from '#common/types';
-import { newcomer, PASSWORD, type Person, service, useService } from '../testing';
+import { newcomer, PASSWORD, type Person, sampleOf, service, useService } from '../testing';
 import { clearLeftovers } from './leftovers';
 
 useService();
@@ -11,7 +11,7 @@ const DAY = 86_400_000;
 
 async function upload({ token }: Person): Promise<string> {
   const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'image/png' };
-  const answer = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: 'a' });
+  const answer = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: sampleOf('image/png') });
   return ((await answer.json()) as UploadResult).url;
 }
 

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import type { VerificationState } from '#common/records/verify';
 import type { Me, UploadResult } from '#common/types';
 import { obey } from '../base/commands';
-import { newcomer, type Person, service, useService } from '../testing';
+import { newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
 
 async function picture({ token }: Person): Promise<string> {
   const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'image/jpeg' };
-  const answer = await fetch(`${service.url}/api/upload?name=verify.jpg`, { method: 'PUT', headers, body: 'JPEG' });
+  const answer = await fetch(`${service.url}/api/upload?name=verify.jpg`, { method: 'PUT', headers, body: sampleOf('image/jpeg') });
   return ((await answer.json()) as UploadResult).url;
 }
 

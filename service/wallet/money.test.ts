@@ -3,7 +3,7 @@ import type { ChatStats } from '#common/records/stats';
 import type { SupportSummary, WithdrawalRequest } from '#common/records/wallet';
 import type { Chat, GiftCatalogItem, GiveawayMedia, Message, Notice, OwnedGift, UploadResult, User, WalletInfo } from '#common/types';
 import { obey } from '../base/commands';
-import { expectSoundBooks, newcomer, type Person, printed, service, untie, useService } from '../testing';
+import { expectSoundBooks, newcomer, type Person, printed, sampleOf, service, untie, useService } from '../testing';
 
 useService();
 
@@ -24,7 +24,7 @@ test('a paid post shows its cover until it is bought, once, whatever is asked tw
   const [anna, boris, vera] = [await newcomer(), await (await newcomer()).listen(), await newcomer()];
   const chat = await channelOf(anna, boris, vera);
   const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': 'image/png' };
-  const file = await fetch(`${service.url}/api/upload?name=roof.png`, { method: 'PUT', body: 'roof', headers });
+  const file = await fetch(`${service.url}/api/upload?name=roof.png`, { method: 'PUT', body: sampleOf('image/png', 'roof'), headers });
   const { url } = (await file.json()) as UploadResult;
   const post = (price: number) =>
     anna.ask<Message>('POST', `/api/chats/${chat}/messages`, { type: 'image', media: { url, w: 3, h: 4 }, price });

@@ -5,7 +5,7 @@ import type { PremiumInfo } from '#common/records/premium';
 import type { OpenStorePack } from '#common/records/shop';
 import type { Chat, ChatSaleMedia, GiftCatalogItem, Message, MessageType, UploadResult, WalletInfo } from '#common/types';
 import { changeMedia, post } from '../messages/posting';
-import { newcomer, type Person, service, useService } from '../testing';
+import { newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
 
@@ -19,7 +19,7 @@ interface Sale {
 
 async function upload({ token }: Person): Promise<string> {
   const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'image/png' };
-  const answer = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: 'a' });
+  const answer = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: sampleOf('image/png') });
   return ((await answer.json()) as UploadResult).url;
 }
 

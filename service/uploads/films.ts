@@ -1,0 +1,108 @@
+import type { FileHandle } from 'node:fs/promises';
+import type { Size } from '#common/pictures';
+
+/** What a film says of its size, wherever in the file that stands: browsers make room for it before they show anything. */
+
+/** The part that describes all others is never longer. */
+const LONGEST = 16 << 20;
+
+const larger = (one: Size | undefined, w: number, h: number): Size => ({ w: Math.max(one?.w ?? 0, w), h: Math.max(one?.h ?? 0, h) });
+
+async function read(file: FileHandle, at: number, length: number): Promise<Buffer> {
+  const part = Buffer.alloc(length);
+  const { bytesRead } = await file.read(part, 0, length, at);
+  return part.subarray(0, bytesRead);
+}
+
+/** The boxes of an MP4 that hold others, with what stands before these. */
+const HOLDERS: Record<string, number> = { trak: 0, mdia: 0, minf: 0, stbl: 0, stsd: 8 };
+
+function sizeInBoxes(bytes: Buffer): Size | undefined {
+  let found: Size | undefined;
+  for (let at = 0; at + 8 <= bytes.length; ) {
+    const length = bytes.readUInt32BE(at) || bytes.length - at;
+    if (length < 8) break;
+    const kind = bytes.toString('latin1', at + 4, at + 8);
+    const box = bytes.subarray(at, at + length);
+    if (Object.hasOwn(HOLDERS, kind)) {
+      const inner = sizeInBoxes(box.subarray(8 + HOLDERS[kind]));
+      if (inner) found = larger(found, inner.w, inner.h);
+    } else if (kind === 'tkhd') found = larger(found, box.readUInt16BE(box.length - 8), box.readUInt16BE(box.length - 4));
+    // How the pictures of a track are packed begins so; of sounds, other things stand there.
+    else if (/^(?:avc|hvc|hev|vp0|av01|mp4v|s263|dvh)/.test(kind)) found = larger(found, box.readUInt16BE(32), box.readUInt16BE(34));
+    at += length;
+  }
+  return found;
+}
+
+async function boxedSize(file: FileHandle, size: number): Promise<Size | undefined> {
+  for (let at = 0; at + 8 <= size; ) {
+    const head = await read(file, at, 16);
+    const short = head.readUInt32BE(0);
+    const length = short === 1 ? Number(head.readBigUInt64BE(8)) : short || size - at;
+    if (length < 8) return undefined;
+    if (head.toString('latin1', 4, 8) === 'moov')
+      return length <= LONGEST ? sizeInBoxes((await read(file, at, length)).subarray(short === 1 ? 16 : 8)) : undefined;
+    at += length;
+  }
+  return undefined;
+}
+
+const [SEGMENT, TRACKS, TRACK, VIDEO, WIDTH, HEIGHT] = [0x18538067, 0x1654ae6b, 0xae, 0xe0, 0xb0, 0xba];
+
+/** The name and length of an element of a WebM, and where what it holds begins. A length that isn't known yet is endless. */
+function elementAt(bytes: Buffer, at: number): { name: number; start: number; length: number } | undefined {
+  const named = Math.clz32(bytes[at]) - 23;
+  const counted = Math.clz32(bytes[at + named]) - 23;
+  if (named > 4 || counted > 8 || at + named + counted > bytes.length) return undefined;
+  let length = bytes[at + named] & (0xff >> counted);
+  let endless = length === 0xff >> counted;
+  for (let next = 1; next < counted; next++) {
+    const sign = bytes[at + named + next];
+    endless &&= sign === 0xff;
+    length = length * 256 + sign;
+  }
+  return { name: bytes.readUIntBE(at, named), start: at + named + counted, length: endless ? Number.POSITIVE_INFINITY : length };
+}
+
+function sizeInTracks(bytes: Buffer): Size | undefined {
+  let found: Size | undefined;
+  for (let at = 0; at < bytes.length; ) {
+    const element = elementAt(bytes, at);
+    if (!element) break;
+    const { name, start, length } = element;
+    const inside = bytes.subarray(start, start + length);
+    if (name === TRACK || name === VIDEO) {
+      const inner = sizeInTracks(inside);
+      if (inner) found = larger(found, inner.w, inner.h);
+    } else if (name === WIDTH) found = larger(found, inside.readUIntBE(0, Math.min(length, 6)), 0);
+    else if (name === HEIGHT) found = larger(found, 0, inside.readUIntBE(0, Math.min(length, 6)));
+    at = start + length;
+  }
+  return found;
+}
+
+async function webmSize(file: FileHandle, size: number): Promise<Size | undefined> {
+  for (let at = 0; at < size; ) {
+    const element = elementAt(await read(file, at, 12), 0);
+    if (!element) return undefined;
+    const { name, start, length } = element;
+    if (name === TRACKS) return length <= LONGEST ? sizeInTracks(await read(file, at + start, length)) : undefined;
+    at += start + (name === SEGMENT ? 0 : length);
+  }
+  return undefined;
+}
+
+/** The largest picture of a film; nothing when it doesn't say so. */
+export async function filmSize(file: FileHandle): Promise<Size | undefined> {
+  const { size } = await file.stat();
+  const begin = await read(file, 0, 12);
+  try {
+    const isWebm = begin.length === 12 && begin.readUInt32BE(0) === 0x1a45dfa3;
+    const found = await (isWebm ? webmSize(file, size) : boxedSize(file, size));
+    return found && found.w * found.h ? found : undefined;
+  } catch (error) {
+    if (error instanceof RangeError) return undefined;
+    throw error;
+  }
+}
