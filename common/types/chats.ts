@@ -1,3 +1,4 @@
+import type { AdminRight, GroupRight } from '../chats/rights';
 import type { Message } from './messages';
 import type { ActivityStatus, Face, User } from './people';
 
@@ -85,11 +86,11 @@ export interface Chat extends Face {
   member?: boolean;
   role?: ChatRole | null;
   /** What the user may do as an administrator, or by their roles; null for an ordinary member. */
-  my_rights?: RightMap | null;
+  my_rights?: Partial<Record<AdminRight, 0 | 1>> | null;
   /** What every member may do. */
   perms?: RightMap | null;
   /** Of the same, what the user may do, whether everybody may, or only they by a role or rank. */
-  my_perms?: RightMap;
+  my_perms?: Partial<Record<GroupRight, 0 | 1>>;
   roles?: Role[];
   /** The first ones, or all of a small group: the client gets them by themselves. */
   members?: ChatMember[];

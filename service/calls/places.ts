@@ -1,3 +1,4 @@
+import type { Right } from '#common/chats/rights';
 import type { CallRights } from '#common/records/calls';
 import type { CallMode } from '#common/types';
 import { Refusal, refuse } from '../base/refusal';
@@ -5,7 +6,6 @@ import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
 import { listeners, seeing } from '../chats/members';
-import type { Right } from '../chats/rightnames';
 import { heldBack, isAdmin, need, rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';

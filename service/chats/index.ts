@@ -2,6 +2,7 @@ import type { Area } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { auditing } from './audit';
 import { privateChat } from './members';
+import { learnRights } from './newrights';
 import { steps } from './tables';
 import { tellDoing } from './typing';
 
@@ -10,6 +11,7 @@ export default {
   needs: ['people'],
   steps,
   start(service) {
+    service.db.transaction(() => learnRights(service));
     auditing(service);
     service.realtime.hear('typing', ({ me, body }) => tellDoing(service, me, body));
   },

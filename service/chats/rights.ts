@@ -1,10 +1,10 @@
 import { kindName } from '#common/chats/kindname';
+import { ADMIN_RIGHTS, type AdminRight, GROUP_RIGHTS, RIGHTS, type Right, rightsWith, SERVER_RIGHTS } from '#common/chats/rights';
 import { quoted } from '#common/format';
 import type { Overwrite, Overwrites } from '#common/records/server';
 import type { Chat, RightMap } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight, GROUP_RIGHTS, labelOf, type Right, SERVER_RIGHTS } from './rightnames';
 import type { ChatRow, MemberRow, RoleRow, TopicFields, TopicRow } from './tables';
 
 /**
@@ -13,31 +13,31 @@ import type { ChatRow, MemberRow, RoleRow, TopicFields, TopicRow } from './table
  */
 
 const READING: Right[] = ['view_channel', 'read_history'];
-const WRITING: Right[] = ['send_messages', 'send_media', 'send_links', 'send_voice', 'use_stickers', 'create_polls'];
-const TALKING: Right[] = ['speak', 'video', 'stream'];
-const VOICE: Right[] = [...TALKING, 'connect', 'use_vad', 'set_voice_status'];
+const WRITING = rightsWith(({ admins }) => admins === 'writers');
+/** What nobody does who is held back: whatever the others would read or hear of them. */
+const HELD_BACK = new Set(rightsWith(({ heard }) => !!heard));
 
 const NONE: ReadonlySet<Right> = new Set();
 /** Of a public chat, those who don't belong to it see what everybody there sees. */
 const STRANGER = new Set(READING);
 const PRIVATE = new Set<Right>([...READING, ...WRITING, 'add_reactions', 'pin_messages', 'change_info', 'start_calls']);
-const OWNER = new Set<Right>([
-  ...SERVER_RIGHTS.flatMap(([, keys]) => keys),
-  ...Object.values(ADMIN_RIGHTS).flatMap(([, rights]) => rights as Right[]),
-]);
+const OWNER = new Set(rightsWith(() => true));
 const ADMINISTRATOR = new Set([...OWNER].filter((right) => right !== 'add_admins'));
-
-/** What members may do where nothing else was decided. */
-const GROUP_BASE: Right[] = ['send_messages', 'send_media', 'add_members'];
+const EVERY_ADMIN = rightsWith(({ admins }) => admins === 'all');
+const BROUGHT = (Object.keys(ADMIN_RIGHTS) as AdminRight[]).map((key) => [key, rightsWith(({ admins }) => admins === key)] as const);
 /** Rights that no group gives or takes one by one: whoever writes there may send a sticker, too. */
-const GROUP_ALWAYS: Right[] = [...VOICE, 'add_reactions', 'mention_all', 'send_links', 'send_voice', 'use_stickers', 'create_polls'];
-const SERVER_BASE: Right[] = [...READING, ...WRITING, ...VOICE, 'add_reactions', 'add_members', 'change_nick'];
+const GROUP_ALWAYS = rightsWith(({ group }) => group === 'always');
+
+/** What a new administrator is offered, and one has whose rights nobody chose. */
+export const ADMIN_DEFAULTS = Object.fromEntries(Object.entries(ADMIN_RIGHTS).map(([key, { usual }]) => [key, usual])) as Record<
+  AdminRight,
+  0 | 1
+>;
 
 /** Everything that everybody in a group or on a server may do, or may not, by its right. */
 export function everyoneIn({ server, perms }: ChatRow): RightMap {
-  const base = server ? SERVER_BASE : GROUP_BASE;
   const keys = server ? SERVER_RIGHTS.flatMap(([, all]) => all) : GROUP_RIGHTS;
-  return { ...Object.fromEntries(keys.map((key) => [key, base.includes(key) ? 1 : 0])), ...perms };
+  return { ...Object.fromEntries(keys.map((key) => [key, RIGHTS[key][server ? 'server' : 'group'] ? 1 : 0])), ...perms };
 }
 
 const apply = (held: Set<Right>, { allow, deny }: Overwrite): void => {
@@ -160,9 +160,9 @@ export class ChatRights {
     for (const { perms } of roles) for (const [right, allowed] of Object.entries(perms)) if (allowed) held.add(right as Right);
     if (held.has('administrator')) return ADMINISTRATOR;
     if (admin) {
-      for (const right of [...READING, ...VOICE, 'add_reactions', 'mention_all', 'change_nick', 'bypass_slow'] as Right[]) held.add(right);
-      for (const [key, allowed] of Object.entries(member.rights ?? ADMIN_DEFAULTS))
-        if (allowed) for (const right of ADMIN_RIGHTS[key as AdminRight]?.[1] ?? []) held.add(right);
+      for (const right of EVERY_ADMIN) held.add(right);
+      const given: RightMap = member.rights ?? ADMIN_DEFAULTS;
+      for (const [key, rights] of BROUGHT) if (given[key]) for (const right of rights) held.add(right);
       if (chat.type === 'group' || held.has('post_messages')) for (const right of WRITING) held.add(right);
       return held;
     }
@@ -236,13 +236,6 @@ export function cantWrite(service: Service, chat: ChatRow, member: MemberRow): C
   return new ChatRights(service, chat).of(member).has('send_messages') ? null : { why: NO_WRITING };
 }
 
-/** What nobody does who is held back: whatever the others would read or hear of them. */
-const HELD_BACK = new Set<Right>([
-  ...WRITING,
-  ...TALKING,
-  ...(['add_reactions', 'pin_messages', 'change_nick', 'set_voice_status', 'start_calls', 'mention_all'] as const),
-]);
-
 /** What somebody may do now, in a chat or in one topic of it. */
 export function rightsOf(service: Service, chat: ChatRow, member: MemberRow | undefined, topicId?: number): ReadonlySet<Right> {
   const rights = new ChatRights(service, chat).of(member, topicId);
@@ -286,7 +279,8 @@ export function need(service: Service, chat: ChatRow, member: MemberRow, right: 
 /** Nobody gives others what they may not do themselves, nor takes it from them. `changed` are the rights that would be others. */
 export function needOwn(own: ReadonlySet<Right>, changed: Iterable<string>): void {
   for (const right of changed)
-    if (!own.has(right as Right)) refuse(403, `Нельзя выдать или забрать право, которого нет у вас: ${quoted(labelOf(right as never))}`);
+    if (!own.has(right as Right))
+      refuse(403, `Нельзя выдать или забрать право, которого нет у вас: ${quoted(RIGHTS[right as Right].label)}`);
 }
 
 /** Refuses to touch those who stand as high as oneself, or higher. */
@@ -301,9 +295,6 @@ export function needAbove(service: Service, chat: ChatRow, member: MemberRow, ot
 export function adminRightsOf(service: Service, chat: ChatRow, member: MemberRow | undefined): Record<AdminRight, 0 | 1> | null {
   if (!member || chat.pair) return null;
   const rights = new ChatRights(service, chat).of(member);
-  const all = Object.entries(ADMIN_RIGHTS).map(([key, [, gives]]): [string, 0 | 1] => [
-    key,
-    (gives as Right[]).every((right) => rights.has(right)) ? 1 : 0,
-  ]);
+  const all = BROUGHT.map(([key, brought]): [string, 0 | 1] => [key, brought.every((right) => rights.has(right)) ? 1 : 0]);
   return isAdmin(member) || all.some(([, allowed]) => allowed) ? (Object.fromEntries(all) as Record<AdminRight, 0 | 1>) : null;
 }

@@ -1,6 +1,6 @@
+import type { Right } from '#common/chats/rights';
 import type { MessageType } from '#common/types';
 import type { Service } from '../base/service';
-import type { Right } from '../chats/rightnames';
 import { need, topicOf } from '../chats/rights';
 import { sitesIn } from './links';
 

@@ -1,11 +1,11 @@
+import { ADMIN_RIGHTS, type AdminRight } from '#common/chats/rights';
 import { LENGTHS } from '#common/limits';
 import * as check from '../base/check';
 import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logOnServer } from '../chats/audit';
-import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight } from '../chats/rightnames';
-import { isOwnBot, need, needAbove } from '../chats/rights';
+import { ADMIN_DEFAULTS, isOwnBot, need, needAbove } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { managedRoles, otherIn, roleChat, tellOne } from './chat';
@@ -69,7 +69,7 @@ export function giving(service: Service): void {
       by_owner: isOwnBot(service, me, user_id),
     });
     const rightsIn = ({ role, rights = ADMIN_DEFAULTS }: MemberRow) => (role === 'admin' ? rights : {});
-    const changed = changedInWords(rightsIn(other), rightsIn(raised), (key) => ADMIN_RIGHTS[key as AdminRight][0]);
+    const changed = changedInWords(rightsIn(other), rightsIn(raised), (key) => ADMIN_RIGHTS[key as AdminRight].label);
     logOnServer(service, id, 'admin_update', me, { target_id: user_id, details: { changed } });
     events.tell('ranked', { chat, member: raised });
     tellOne(service, chat, user_id);

@@ -1,8 +1,8 @@
+import { GROUP_RIGHTS } from '#common/chats/rights';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { logOnServer } from '../chats/audit';
-import { ADMIN_DEFAULTS, GROUP_RIGHTS } from '../chats/rightnames';
-import { adminRightsOf, ChatRights, everyoneIn, need } from '../chats/rights';
+import { ADMIN_DEFAULTS, adminRightsOf, ChatRights, everyoneIn, need } from '../chats/rights';
 import { roleChat, tellRights } from './chat';
 import { giving } from './giving';
 import { making } from './making';

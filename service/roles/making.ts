@@ -1,3 +1,4 @@
+import { ADMIN_RIGHTS, GROUP_RIGHTS, HINTS, RIGHTS, type Right, SERVER_RIGHTS } from '#common/chats/rights';
 import { LENGTHS } from '#common/limits';
 import type { RoleCatalogue } from '#common/records/roles';
 import * as check from '../base/check';
@@ -6,8 +7,7 @@ import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { sound } from '../base/sql';
 import { logOnServer } from '../chats/audit';
-import { ADMIN_DEFAULTS, ADMIN_RIGHTS, GROUP_RIGHTS, hintsOf, labelOf, type Right, SERVER_RIGHTS } from '../chats/rightnames';
-import { adminRightsOf, ChatRights, needOwn, rightsOf } from '../chats/rights';
+import { ADMIN_DEFAULTS, adminRightsOf, ChatRights, needOwn, rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow, RoleRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { managedRoles, roleChat, tellRights } from './chat';
@@ -42,10 +42,10 @@ export function making(service: Service): void {
         editable: can_manage && role.position + 1 > rights.rank(member),
         members: counts.get(role.id) ?? 0,
       })),
-      role_perms: Object.fromEntries(givenIn(chat).map((key) => [key, labelOf(key as never)])),
+      role_perms: Object.fromEntries(givenIn(chat).map((key) => [key, RIGHTS[key].label])),
       own: [...own],
-      ...(chat.server && { role_groups: SERVER_RIGHTS, hints: hintsOf() }),
-      admin_rights: Object.fromEntries(Object.entries(ADMIN_RIGHTS).map(([key, [label]]) => [key, label])),
+      ...(chat.server && { role_groups: SERVER_RIGHTS, hints: HINTS }),
+      admin_rights: Object.fromEntries(Object.entries(ADMIN_RIGHTS).map(([key, { label }]) => [key, label])),
       admin_defaults: ADMIN_DEFAULTS,
       my_rights: adminRightsOf(service, chat, member) ?? {},
       can_manage,

@@ -1,3 +1,4 @@
+import { ADMIN_RIGHTS, type AdminRight, RIGHTS, type Right } from '#common/chats/rights';
 import { quoted } from '#common/format';
 import { LENGTHS } from '#common/limits';
 import type { RightMap } from '#common/types';
@@ -5,8 +6,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight, labelOf, type Right } from '../chats/rightnames';
-import { adminRightsOf, type ChatRights, everyoneIn, need, needOwn, rightsOf } from '../chats/rights';
+import { ADMIN_DEFAULTS, adminRightsOf, type ChatRights, everyoneIn, need, needOwn, rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow, RoleRow } from '../chats/tables';
 
 /** Reads a map of rights: of keys that count here, each 1 or 0. */
@@ -20,9 +20,13 @@ export const changedRights = (before: RightMap, after: RightMap): string[] =>
   [...new Set([...Object.keys(before), ...Object.keys(after)])].filter((key) => !before[key] !== !after[key]);
 
 /** The same in words, as the server's log has them. */
-export const changedInWords = (before: RightMap, after: RightMap, labelFor: (key: never) => string = labelOf): string[] =>
+export const changedInWords = (
+  before: RightMap,
+  after: RightMap,
+  labelFor = (key: string): string => RIGHTS[key as Right].label,
+): string[] =>
   changedRights(before, after).map((key) => {
-    const label = labelFor(key as never);
+    const label = labelFor(key);
     return label.charAt(0).toLowerCase() + label.slice(1);
   });
 

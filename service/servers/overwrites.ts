@@ -1,13 +1,13 @@
+import { CHANNEL_RIGHTS, type Right } from '#common/chats/rights';
 import type { Overwrite, Overwrites } from '#common/records/server';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import { CHANNEL_RIGHTS } from '../chats/rightnames';
 
 const MOST = 500;
 
 function entry(value: unknown): Overwrite {
   const sent = check.fields(value, 'Права');
-  const keysOf = (list: unknown) => check.list(list ?? [], 'Права', 100).filter((key) => CHANNEL_RIGHTS.includes(key as never)) as string[];
+  const keysOf = (list: unknown) => check.list(list ?? [], 'Права', 100).filter((key) => CHANNEL_RIGHTS.includes(key as Right)) as string[];
   const deny = [...new Set(keysOf(sent.deny))];
   return { allow: [...new Set(keysOf(sent.allow))].filter((key) => !deny.includes(key)), deny };
 }

@@ -1,3 +1,4 @@
+import type { Right } from '#common/chats/rights';
 import type { ServerChannel, ServerData } from '#common/records/server';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -5,7 +6,6 @@ import { callIn } from '../calls/rooms';
 import { chatFor, countMembers } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { onlineIn } from '../chats/members';
-import type { Right } from '../chats/rightnames';
 import { ChatRights, heldBack, need } from '../chats/rights';
 import type { Category, ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';

@@ -1,3 +1,4 @@
+import { CHANNEL_RIGHTS, HINTS, RIGHTS, SERVER_RIGHTS } from '#common/chats/rights';
 import type { PermsCheck, ServerPerms } from '#common/records/server';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -5,7 +6,6 @@ import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
 import { changedWords, logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
-import { CHANNEL_RIGHTS, hintsOf, labelOf, SERVER_RIGHTS } from '../chats/rightnames';
 import { ChatRights, everyoneIn, rightsOf, VERIFY_LEVELS } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { tellRights } from '../roles/chat';
@@ -69,8 +69,8 @@ export function settings(service: Service): void {
     const { chat, member } = serverOf(service, id, me);
     const { verification = 0, afk_channel = null, afk_timeout = null } = chat;
     return {
-      perms: Object.fromEntries(ALL.map((key) => [key, labelOf(key)])),
-      hints: hintsOf(),
+      perms: Object.fromEntries(ALL.map((key) => [key, RIGHTS[key].label])),
+      hints: HINTS,
       groups: SERVER_RIGHTS,
       channel_keys: CHANNEL_RIGHTS,
       own: [...rightsOf(service, chat, member)],

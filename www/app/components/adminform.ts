@@ -1,3 +1,4 @@
+import { ADMIN_RIGHTS, type AdminRight } from '#common/chats/rights';
 import type { Chat, ChatMember, RightMap } from '#common/types';
 import { type Act, onActs } from '#kit/actions';
 import { bindForm } from '#kit/form';
@@ -8,11 +9,11 @@ import { formSheet } from '#kit/unsaved';
 import { rankForm } from './rankform';
 import { lackNote } from './rightlists';
 
-/** Rights that mean nothing there: nobody calls in a channel, in a group everybody writes, and only servers have names of their own. */
-const senseless = ({ type, server }: Chat): string[] => [
-  ...(type === 'channel' ? ['manage_calls'] : ['post_messages', 'edit_messages']),
-  ...(server ? [] : ['manage_nicks']),
-];
+/** Whether a right of administrators means anything there: nobody calls in a channel, and in a group everybody writes. */
+const counts = ({ type, server }: Chat, key: string): boolean => {
+  const { only } = ADMIN_RIGHTS[key as AdminRight] ?? {};
+  return only === 'server' ? !!server : !only || only === (type === 'channel' ? type : 'group');
+};
 
 interface AdminForm {
   chat: Chat;
@@ -38,7 +39,7 @@ interface AdminForm {
 /** A sheet in which the user decides what an administrator may do. It stays until `close`. */
 export function adminForm(member: ChatMember, form: AdminForm): { close(): void } {
   const { chat, given, own, remove, isNew } = form;
-  const rights = Object.fromEntries(Object.entries(form.rights).filter(([key]) => !senseless(chat).includes(key)));
+  const rights = Object.fromEntries(Object.entries(form.rights).filter(([key]) => counts(chat, key)));
   // What the user doesn't have, a new administrator doesn't get, and one who has it keeps it.
   const isGiven = (key: string) => !!given[key] && (!isNew || !!own[key]);
   const { el, close } = formSheet({

@@ -1,3 +1,4 @@
+import { type GroupRight, RIGHTS } from '#common/chats/rights';
 import type { Chat } from '#common/types';
 import { lackNote } from '#components/rightlists';
 import { api } from '#core/api';
@@ -13,24 +14,25 @@ import { switchRow } from '#kit/rows';
 import { haptic } from '#kit/touch';
 import type { Managed } from './types';
 
-/** What every member of a group may do, and whether they may as long as nobody has decided. */
-const PERMS: [key: string, label: string, icon: IconName, given: 0 | 1][] = [
-  ['send_messages', 'Отправка сообщений', 'chat', 1],
-  ['send_media', 'Фото, видео и файлы', 'image', 1],
-  ['add_members', 'Добавление участников', 'addUser', 1],
-  ['pin_messages', 'Закрепление сообщений', 'pin', 0],
-  ['start_calls', 'Начинать групповые звонки', 'phone', 0],
-];
+/** What every member of a group may do or not, as the page lists it. */
+const ICONS: Record<GroupRight, IconName> = {
+  send_messages: 'chat',
+  send_media: 'image',
+  add_members: 'addUser',
+  pin_messages: 'pin',
+  start_calls: 'phone',
+};
+const PERMS = Object.entries(ICONS) as [GroupRight, IconName][];
 
 const thing = (id: number, key: string): string => `${key} of everybody in ${id}`;
 
-const isGiven = ({ id, perms }: Chat, key: string, given: 0 | 1): boolean => !!wished(thing(id, key), perms?.[key] ?? given);
+const isGiven = ({ id, perms }: Chat, key: GroupRight): boolean => !!wished(thing(id, key), perms?.[key] ?? (RIGHTS[key].group as 0 | 1));
 
-const lacks = ({ my_perms }: Chat, key: string): boolean => !!my_perms && !my_perms[key];
+const lacks = ({ my_perms }: Chat, key: GroupRight): boolean => !!my_perms && !my_perms[key];
 
 const content = (chat: Chat): Html => html`
   <h2 class="section">Что могут участники</h2>
-  <div class="list">${PERMS.map(([id, label, icon, given]) => switchRow('flip', label, isGiven(chat, id, given), { id, icon, disabled: lacks(chat, id) }))}</div>
+  <div class="list">${PERMS.map(([id, icon]) => switchRow('flip', RIGHTS[id].label, isGiven(chat, id), { id, icon, disabled: lacks(chat, id) }))}</div>
   ${PERMS.some(([key]) => lacks(chat, key)) && lackNote}
   <p class="note">Администраторы могут всё. Отдельных участников можно ограничить в списке участников.</p>`;
 

@@ -1,3 +1,4 @@
+import { RIGHTS, type Right } from '#common/chats/rights';
 import type { Overwrite } from '#common/records/server';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -5,24 +6,10 @@ import type { OverwriteTarget } from '../channels/overwrites';
 
 /** Rights that a channel gives, takes, or leaves as they are on the server. */
 
-/** What only counts in voice channels. */
-const VOICE = new Set(
-  'connect speak video stream use_vad priority_speaker mute_members deafen_members move_members set_voice_status'.split(' '),
-);
-/** What counts where people write. */
-const TEXT = new Set(
-  'send_messages send_media send_links add_reactions use_external_emoji use_stickers send_voice create_polls mention_all delete_messages pin_messages read_history bypass_slow'.split(
-    ' ',
-  ),
-);
-/** Of these, what counts in the chat beside a voice channel, too. */
-const BESIDE_VOICE = new Set(['send_messages', 'read_history', 'send_media', 'add_reactions', 'send_links']);
-
-/** Whether a right means anything in a channel of this kind. */
+/** Whether a right means anything in a channel of this kind. One that only the service knows is shown everywhere. */
 export const isShown = ({ kind, chKind }: OverwriteTarget, key: string): boolean => {
-  if (kind === 'category') return true;
-  if (chKind === 'voice' || chKind === 'video') return !TEXT.has(key) || BESIDE_VOICE.has(key);
-  return !VOICE.has(key);
+  const { channels = 'both' } = RIGHTS[key as Right] ?? {};
+  return kind === 'category' || channels === 'both' || channels === (chKind === 'voice' || chKind === 'video' ? 'voice' : 'text');
 };
 
 const STATES = [
