@@ -5,12 +5,12 @@ import type { MediaOf, Message, MessageType } from '../types';
 import { filesOf } from './content';
 
 interface Kind<T extends MessageType> {
+  /** The fields, however deep, by which people look for it besides its text: what it is called, or asks. */
+  words: readonly string[];
   /** The message in a few words. The first one is its sign, which also stands before a caption. */
   label?(media: MediaOf[T]): string;
   /** The label says it all, whatever the text. */
   uncaptioned?: true;
-  /** People look for it by what it is called, or asks. */
-  named?: true;
   /** Its words can be changed later. */
   edit?: true;
   /** Its file can be kept. */
@@ -23,32 +23,32 @@ const GAMES: Record<string, string> = { ttt: 'Крестики-нолики', rp
 
 /** What can be done with each kind of message, in the client and in the service alike. */
 const KINDS: { [T in MessageType]: Kind<T> } = {
-  album: { label: () => '🖼 Альбом', edit: true },
-  audio: { label: ({ title, name }) => `🎵 ${title ?? name ?? 'Аудио'}`, named: true },
-  call: {},
-  chat_sale: { label: ({ title, price }) => `👑 Продажа ${quoted(title ?? '')} · ${coins(price)}`, stays: true },
-  checklist: { label: ({ title }) => `☑️ ${title ?? 'Чек-лист'}`, named: true, uncaptioned: true },
-  contact: { label: ({ name }) => `👤 Контакт: ${name ?? ''}`, named: true },
-  dice: { label: ({ emoji, value }) => `${emoji ?? '🎲'} ${value ?? ''}` },
-  enc: { label: () => '🔒 Секретное сообщение', uncaptioned: true, stays: true },
-  file: { label: ({ name }) => `📎 ${name ?? 'Файл'}`, named: true, edit: true, save: true },
-  game: { label: ({ game, title }) => `🎮 ${own(GAMES, game) ?? title ?? 'Игра'}` },
-  gif: { label: () => 'GIF', save: true },
-  gift: { label: ({ emoji, name }) => `${emoji ?? '🎁'} Подарок ${quoted(name ?? '')}`, stays: true },
-  giveaway: { label: ({ title }) => `🎁 Розыгрыш: ${title ?? ''}`, named: true, uncaptioned: true, stays: true },
-  giveaway_result: { label: ({ title }) => `🏆 Итоги розыгрыша: ${title ?? ''}`, uncaptioned: true },
-  image: { label: () => '🖼 Фото', edit: true, save: true },
-  import_req: { label: ({ source }) => `📥 Перенос истории из ${source === 'telegram' ? 'Telegram' : 'WhatsApp'}`, stays: true },
-  invoice: { label: ({ title }) => `🧾 Счёт: ${title ?? ''}`, named: true, stays: true },
-  location: { label: ({ live }) => (live ? '📍 Трансляция геопозиции' : '📍 Геопозиция'), named: true },
-  poll: { label: ({ question }) => `📊 ${question ?? 'Опрос'}`, named: true },
-  sticker: { label: ({ emoji }) => `${emoji ?? ''} Стикер` },
-  system: { stays: true },
-  text: { edit: true },
-  transfer: { label: ({ amount }) => `💸 Перевод ${coins(amount)}`, uncaptioned: true, stays: true },
-  video: { label: () => '🎬 Видео', edit: true, save: true },
-  videonote: { label: () => '⏺ Видеосообщение', save: true },
-  voice: { label: () => '🎤 Голосовое сообщение', edit: true, save: true },
+  album: { words: [], label: () => '🖼 Альбом', edit: true },
+  audio: { words: ['title', 'performer', 'name'], label: ({ title, name }) => `🎵 ${title ?? name ?? 'Аудио'}` },
+  call: { words: [] },
+  chat_sale: { words: [], label: ({ title, price }) => `👑 Продажа ${quoted(title ?? '')} · ${coins(price)}`, stays: true },
+  checklist: { words: ['title', 'text'], label: ({ title }) => `☑️ ${title ?? 'Чек-лист'}`, uncaptioned: true },
+  contact: { words: ['name'], label: ({ name }) => `👤 Контакт: ${name ?? ''}` },
+  dice: { words: [], label: ({ emoji, value }) => `${emoji ?? '🎲'} ${value ?? ''}` },
+  enc: { words: [], label: () => '🔒 Секретное сообщение', uncaptioned: true, stays: true },
+  file: { words: ['name'], label: ({ name }) => `📎 ${name ?? 'Файл'}`, edit: true, save: true },
+  game: { words: [], label: ({ game, title }) => `🎮 ${own(GAMES, game) ?? title ?? 'Игра'}` },
+  gif: { words: [], label: () => 'GIF', save: true },
+  gift: { words: [], label: ({ emoji, name }) => `${emoji ?? '🎁'} Подарок ${quoted(name ?? '')}`, stays: true },
+  giveaway: { words: ['title', 'name'], label: ({ title }) => `🎁 Розыгрыш: ${title ?? ''}`, uncaptioned: true, stays: true },
+  giveaway_result: { words: [], label: ({ title }) => `🏆 Итоги розыгрыша: ${title ?? ''}`, uncaptioned: true },
+  image: { words: [], label: () => '🖼 Фото', edit: true, save: true },
+  import_req: { words: [], label: ({ source }) => `📥 Перенос истории из ${source === 'telegram' ? 'Telegram' : 'WhatsApp'}`, stays: true },
+  invoice: { words: ['title', 'description'], label: ({ title }) => `🧾 Счёт: ${title ?? ''}`, stays: true },
+  location: { words: ['title'], label: ({ live }) => (live ? '📍 Трансляция геопозиции' : '📍 Геопозиция') },
+  poll: { words: ['question', 'text'], label: ({ question }) => `📊 ${question ?? 'Опрос'}` },
+  sticker: { words: [], label: ({ emoji }) => `${emoji ?? ''} Стикер` },
+  system: { words: [], stays: true },
+  text: { words: [], edit: true },
+  transfer: { words: [], label: ({ amount }) => `💸 Перевод ${coins(amount)}`, uncaptioned: true, stays: true },
+  video: { words: [], label: () => '🎬 Видео', edit: true, save: true },
+  videonote: { words: [], label: () => '⏺ Видеосообщение', save: true },
+  voice: { words: [], label: () => '🎤 Голосовое сообщение', edit: true, save: true },
 };
 
 /** What was shared in a chat, by the lists in which it is found. */
@@ -61,7 +61,7 @@ export const SHARED: Record<'media' | 'files' | 'voice', MessageType[]> = {
 type Any = Pick<Message, 'type' | 'media' | 'price'>;
 
 /** Services may know kinds that this client doesn't. */
-const kindOf = (type: unknown): Kind<MessageType> => own(KINDS as Record<string, Kind<MessageType>>, type) ?? {};
+const kindOf = (type: unknown): Partial<Kind<MessageType>> => own(KINDS as Record<string, Kind<MessageType>>, type) ?? {};
 
 export const canEdit = (message: Any): boolean => !!kindOf(message.type).edit && !filesOf(message).once;
 
@@ -80,13 +80,12 @@ export function labelOf({ type, media }: Partial<Any>, caption = ''): string {
   return caption && !uncaptioned ? `${words.split(' ')[0]} ${caption}` : words;
 }
 
-const NAMES = ['description', 'name', 'performer', 'question', 'text', 'title'];
-
-const namesIn = (media: object): string[] =>
+const wordsAt = (media: object, fields: readonly string[]): string[] =>
   Object.entries(media).flatMap(([key, value]) => {
-    if (typeof value === 'string') return NAMES.includes(key) ? value : [];
-    return value && typeof value === 'object' ? namesIn(value) : [];
+    if (typeof value === 'string') return fields.includes(key) ? value : [];
+    return value && typeof value === 'object' ? wordsAt(value, fields) : [];
   });
 
 /** What a message is called beside its text: its file, its question with the answers, its list. Nothing of what is to be bought first. */
-export const namesOf = ({ type, media, price = 0 }: Any): string[] => (kindOf(type).named && media && !(price > 0) ? namesIn(media) : []);
+export const namesOf = ({ type, media, price = 0 }: Any): string[] =>
+  media && !(price > 0) ? wordsAt(media, kindOf(type).words ?? []) : [];

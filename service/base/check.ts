@@ -16,6 +16,16 @@ export function text(value: unknown, what: string, max: number, min = 0): string
   return found;
 }
 
+/** Emoji and what joins them, custom ones included. */
+const EMOJI =
+  /^(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|[\d#*]\ufe0f?\u20e3|[\u200d\ufe0f]|[\u{e0020}-\u{e007f}])+$/u;
+
+/** An emoji, and no words beside it. */
+export function emoji(value: unknown, what: string, max = 40): string {
+  const found = text(value, what, max, 1);
+  return EMOJI.test(found) ? found : refuse(400, `${what}: нужен смайлик`);
+}
+
 /** A password, in which blanks count. */
 export function password(value: unknown): string {
   if (typeof value !== 'string' || value.length > 1000) refuse(400, 'Введите пароль');

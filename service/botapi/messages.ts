@@ -69,8 +69,7 @@ function edit(call: BotCall, text?: string): unknown {
   const keys = keyboardFrom(params);
   // Buttons that a bot puts under somebody else's post answer to the bot.
   const reply_markup = keys && message.sender_id !== bot.id ? { ...keys, _bot: bot.id } : keys;
-  if (reply_markup)
-    service.events.tell('saying', { chat, member, topic_id: message.topic_id, text: wordsIn({ reply_markup }), isNew: false });
+  if (reply_markup) service.events.tell('saying', { chat, member, topic_id: message.topic_id, ...wordsIn({ reply_markup }), isNew: false });
   const changed = reply_markup ? db.change('messages', message, { reply_markup }) : message;
   if (text !== undefined && text !== message.text) service.routes.ask(bot, `PATCH /api/messages/${message.id}`, { text });
   else if (reply_markup) tellReaders(service, message, 'message_edit', messageForEach(service, changed));

@@ -1,10 +1,10 @@
 import { LENGTHS } from '#common/limits';
 import * as check from '../base/check';
-import { Refusal, refuse } from '../base/refusal';
+import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { faceOf } from '../people/records';
 import { book, kopecks } from '../wallet/books';
-import { chatOf, placeFor, rightsIn } from './places';
+import { chatOf, passes, placeFor, rightsIn } from './places';
 import { hearRoom, roomsOf, rowOf, tellRoom } from './rooms';
 
 /** What people in a call say, feel and give. Nothing of it is kept but the money. */
@@ -15,19 +15,13 @@ export function live(service: Service): void {
     const place = placeFor(service, room.id, user);
     if (!rightsIn(place, rowOf(service, room).mode, viewer).can_write) return;
     const text = check.text(body.text, 'Сообщение', LENGTHS.live, 1);
-    const topic_id = room.id < 0 ? -room.id : undefined;
-    try {
-      events.tell('saying', { chat: place.chat, member: place.member, topic_id, text, isNew: false });
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error;
-      return service.realtime.send([user.id], 'notify', { kind: 'broadcast', text: error.message });
-    }
+    if (!passes(service, room.id, user, text)) return;
     tellRoom(service, room, 'live:chat', (reader) => ({ chat_id: room.id, user: faceOf(service, user, reader), text }));
   });
 
   hearRoom(service, 'live:react', (room, { rights }, body) => {
     if (rights.timeout) return;
-    const emoji = check.text(body.emoji, 'Реакция', 20, 1);
+    const emoji = check.emoji(body.emoji, 'Реакция');
     tellRoom(service, room, 'live:react', () => ({ chat_id: room.id, emoji }));
   });
 

@@ -72,6 +72,20 @@ export function rightsIn({ may, silenced }: Place, mode: CallMode, viewer: boole
   };
 }
 
+/** Whether words that somebody shows to a call pass, as in a message there. They learn why not. */
+export function passes(service: Service, placeId: number, user: UserRow, text: string): boolean {
+  const { chat, member } = placeFor(service, placeId, user);
+  const topic_id = placeId < 0 ? -placeId : undefined;
+  try {
+    if (text) service.events.tell('saying', { chat, member, topic_id, text, isNew: false });
+    return true;
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    service.realtime.send([user.id], 'notify', { kind: 'broadcast', text: error.message });
+    return false;
+  }
+}
+
 /** Whether the others are lowered while somebody talks. */
 export const leads = ({ may }: Place, placeId: number): boolean => may('priority_speaker') && placeId < 0;
 

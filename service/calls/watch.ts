@@ -6,6 +6,7 @@ import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { faceOf } from '../people/records';
 import { uploaded } from '../uploads/files';
+import { passes } from './places';
 import { hearRoom, type Participant, type Room, rowOf, tellRoom, tellState } from './rooms';
 
 const LONGEST_TITLE = 200;
@@ -43,7 +44,9 @@ export function watch(service: Service): void {
 
   hearRoom(service, 'watch:set', (room, me, body) => {
     if (me.viewer || (!body.src && !rowOf(service, room).watch) || isHushed(room, me)) return;
-    if (body.src) set(room, me, { id: secret(9), ...filmOf(service, body), playing: true, pos: 0, at: Date.now(), rate: 1 }, 'start');
+    const film = body.src ? filmOf(service, body) : undefined;
+    if (film && !passes(service, room.id, me.user, film.title ?? '')) return;
+    if (film) set(room, me, { id: secret(9), ...film, playing: true, pos: 0, at: Date.now(), rate: 1 }, 'start');
     else set(room, me, null);
     tellState(service, room);
   });

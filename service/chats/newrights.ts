@@ -43,8 +43,7 @@ export function learnRights({ db }: Service, later: Record<string, { was: string
       });
     }
     for (const role of db.all<RoleRow>`SELECT * FROM roles`) db.change('roles', role, { perms: learnt(role.perms, name, was) });
-    for (const topic of db.all<TopicRow>`SELECT * FROM topics WHERE overwrites IS NOT NULL`)
-      db.change('topics', topic, decided(topic));
+    for (const topic of db.all<TopicRow>`SELECT * FROM topics WHERE overwrites IS NOT NULL`) db.change('topics', topic, decided(topic));
     // An administrator has it by something that they are given, which may be as new.
     const [now, before] = [name, was].map((right) => RIGHTS[right as Right].admins);
     if (now in ADMIN_RIGHTS)

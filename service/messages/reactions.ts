@@ -30,9 +30,8 @@ export function reactions(service: Service): void {
     if (!member) refuse(403, 'Реакции ставят участники чата');
     mayMeet(service, chat, member);
     need(service, chat, member, 'add_reactions', undefined, topicOf(chat, message));
-    const emoji = check.text(body.emoji, 'Реакция', 40, 1);
-    if (message.type === 'system' || !/\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(emoji))
-      refuse(400, 'Такую реакцию поставить нельзя');
+    const emoji = check.emoji(body.emoji, 'Реакция');
+    if (message.type === 'system') refuse(400, 'Такую реакцию поставить нельзя');
 
     const reactions = toggle(message.reactions, emoji, me.id, mostOf('reactions', faceOf(service, me).premium));
     if (reactions.length > MAX_REACTIONS) refuse(400, 'У этого сообщения слишком много разных реакций');

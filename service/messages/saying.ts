@@ -1,6 +1,7 @@
-import type { MediaOf, MessageType } from '#common/types';
+import { namesOf } from '#common/messages/kinds';
+import type { StoredFile } from '#common/types';
 import type { Body } from '../base/routes';
-import type { Service } from '../base/service';
+import type { Happenings, Service } from '../base/service';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { type Draft, post } from './posting';
 import type { MessageRow } from './tables';
@@ -9,37 +10,45 @@ declare module '../base/service' {
   interface Happenings {
     /** A message is about to be sent: areas add what it brings along, or refuse. */
     sending: { chat: ChatRow; member: MemberRow; draft: Draft; body: Body };
-    /** Somebody is about to say something, in a new message or in one that is there. `text` is all that anybody can read in it. */
-    saying: { chat: ChatRow; member: MemberRow; topic_id?: number | null; text: string; isNew: boolean };
+    /**
+     * Somebody is about to say something, in a new message or in one that is there. `text` is all that anybody can read in it.
+     * Files, songs and channels come with `names` that their sender hasn't written: "photo.jpg" looks like a site and leads nowhere.
+     */
+    saying: { chat: ChatRow; member: MemberRow; topic_id?: number | null; text: string; names?: string; isNew: boolean };
   }
 }
 
-/** Where words stand in messages besides their text. Names of files look like those of sites, and lead nowhere. */
-const WORDS: { [T in MessageType]?: (media: MediaOf[T] & object) => unknown[] } = {
-  checklist: ({ title, items = [] }) => [title, ...items.map(({ text }) => text)],
-  contact: ({ name, phone }) => [name, phone],
-  giveaway: ({ title }) => [title],
-  invoice: ({ title, description }) => [title, description],
-  location: ({ title }) => [title],
-  poll: ({ question, options = [], explanation }) => [question, ...options.map(({ text }) => text), explanation],
+/** Fields in which nobody reads words. Whatever else a message carries is looked at. */
+const TECHNICAL = new Set(
+  'url photo preview avatar mime kind builtin scan virus warn status source mark game board gift bg target callback_data style color color2 effect'.split(
+    ' ',
+  ),
+);
+
+const textsIn = (value: unknown, field = ''): string[] => {
+  if (typeof value === 'string') return TECHNICAL.has(field) ? [] : [value];
+  if (Array.isArray(value)) return value.flatMap((one) => textsIn(one, field));
+  return value && typeof value === 'object' ? Object.entries(value).flatMap(([key, one]) => textsIn(one, key)) : [];
 };
 
+type Said = Pick<Happenings['saying'], 'text' | 'names'>;
+
 /** All that a message says, down to where its buttons lead. */
-export function wordsIn({
-  type,
-  text,
-  media,
-  reply_markup,
-}: Partial<Pick<MessageRow, 'type' | 'text' | 'media' | 'reply_markup'>>): string {
-  const inMedia = (type && media && (WORDS[type] as ((media: object) => unknown[]) | undefined)?.(media)) || [];
-  const onButtons = reply_markup?.inline_keyboard?.flat().flatMap((key) => [key.text, key.url, key.web_app?.url]) ?? [];
-  return [text, ...inMedia, ...onButtons].filter((words) => typeof words === 'string' && words).join('\n');
+export function wordsIn({ type = 'text', text, media, reply_markup, forward_from }: Partial<Draft>): Said {
+  const { name, ...more } = (media ?? {}) as StoredFile;
+  const isFile = 'url' in more;
+  const called = isFile ? namesOf({ type, media }) : [];
+  const inMedia = textsIn(isFile ? more : media).filter((words) => !called.includes(words));
+  const buttons = [reply_markup?.inline_keyboard, reply_markup?.keyboard].flatMap((rows) => rows?.flat() ?? []);
+  const leads = buttons.flatMap((key) => [key.url, key.web_app?.url]);
+  const join = (all: unknown[]) => all.filter((words) => typeof words === 'string' && words).join('\n');
+  return { text: join([text, ...inMedia, ...textsIn(buttons), ...leads]), names: join([...called, forward_from?.name]) };
 }
 
 /** Has everybody look at a message who may refuse it. */
 export function prepare(service: Service, place: { chat: ChatRow; member: MemberRow }, draft: Draft, body: Body = {}): void {
   service.events.tell('sending', { ...place, draft, body });
-  service.events.tell('saying', { ...place, topic_id: draft.topic_id, text: wordsIn(draft), isNew: true });
+  service.events.tell('saying', { ...place, topic_id: draft.topic_id, ...wordsIn(draft), isNew: true });
 }
 
 /** Sends a message as its writer: whichever way it comes, what holds in the chat holds for it. */

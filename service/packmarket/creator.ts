@@ -21,13 +21,8 @@ const LARGEST: Record<PackRow['type'], [bytes: number, words: string]> = {
   stickers: [2048 * KB, 'Стикер: не больше 2 МБ'],
 };
 
-/** What can stand in a text for a picture: emoji and what joins them. */
-const HINT = /^(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|\u200d|\ufe0f)+$/u;
-
-const hint = (value: unknown): string => {
-  const emoji = check.text(value, 'Смайлик', LENGTHS.emoji, 1);
-  return HINT.test(emoji) ? emoji : refuse(400, 'Подсказкой может быть только смайлик');
-};
+/** What stands in a text for a picture. */
+const hint = (value: unknown): string => check.emoji(value, 'Подсказка', LENGTHS.emoji);
 
 const itemFor = (sticker: StickerRow): CustomEmoji => ({ id: sticker.id, ...stickerFor(sticker) });
 

@@ -109,18 +109,22 @@ export function automod(service: Service): void {
     return fast >= most || (!!text && last.length === 2 && last.every((one) => one === text));
   };
 
-  const judge = (chat: ChatRow, member: MemberRow, text: string, isNew: boolean) => {
+  events.on('saying', ({ chat, member, text, names = '', isNew }) => {
     const settings = chat.server ? settingsOf(chat.id) : OFF;
     if (!settings.enabled || isAdmin(member) || may(service, chat, member, 'administrator')) return;
     if (member.role_ids?.some((role) => settings.exempt_roles.includes(role))) return;
-    const reason = faultIn(text, service.url, settings) ?? (isNew && settings.spam && isFlood(chat, member, text) ? 'спам' : undefined);
+    const named = names && faultIn(names, service.url, { ...OFF, words: settings.words });
+    const reason =
+      faultIn(text, service.url, settings) ??
+      (named || undefined) ??
+      (isNew && settings.spam && isFlood(chat, member, text) ? 'спам' : undefined);
     if (!reason) return;
     // The refusal undoes the request's transaction, so what follows from it gets one of its own.
     setImmediate(() => {
-      if (!db.closed) db.transaction(() => follow(chat, member, settings, reason, text));
+      if (!db.closed) db.transaction(() => follow(chat, member, settings, reason, text || names));
     });
     refuse(403, `Автомодерация не пропустила сообщение: ${reason}`);
-  };
+  });
 
   const follow = (chat: ChatRow, { user_id }: MemberRow, { notify, timeout }: Automod, reason: string, text: string) => {
     const { name } = db.get('users', user_id) as UserRow;
@@ -131,6 +135,4 @@ export function automod(service: Service): void {
     const keepers = listeners(service, chat.id).filter((reader) => rights.of(db.get('members', chat.id, reader)).has('timeout_members'));
     realtime.send(keepers, 'automod', { chat_id: chat.id, user: name, reason });
   };
-
-  events.on('saying', ({ chat, member, text, isNew }) => judge(chat, member, text, isNew));
 }

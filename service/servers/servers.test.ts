@@ -519,6 +519,13 @@ test('automoderation stops a message, its new words, and what is passed on; whoe
   const free = () => owner.post(`/api/chats/${id}/mute/${member.me.id}`, { minutes: 0 });
   const send = (body: object) => member.ask<Message>('POST', `/api/chats/${id}/messages`, body);
   const say = (text: string) => send({ type: 'text', text });
+  const news = await member.post<Chat>('/api/chats', { type: 'channel', title: 'Тьфу!', is_public: false });
+  const post = await member.say(news.id, 'Новость');
+  const headers = { Authorization: `Bearer ${member.token}` };
+  const name = encodeURIComponent('гадость.txt');
+  const { url } = (await (
+    await fetch(`${service.url}/api/upload?name=${name}`, { method: 'PUT', headers, body: 'а' })
+  ).json()) as UploadResult;
   const { body: list } = await send({ type: 'checklist', media: { title: 'Дела', items: ['Одно'] } });
   const tries: [() => Promise<{ status: number }>, number][] = [
     [() => say('Смотри: https://www.example.org/a'), 200],
@@ -537,7 +544,10 @@ test('automoderation stops a message, its new words, and what is passed on; whoe
     [() => say('@one @two @three'), 403],
     [() => member.ask('PATCH', `/api/messages/${good.id}`, { text: 'Всё гадко' }), 403],
     [() => member.ask('POST', `/api/messages/${bad.id}/forward`, { chat_ids: [id] }), 403],
+    [() => member.ask('POST', `/api/messages/${post.id}/forward`, { chat_ids: [id] }), 403],
+    [() => send({ type: 'file', media: { url } }), 403],
   ];
+  expect((await member.ask('POST', `/api/messages/${good.id}/react`, { emoji: '👍 гадость' })).status).toBe(400);
   for (const [run, status] of tries) {
     expect((await run()).status).toBe(status);
     if (status === 200) continue;
