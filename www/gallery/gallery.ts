@@ -65,7 +65,7 @@ const requests = html`
   <button class="icon-btn" data-act="decline" aria-label="Отклонить">${icon('close', 20)}</button>`;
 const people = html`
   <div class="list">
-    ${userItem(person(1), { end: html`<span class="tag">владелец</span>` })}${userItem(person(2), { buttons: requests })}
+    ${userItem(person(1), { end: html`<span class="tag">владелец</span>` })}${userItem(person(2), { buttons: () => requests })}
     ${userItem(person(3), { checked: true })}
   </div>`;
 

@@ -2,7 +2,7 @@ import type { Face } from '#common/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { nameHtml, vb } from '#kit/names';
-import { buttonsOf } from '#kit/rows';
+import { type Named, namedFor } from '#kit/rows';
 import './meet.css';
 
 interface MeetOptions {
@@ -12,7 +12,7 @@ interface MeetOptions {
   /** More lines beneath it. */
   more?: Html | false;
   /** The offer at the foot: to become friends, to subscribe. */
-  button: Html;
+  button(named: Named): Html;
   size?: number;
   online?: boolean;
   /** Its place among cards that enter one after the other. */
@@ -25,5 +25,5 @@ export const meetCard = (face: Face, { act, sub, more, button, size = 64, online
     <button type="button" data-act="${act}">
       ${avatar(face, size, { online })}<span class="line">${nameHtml(face, 'name')}${vb(face)}</span><small>${sub}</small>${more}
     </button>
-    ${buttonsOf(face.name ?? face.title ?? '', button)}
+    ${button(namedFor(face.name ?? face.title ?? ''))}
   </article>`;

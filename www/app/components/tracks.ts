@@ -6,7 +6,7 @@ import { cover } from '#kit/art';
 import { $$, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { LongList, type LongListOptions } from '#kit/longlist';
-import { buttonsOf } from '#kit/rows';
+import { type Named, namedFor } from '#kit/rows';
 import { player } from '#media/player/player';
 import { isSecondTap, type PlayerTrack } from '#media/player/track';
 import './tracks.css';
@@ -57,7 +57,7 @@ export const playTracks = (tracks: readonly MusicTrack[], index = 0): void => {
 
 interface RowOptions {
   /** The buttons beside a track, named by `data-act`. */
-  end?(track: MusicTrack): Html;
+  end?(track: MusicTrack, named: Named): Html;
   /** What these do. With `open`, a tap elsewhere does something else than playing. */
   acts?: Record<string, (track: MusicTrack, element: HTMLElement) => unknown>;
   /** A chart: the rows carry their places. */
@@ -98,7 +98,7 @@ export function trackRows(
             ${place && html`<span class="no${place <= 3 && ' top'}">${place}</span>`}${cover(track, { letter: true, over: equaliser })}
             <span class="grow"><span class="name">${track.title}</span><small>${track.artist || 'Неизвестный исполнитель'}</small></span>
             <span class="value">${dur(track.duration)}</span>
-          </button>${end && buttonsOf(track.title, end(track))}
+          </button>${end?.(track, namedFor(track.title))}
         </div>`;
     },
     acts: {

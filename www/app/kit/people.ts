@@ -4,7 +4,7 @@ import { userStatus } from '#core/people/presence';
 import { avatar } from './avatar';
 import { type Html, html } from './html';
 import { vb } from './names';
-import { buttonsOf } from './rows';
+import { type Named, namedFor } from './rows';
 
 export interface UserItemOptions {
   /** The second line; what the user is doing when left out. */
@@ -13,8 +13,8 @@ export interface UserItemOptions {
   tag?: Html | null | false;
   /** A mark or a word at the end. */
   end?: Html | null | false;
-  /** Buttons of their own at the end, with a `data-act` each. */
-  buttons?: Html | null | false;
+  /** Buttons of their own at the end, with a `data-act` each. Null where there are none. */
+  buttons?(named: Named): Html | null;
   /** For rows of which several can be chosen. */
   checked?: boolean;
   size?: number;
@@ -34,8 +34,9 @@ export function userItem(record: User, options: UserItemOptions = {}): Html {
     </span>
     ${end}${checked !== undefined && html`<span class="check"></span>`}`;
   const state = checked !== undefined && html`role="checkbox" aria-checked="${checked}"`;
-  if (!buttons) return html`<button type="button" class="item ${cls}" data-id="${user.id}" ${state}>${who}</button>`;
-  return html`<div class="item ${cls}" data-id="${user.id}"><button type="button" class="item-main">${who}</button>${buttonsOf(user.name, buttons)}</div>`;
+  const own = buttons?.(namedFor(user.name));
+  if (!own) return html`<button type="button" class="item ${cls}" data-id="${user.id}" ${state}>${who}</button>`;
+  return html`<div class="item ${cls}" data-id="${user.id}"><button type="button" class="item-main">${who}</button>${own}</div>`;
 }
 
 /** Somebody writes. */

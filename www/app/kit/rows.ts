@@ -1,21 +1,20 @@
 import { showError } from './actions';
-import { esc, type Html, html, trusted } from './html';
+import { type Html, html } from './html';
 import { type IconName, icon } from './icons';
 import { haptic } from './touch';
 
 /** The colours of icon tiles. */
 export type Tint = 'violet' | 'blue' | 'cyan' | 'green' | 'orange' | 'pink' | 'red' | 'grey';
 
-/** The buttons of a row, which say whose they are: those of a whole list would all sound the same. */
-export const buttonsOf = (whose: string, buttons: Html): Html => {
-  const name = esc(whose);
-  const named = (button: string) =>
-    / aria-label="/.test(button)
-      ? // Some tell a number behind a colon already.
-        button.replace(/ aria-label="[^"]*/, (label) => `${label}${label.includes(':') ? ',' : ':'} ${name}`)
-      : button.replace('</button>', () => `<span class="unseen">: ${name}</span></button>`);
-  return trusted(String(buttons).replace(/<button.*?<\/button>/gs, named));
-};
+/** Calls a button by what it does, as an attribute of it. */
+export type Named = (label: string) => Html;
+
+/** For the buttons of a row: each says whose it is, too. Those of a whole list would all sound the same. */
+export const namedFor =
+  (whose: string): Named =>
+  (label) =>
+    // Some tell a number behind a colon already.
+    html`aria-label="${label}${label.includes(':') ? ',' : ':'} ${whose}"`;
 
 type Content = string | number | Html | null | undefined | false;
 

@@ -7,7 +7,7 @@ import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { nameHtml, vb } from '#kit/names';
 import { richText } from '#kit/richtext';
-import { buttonsOf } from '#kit/rows';
+import { type Named, namedFor } from '#kit/rows';
 import { attachments, pictures } from './media';
 
 export type AnyPost = Post | ChannelPost;
@@ -41,10 +41,11 @@ const words = (post: AnyPost): Html | '' => {
   );
 };
 
-const count = (act: string, sign: IconName, label: string, n = 0): Html =>
-  html`<button class="icon-btn" data-act="${act}" aria-label="${label}${n > 0 && `: ${n}`}">${icon(sign, 22)}${n > 0 && fnum(n)}</button>`;
+const count = (named: Named, act: string, sign: IconName, label: string, n = 0): Html =>
+  html`<button class="icon-btn" data-act="${act}" ${named(n > 0 ? `${label}: ${n}` : label)}>${icon(sign, 22)}${n > 0 && fnum(n)}</button>`;
 
-const share = html`<button class="icon-btn" data-act="share" aria-label="Поделиться" title="Поделиться">${icon('share', 22)}</button>`;
+const share = (named: Named): Html =>
+  html`<button class="icon-btn" data-act="share" ${named('Поделиться')} title="Поделиться">${icon('share', 22)}</button>`;
 
 const views = (n = 0): Html => html`<span title="Просмотры">${icon('eye', 16)}${fnum(n)}</span>`;
 
@@ -61,32 +62,33 @@ const ofPerson = (post: Post): Html => {
   const likes = post.likes + Number(liked) - Number(!!post.liked);
   // Whoever has just changed their name or picture sees it at once.
   const author = isMe(post.author) ? state.me! : post.author;
+  const named = namedFor(author.name);
   const acts = html`
-    <button class="icon-btn red ${liked && 'on'}" data-act="like" aria-pressed="${liked}" aria-label="Нравится${likes > 0 && `: ${likes}`}">${icon(liked ? 'heartFill' : 'heart')}${likes > 0 && fnum(likes)}</button>
-    ${count('comments', 'comment', 'Комментарии', post.comments)}${share}${views(post.views)}`;
+    <button class="icon-btn red ${liked && 'on'}" data-act="like" aria-pressed="${liked}" ${named(likes > 0 ? `Нравится: ${likes}` : 'Нравится')}>${icon(liked ? 'heartFill' : 'heart')}${likes > 0 && fnum(likes)}</button>
+    ${count(named, 'comments', 'comment', 'Комментарии', post.comments)}${share(named)}${views(post.views)}`;
   return html`
     <article class="post" data-key="${keyOf(post)}">
       <header class="post-head">
         <button class="grow" data-act="author">${avatar(author, 46)}<span class="grow"><span class="line">${nameHtml(author, 'name')}${vb(author)}</span><small>${ago(created_at)}</small></span></button>
-        ${buttonsOf(author.name, html`<button class="icon-btn" data-act="more" aria-label="Ещё" title="Ещё">${icon('more')}</button>`)}
+        <button class="icon-btn" data-act="more" ${named('Ещё')} title="Ещё">${icon('more')}</button>
       </header>
       ${repost && source(repost)}${words(post)}${pictures(post.media)}${attachments(post.media)}
-      <footer class="post-acts">${buttonsOf(author.name, acts)}</footer>
+      <footer class="post-acts">${acts}</footer>
     </article>`;
 };
 
 const ofChannel = (post: ChannelPost): Html => {
   const { chat, created_at, reactions = [], reacted = [] } = post;
+  const named = namedFor(chat.title);
   return html`
     <article class="post" data-key="${keyOf(post)}" data-seen="${post.id}">
       <header class="post-head">
         <button class="grow" data-act="channel">${avatar(chat, 46)}<span class="grow"><span class="line"><b class="name">${chat.title}</b>${vb(chat)}</span><small>${icon('megaphone', 15)}<span>канал · ${ago(created_at)}</span></small></span></button>
-        ${buttonsOf(
-          chat.title,
+        ${
           chat.member
-            ? html`<button class="icon-btn" data-act="channel" aria-label="Открыть канал" title="Открыть канал">${icon('chevron')}</button>`
-            : html`<button class="btn small soft" data-act="join">${icon('plus', 18)}Подписаться</button>`,
-        )}
+            ? html`<button class="icon-btn" data-act="channel" ${named('Открыть канал')} title="Открыть канал">${icon('chevron')}</button>`
+            : html`<button class="btn small soft" data-act="join" ${named('Подписаться')}>${icon('plus', 18)}Подписаться</button>`
+        }
       </header>
       ${words(post)}${pictures(post.media ?? [])}
       <footer class="post-acts">
@@ -99,7 +101,7 @@ const ofChannel = (post: ChannelPost): Html => {
                 html`<span class="react${reacted.includes(emoji) && ' on'}">${emoji} ${fnum(count ?? users.length)}</span>`,
             )}</div>`
         }
-        ${buttonsOf(chat.title, html`${count('channel', 'comment', 'Комментарии', post.comments)}${chat.username && share}`)}${views(post.views)}
+        ${count(named, 'channel', 'comment', 'Комментарии', post.comments)}${chat.username && share(named)}${views(post.views)}
       </footer>
     </article>`;
 };

@@ -13,7 +13,7 @@ import { avatar } from '#kit/avatar';
 import { animEmoji } from '#kit/emoji';
 import { $, fill, type Html, html } from '#kit/html';
 import { page } from '#kit/pages';
-import { buttonsOf } from '#kit/rows';
+import { namedFor } from '#kit/rows';
 import { openBoosts } from '#screens';
 import './boosts.css';
 
@@ -33,7 +33,7 @@ const voteRow = (one: MyBoost, at: number): Html => html`
         one.type === 'bot' ? 'Бот' : 'Сообщество'
       } · ${one.bought ? 'куплено' : 'ваших'} голосов: ${one.votes}${one.until && ` · до ${dayMonth(one.until)}`}</small></span>
     </button>
-    ${!one.bought && buttonsOf(one.title, html`<button type="button" class="btn small" data-act="take" data-id="${at}">Забрать</button>`)}
+    ${!one.bought && html`<button type="button" class="btn small" data-act="take" data-id="${at}" ${namedFor(one.title)('Забрать')}>Забрать</button>`}
   </div>`;
 
 /** The votes for a hidden channel count, but nobody learns of it here. */

@@ -14,7 +14,7 @@ import { $, each, type Html, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 import { nameHtml, vb } from '#kit/names';
 import { redraw } from '#kit/redraw';
-import { buttonsOf } from '#kit/rows';
+import { type Named, namedFor } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
@@ -33,22 +33,26 @@ const readers = ({ members }: Channel) => counted(members, 'подписчик',
 const ties = ({ mutual, username }: Person) =>
   mutual ? counted(mutual, 'общий друг', 'общих друга', 'общих друзей') : username ? `@${username}` : '';
 
-const doneButton = (label: string): Html => html`<button class="btn small" disabled>${label}</button>`;
+const doneButton = (named: Named, label: string): Html => html`<button class="btn small" disabled ${named(label)}>${label}</button>`;
 
 const channelCard = (channel: Channel): Html =>
   meetCard(channel, {
     act: 'meetChannel',
     sub: readers(channel),
-    button: done.has(channel) ? doneButton('Вы подписаны') : html`<button class="btn small soft" data-act="meetJoin">Подписаться</button>`,
+    button: (named) =>
+      done.has(channel)
+        ? doneButton(named, 'Вы подписаны')
+        : html`<button class="btn small soft" data-act="meetJoin" ${named('Подписаться')}>Подписаться</button>`,
   });
 
 const personCard = (person: Person): Html =>
   meetCard(person, {
     act: 'meetPerson',
     sub: ties(person),
-    button: done.has(person)
-      ? doneButton('Заявка отправлена')
-      : html`<button class="btn small soft" data-act="meetFriend">${icon('addUser', 18)}Добавить</button>`,
+    button: (named) =>
+      done.has(person)
+        ? doneButton(named, 'Заявка отправлена')
+        : html`<button class="btn small soft" data-act="meetFriend" ${named('Добавить')}>${icon('addUser', 18)}Добавить</button>`,
   });
 
 const carousel = (title: string, cards: Html[]): Html | false =>
@@ -67,10 +71,7 @@ const sideChannel = (channel: Channel): Html => html`
     ${
       done.has(channel)
         ? html`<span class="icon-btn" title="Вы подписаны">${icon('check', 20)}</span>`
-        : buttonsOf(
-            channel.title,
-            html`<button class="icon-btn fill" data-act="meetJoin" aria-label="Подписаться" title="Подписаться">${icon('plus', 20)}</button>`,
-          )
+        : html`<button class="icon-btn fill" data-act="meetJoin" ${namedFor(channel.title)('Подписаться')} title="Подписаться">${icon('plus', 20)}</button>`
     }
   </div>`;
 

@@ -6,6 +6,7 @@ import { $, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { LongList } from '#kit/longlist';
 import { userItem } from '#kit/people';
+import type { Named } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openPrivate, openUser, startCall } from '#screens';
@@ -56,24 +57,31 @@ export const deeds = {
   drop: (user: User) => change(user, false),
 };
 
-const write = html`<button type="button" class="icon-btn" data-act="write" title="Написать" aria-label="Написать">${icon('chat')}</button>`;
+const write = (named: Named): Html =>
+  html`<button type="button" class="icon-btn" data-act="write" title="Написать" ${named('Написать')}>${icon('chat')}</button>`;
 
-function buttons({ user, friend, asked }: Entry): Html {
+function buttons({ user, friend, asked }: Entry, named: Named): Html {
   if (friend === 'friends')
-    return html`${write}<button type="button" class="icon-btn" data-act="call" title="Позвонить" aria-label="Позвонить">${icon('phone')}</button>`;
+    return html`${write(named)}<button type="button" class="icon-btn" data-act="call" title="Позвонить" ${named('Позвонить')}>${icon('phone')}</button>`;
   if (friend === 'incoming')
-    return html`<button type="button" class="btn small primary" data-act="befriend">Принять</button>${
+    return html`<button type="button" class="btn small primary" data-act="befriend" ${named('Принять')}>Принять</button>${
       asked &&
-      html`<button type="button" class="icon-btn" data-act="drop" title="Отклонить" aria-label="Отклонить">${icon('close', 22)}</button>`
+      html`<button type="button" class="icon-btn" data-act="drop" title="Отклонить" ${named('Отклонить')}>${icon('close', 22)}</button>`
     }`;
   if (friend === 'outgoing')
-    return asked ? html`<button type="button" class="btn small" data-act="drop">Отменить</button>` : html`<small>Заявка отправлена</small>`;
-  if (user.is_bot) return write;
-  return html`<button type="button" class="btn small soft" data-act="befriend" aria-label="Добавить">${icon('addUser', 18)}<span>Добавить</span></button>`;
+    return asked
+      ? html`<button type="button" class="btn small" data-act="drop" ${named('Отменить')}>Отменить</button>`
+      : html`<small>Заявка отправлена</small>`;
+  if (user.is_bot) return write(named);
+  return html`<button type="button" class="btn small soft" data-act="befriend" ${named('Добавить')}>${icon('addUser', 18)}<span>Добавить</span></button>`;
 }
 
 const row = (entry: Entry): Html =>
-  userItem(entry.user, { sub: entry.sub, buttons: buttons(entry), cls: entry.asked && entry.friend === 'incoming' ? 'friends-ask' : '' });
+  userItem(entry.user, {
+    sub: entry.sub,
+    buttons: (named) => buttons(entry, named),
+    cls: entry.asked && entry.friend === 'incoming' ? 'friends-ask' : '',
+  });
 
 /** A row whose question is answered goes as soon as the lists are there again. */
 const answer = (deed: (user: User) => Promise<void>) => async (entry: Entry, button: HTMLElement) =>

@@ -59,9 +59,9 @@ const requestRow = ({ user, created_at }: JoinRequest): Html =>
   userItem(user, {
     size: 42,
     sub: [user.username && `@${user.username}`, ago(created_at)].filter(Boolean).join(' · '),
-    buttons: html`
-      <button type="button" class="icon-btn" data-act="decline" title="Отклонить" aria-label="Отклонить">${icon('close')}</button>
-      <button type="button" class="btn primary small" data-act="accept">Принять</button>`,
+    buttons: (named) => html`
+      <button type="button" class="icon-btn" data-act="decline" title="Отклонить" ${named('Отклонить')}>${icon('close')}</button>
+      <button type="button" class="btn primary small" data-act="accept" ${named('Принять')}>Принять</button>`,
   });
 
 function content(chat: Chat, { invites, requests, is_public, username }: ChatInvites): Html {

@@ -10,7 +10,7 @@ import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { userItem } from '#kit/people';
 import { remoteList } from '#kit/remotelist';
-import { row } from '#kit/rows';
+import { type Named, row } from '#kit/rows';
 import { emptyState } from '#kit/states';
 import { adminEditor, configureBot, openUser } from '#screens';
 import { ownerTitle } from './ownertitle';
@@ -26,10 +26,10 @@ function rankOf(member: ChatMember): string {
 }
 
 /** The owner takes the rights of any administrator; the others can only give up their own. */
-function removeButton({ role }: Chat, member: ChatMember): Html | false {
-  if (member.role === 'owner' || !(role === 'owner' || isMe(member))) return false;
+function removeButton({ role }: Chat, member: ChatMember, named: Named): Html | null {
+  if (member.role === 'owner' || !(role === 'owner' || isMe(member))) return null;
   const label = isMe(member) ? 'Сложить права' : 'Снять права';
-  return html`<button type="button" class="icon-btn" data-act="remove" title="${label}" aria-label="${label}">${icon('close', 20)}</button>`;
+  return html`<button type="button" class="icon-btn" data-act="remove" title="${label}" ${named(label)}>${icon('close', 20)}</button>`;
 }
 
 /** The owner and those who help to run the chat. */
@@ -47,7 +47,7 @@ export function adminsPage(managed: Managed, onChange: () => unknown): void {
       userItem(member, {
         size: 42,
         sub: rankOf(member),
-        buttons: removeButton(managed.chat, member),
+        buttons: (named) => removeButton(managed.chat, member, named),
       }),
     empty: emptyState('admin', 'Никого не найдено'),
     acts: { open, remove },

@@ -42,7 +42,12 @@ export function bansPage(managed: Managed, onChange: () => unknown = () => {}): 
     row: (one) =>
       userItem(
         { ...one.user, id: one.user_id, name: one.user?.name || 'Пользователь' },
-        { size: 42, sub: about(one), buttons: html`<button type="button" class="btn small" data-act="free">Разблокировать</button>` },
+        {
+          size: 42,
+          sub: about(one),
+          buttons: (named) =>
+            html`<button type="button" class="btn small" data-act="free" ${named('Разблокировать')}>Разблокировать</button>`,
+        },
       ),
     empty: emptyState('ban', 'Список пуст'),
     acts: {

@@ -49,7 +49,8 @@ export function blacklistPage(): void {
       userItem(user, {
         size: 44,
         sub: `@${user.username}`,
-        buttons: html`<button type="button" class="btn small" data-act="free">Разблокировать</button>`,
+        buttons: (named) =>
+          html`<button type="button" class="btn small" data-act="free" ${named('Разблокировать')}>Разблокировать</button>`,
       }),
     empty: emptyState('block', 'Список пуст', ABOUT),
     acts: {

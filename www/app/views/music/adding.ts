@@ -2,6 +2,7 @@ import type { MusicTrack } from '#common/types';
 import { busy } from '#kit/actions';
 import { fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import type { Named } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { copyTrack } from './library';
 
@@ -9,8 +10,8 @@ const label = (mine?: boolean): string => (mine ? 'Уже в вашей музы
 const sign = (mine?: boolean): Html => icon(mine ? 'check' : 'plus', 22);
 
 /** Stands beside a track of others and puts it into the user's own music. */
-export const addButton = ({ mine }: MusicTrack): Html =>
-  html`<button type="button" class="icon-btn" data-act="add" aria-label="${label(mine)}">${sign(mine)}</button>`;
+export const addButton = ({ mine }: MusicTrack, named: Named): Html =>
+  html`<button type="button" class="icon-btn" data-act="add" ${named(label(mine))}>${sign(mine)}</button>`;
 
 /** What the button does: tells that it is `done`, or that the track was there `before`. */
 export const adding =

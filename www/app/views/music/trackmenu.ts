@@ -7,12 +7,13 @@ import { showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import type { Named } from '#kit/rows';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { copyTrack, shareTrack } from './library';
 
-export const menuButton = (): Html =>
-  html`<button type="button" class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH', 20)}</button>`;
+export const menuButton = (_: MusicTrack, named: Named): Html =>
+  html`<button type="button" class="icon-btn" data-act="more" ${named('Ещё')}>${icon('moreH', 20)}</button>`;
 
 /** Where a track stands: in the user's own music or somebody else's, perhaps in a playlist. */
 interface TrackPlace {

@@ -16,7 +16,7 @@ import { type Act, busy, showError } from '#kit/actions';
 import { each, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { stillWanted } from '#kit/pages';
-import { buttonsOf, row } from '#kit/rows';
+import { row } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
@@ -59,7 +59,7 @@ const card = (pack: StorePack): Html => html`
     <span class="grow">
       <span class="shop-pack-head">
         <button type="button" data-act="open" data-id="${pack.id}">${pack.title}<small>${about(pack)}</small></button>
-        ${buttonsOf(pack.title, html`<button type="button" class="btn small" data-act="add" data-id="${pack.id}">${packPrice(pack)}</button>`)}
+        <button type="button" class="btn small" data-act="add" data-id="${pack.id}">${packPrice(pack)}<span class="unseen">: ${pack.title}</span></button>
       </span>
       <span class="shop-pack-more">${each(pack.sample.slice(1, 5), (sticker) => stickerEl(sticker, { size: 38, play: false }))}</span>
     </span>

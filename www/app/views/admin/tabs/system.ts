@@ -14,7 +14,7 @@ import { icon } from '#kit/icons';
 import { LongList } from '#kit/longlist';
 import { download } from '#kit/outside';
 import { redraw } from '#kit/redraw';
-import { buttonsOf, flip, switchRow } from '#kit/rows';
+import { flip, namedFor, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import type { Tab } from '../panel';
 
@@ -60,7 +60,7 @@ const backupRow = ({ name, size, created_at }: BackupFile): Html => html`
 
 const banRow = ({ ip, reason, created_at }: AddressBan): Html => html`
   <div class="item">${icon('block', 22)}<span class="grow adm-link">${ip}<small>${reason || 'без причины'} · ${ago(created_at)}</small></span>
-    ${buttonsOf(ip, html`<button type="button" class="btn small" data-act="unban" data-id="${ip}">Снять</button>`)}</div>`;
+    <button type="button" class="btn small" data-act="unban" data-id="${ip}" ${namedFor(ip)('Снять')}>Снять</button></div>`;
 
 const none = (words: string): Html => html`<div class="item"><span class="grow">${words}</span></div>`;
 

@@ -8,7 +8,7 @@ import { busy, onActs } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { remote } from '#kit/remote';
-import { buttonsOf } from '#kit/rows';
+import { namedFor } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import type { ChatView } from '../view';
 import './scheduled.css';
@@ -16,11 +16,15 @@ import './scheduled.css';
 const whenText = (at: number): string =>
   new Date(at).toLocaleString('ru-RU', { day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' });
 
-const row = (message: Scheduled): Html => html`
+const row = (message: Scheduled): Html => {
+  const named = namedFor(message.text || previewText(message));
+  return html`
   <div class="item">
     <span class="grow"><span class="sched-text">${message.text || previewText(message)}</span>${message.refused ? html`<small class="error">Не отправлено: ${message.refused}</small>` : html`<small>${icon('clock', 14)} ${whenText(message.send_at)}</small>`}</span>
-    ${buttonsOf(message.text || previewText(message), html`<button class="icon-btn" data-act="send" data-id="${message.id}" aria-label="Отправить сейчас">${icon('send', 20)}</button><button class="icon-btn danger" data-act="drop" data-id="${message.id}" aria-label="Удалить">${icon('trash', 20)}</button>`)}
+    <button class="icon-btn" data-act="send" data-id="${message.id}" ${named('Отправить сейчас')}>${icon('send', 20)}</button>
+    <button class="icon-btn danger" data-act="drop" data-id="${message.id}" ${named('Удалить')}>${icon('trash', 20)}</button>
   </div>`;
+};
 
 const NONE = html`<div class="empty"><p>Нет отложенных сообщений. Удерживайте кнопку отправки, чтобы запланировать.</p></div>`;
 

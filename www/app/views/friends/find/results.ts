@@ -12,6 +12,7 @@ import { $, each, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
+import type { Named } from '#kit/rows';
 import { emptyState } from '#kit/states';
 import { rollSideways } from '#kit/strip';
 import { openUser } from '#screens';
@@ -48,12 +49,15 @@ function about({ birthday, city, mutual, username }: PersonResult): string {
   return username ? `@${username}` : '';
 }
 
-function offer(person: PersonResult): Html {
+function offer(person: PersonResult, named: Named): Html {
   const friend = friendshipWith(person);
-  if (friend === 'friends') return html`<button type="button" class="btn small" data-act="write">${icon('chat', 18)}Написать</button>`;
-  if (friend === 'incoming') return html`<button type="button" class="btn small primary" data-act="befriend">Принять</button>`;
-  if (friend === 'outgoing') return html`<button type="button" class="btn small" disabled>Заявка отправлена</button>`;
-  return html`<button type="button" class="btn small soft" data-act="befriend">${icon('addUser', 18)}Добавить</button>`;
+  if (friend === 'friends')
+    return html`<button type="button" class="btn small" data-act="write" ${named('Написать')}>${icon('chat', 18)}Написать</button>`;
+  if (friend === 'incoming')
+    return html`<button type="button" class="btn small primary" data-act="befriend" ${named('Принять')}>Принять</button>`;
+  if (friend === 'outgoing')
+    return html`<button type="button" class="btn small" disabled ${named('Заявка отправлена')}>Заявка отправлена</button>`;
+  return html`<button type="button" class="btn small soft" data-act="befriend" ${named('Добавить')}>${icon('addUser', 18)}Добавить</button>`;
 }
 
 const card = (person: PersonResult, at: number): Html =>
@@ -64,7 +68,7 @@ const card = (person: PersonResult, at: number): Html =>
     online: !!userStatus(person).online,
     sub: about(person),
     more: !!person.bday_today && html`<small class="find-today">🎂 Сегодня день рождения</small>`,
-    button: offer(person),
+    button: (named) => offer(person, named),
   });
 
 const tags = (): Html | false =>

@@ -8,7 +8,7 @@ import { each, fill, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
-import { buttonsOf, row } from '#kit/rows';
+import { namedFor, row } from '#kit/rows';
 import { fault, skeletonList } from '#kit/states';
 import { fetchServer, type ServerBase } from '../base';
 import { createCategory, deleteCategory, moveCategory, renameCategory } from './categories';
@@ -19,7 +19,7 @@ import '../server.css';
 import '../people/gamestatus';
 
 const button = (act: string, id: string | number, sign: IconName, label: string, name: string, off = false): Html =>
-  html`<button class="icon-btn ${act === 'deleteCategory' && 'danger'}" data-act="${act}" data-id="${id}" title="${label}" aria-label="${label}: ${name}" ${off && html`disabled`}>${icon(sign, 20)}</button>`;
+  html`<button class="icon-btn ${act === 'deleteCategory' && 'danger'}" data-act="${act}" data-id="${id}" title="${label}" ${namedFor(name)(label)} ${off && html`disabled`}>${icon(sign, 20)}</button>`;
 
 function channelRow(channel: ServerChannel, at: number, { length }: ServerChannel[]): Html {
   const { id, title, about } = channel;
@@ -29,10 +29,7 @@ function channelRow(channel: ServerChannel, at: number, { length }: ServerChanne
       ${icon(kind?.icon ?? 'hash', 22)}
       <span class="grow"><span class="name">${title}</span><small class="name">${[kind?.label, about].filter(Boolean).join(' · ')}</small></span>
       <span class="srv-steps">
-        ${buttonsOf(
-          title,
-          html`${button('channelUp', id, 'arrowUp', 'Выше', title, at === 0)}${button('channelDown', id, 'down', 'Ниже', title, at === length - 1)}${button('edit', id, 'edit', 'Изменить', title)}`,
-        )}
+        ${button('channelUp', id, 'arrowUp', 'Выше', title, at === 0)}${button('channelDown', id, 'down', 'Ниже', title, at === length - 1)}${button('edit', id, 'edit', 'Изменить', title)}
       </span>
     </div>`;
 }
@@ -44,14 +41,10 @@ function groupOf({ category, channels }: Group, { categories }: ServerData): Htm
     <h2 class="section srv-order" data-id="${category}">
       <span class="name">${category}</span>
       <span class="srv-steps">
-        ${buttonsOf(
-          category,
-          html`
-            ${button('categoryUp', category, 'arrowUp', 'Категорию выше', category, category === categories[0])}
-            ${button('categoryDown', category, 'down', 'Категорию ниже', category, category === categories.at(-1))}
-            ${button('renameCategory', category, 'edit', 'Переименовать категорию', category)}
-            ${button('deleteCategory', category, 'trash', 'Удалить категорию', category)}`,
-        )}
+        ${button('categoryUp', category, 'arrowUp', 'Категорию выше', category, category === categories[0])}
+        ${button('categoryDown', category, 'down', 'Категорию ниже', category, category === categories.at(-1))}
+        ${button('renameCategory', category, 'edit', 'Переименовать категорию', category)}
+        ${button('deleteCategory', category, 'trash', 'Удалить категорию', category)}
       </span>
     </h2>
     <div class="list">${rows}${row('addTo', `Канал в ${quoted(category)}`, { icon: 'plus', id: category })}</div>`;

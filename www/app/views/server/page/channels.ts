@@ -5,7 +5,7 @@ import { isTopicMuted } from '#core/chats/muting';
 import { $, each, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
-import { buttonsOf } from '#kit/rows';
+import { namedFor } from '#kit/rows';
 import { type Group, groupsOf, isVoice, KIND, kindOf } from '../channels/grouping';
 import { isCollapsed } from '../memory';
 import { voiceLines } from '../voice/lines';
@@ -54,7 +54,7 @@ function channelRow(server: ServerView, channel: ServerChannel): Html {
         ${talks && seats(channel)}${nsfw && html`<small>18+</small>`}
         ${!talks && !!unread && html`<span class="badge ${(muted || chat.muted) && 'muted'}">${unread > 99 ? '99+' : unread}</span><span class="unseen"> непрочитанных</span>`}
       </button>
-      ${data?.can_channels && buttonsOf(title, html`<button class="icon-btn" data-act="edit" data-id="${id}" title="Настройки канала" aria-label="Настройки канала">${icon('settings', 20)}</button>`)}
+      ${data?.can_channels && html`<button class="icon-btn" data-act="edit" data-id="${id}" title="Настройки канала" ${namedFor(title)('Настройки канала')}>${icon('settings', 20)}</button>`}
     </div>
     ${voiceLines(server, channel)}`;
 }
@@ -72,7 +72,7 @@ function groupOf(server: ServerView, { category, channels }: Group): Html | fals
       <button data-act="fold" data-id="${category}" aria-expanded="${!shut}">
         ${icon('chevron', 18)}<span class="name">${category}</span>${shut && channels.some((channel) => isUnread(server, channel)) && html`<i></i>`}
       </button>
-      ${data?.can_channels && buttonsOf(category, html`<button class="icon-btn" data-act="addTo" data-id="${category}" title="Создать канал" aria-label="Создать канал">${icon('plus', 20)}</button>`)}
+      ${data?.can_channels && html`<button class="icon-btn" data-act="addTo" data-id="${category}" title="Создать канал" ${namedFor(category)('Создать канал')}>${icon('plus', 20)}</button>`}
     </div>
     ${rows(shown)}`;
 }

@@ -3,7 +3,7 @@ import { copyText } from '#kit/clipboard';
 import { type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
-import { buttonsOf } from '#kit/rows';
+import { namedFor } from '#kit/rows';
 import { highlight } from '../editor/highlight';
 import { SECTIONS } from './sections';
 import '../editor/marks.css';
@@ -16,7 +16,7 @@ const section = ([title, sample]: [string, string], at: number): Html => html`
     <h2>${title}</h2>
     <div data-theme="dark">
       <pre class="ds-code dark" tabindex="0" aria-label="${title}">${sample.includes(';\n') ? code(sample) : sample}</pre>
-      ${buttonsOf(title, html`<button type="button" class="btn small" data-act="copy" data-at="${at}">${icon('copy', 18)}Копировать</button>`)}
+      <button type="button" class="btn small" data-act="copy" data-at="${at}" ${namedFor(title)('Копировать')}>${icon('copy', 18)}Копировать</button>
     </div>
   </section>`;
 
