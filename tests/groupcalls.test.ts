@@ -78,6 +78,9 @@ test('a time-out ends what somebody is saying until it is over; then they switch
   await key(his, 'Вкл. микр.').click();
   await expect(tile(hers, 'Илья Кравцов')).toBeVisible();
   expect(await speaks()).toBe(true);
+  await expect(tile(hers, 'Илья Кравцов').locator('video')).toBeHidden();
+  await key(his, 'Камера').click();
+  await moves(tile(hers, 'Илья Кравцов'));
 });
 
 test('a group talks, through a lost line, until one is put out and the other signs out', async ({ signIn, line, service }) => {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Joined } from '#common/records/calls';
 import type { CallMode, Chat, ClientFrames, Me } from '#common/types';
 import { bus } from '#core/bus';
-import { running } from '#core/calls';
+import { running, setRunning, turnTo } from '#core/calls';
 import { socket } from '#core/net/socket';
 import { Line, service, until } from '#core/standin';
 import { state } from '#core/state';
@@ -254,6 +254,19 @@ test.each(['can_speak', 'can_vad'])('a microphone that a channel kept closed (%s
   (await service.next('GET /api/live/config')).answerText('', 500);
   await until(() => expect(sent('gcall:join')).toHaveLength(2));
   expect([call().chatId, call().ptt, call().noSpeak, call().devices.mic?.enabled]).toEqual([-6, false, false, false]);
+});
+
+test('whoever talks with one person isn’t heard in a channel into which they are put meanwhile', async () => {
+  await join({ ...hike, id: -5 }, false, 'room');
+  setRunning('one', { hold() {}, goOn() {} } as typeof running.one);
+  turnTo('one');
+  expect([call().away, call().devices.mic?.enabled]).toEqual([true, false]);
+  joinVoice(hike, { id: 6, title: 'Игры' });
+  (await service.next('GET /api/live/config')).answerText('', 500);
+  await until(() => expect(sent('gcall:join')).toHaveLength(2));
+  expect([call().chatId, call().away, call().devices.mic?.enabled]).toEqual([-6, true, false]);
+  setRunning('one', null);
+  expect([call().away, call().devices.mic?.enabled]).toEqual([false, true]);
 });
 
 test('over a media server, people see, hear and mute each other; one that can’t be reached ends the call', async () => {
