@@ -1,6 +1,20 @@
 import { join } from 'node:path';
 import { expect, openTalk, test } from './local';
 
+/** Whether a changed document lies on the device. */
+async function liesHere(): Promise<boolean> {
+  const name = 'quorvex-files';
+  if (!(await indexedDB.databases()).some((there) => there.name === name)) return false;
+  return new Promise((answer) => {
+    const opening = indexedDB.open(name);
+    opening.onsuccess = () => {
+      const keys = opening.result.transaction('kv').objectStore('kv').getAllKeys();
+      keys.onsuccess = () => answer(keys.result.some((key) => String(key).includes('changed document')));
+      opening.result.close();
+    };
+  });
+}
+
 test('a contract comes by chat, is changed and goes back', async ({ line, signIn }) => {
   const [anya, ilya] = await Promise.all([signIn('anya', { url: line.url }), signIn('ilya')]);
   const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
@@ -17,6 +31,11 @@ test('a contract comes by chat, is changed and goes back', async ({ line, signIn
   await ilya.keyboard.press('End');
   await ilya.keyboard.press('Enter');
   await ilya.keyboard.type('Пункт Ильи');
+  // His phone needs the memory while he looks something up.
+  await expect.poll(() => ilya.evaluate(liesHere)).toBe(true);
+  ilya.on('dialog', (question) => void question.accept());
+  await ilya.reload();
+  await expect(paper.getByText('Пункт Ильи')).toBeVisible();
   await ilya.getByRole('textbox', { name: 'Имя файла' }).fill('Договор с правками');
   await ilya.getByRole('button', { name: 'Отправить' }).last().click();
 

@@ -32,6 +32,8 @@ export const isDocument = (message: Message): boolean => isKind(message, 'file')
 export async function openFile(message: Message, onSend?: (file: Blob, name: string) => Promise<void>): Promise<void> {
   if (!(await mayOpen(message))) return;
   const { url, name = '' } = filesOf(message);
-  if (isDocument(message)) await openOffice({ name, url: mediaUrl(url), onSend });
+  const { chat_id: chat, topic_id: topic, __enc: secret } = message;
+  // Nothing of a secret chat lies on the device in the clear.
+  if (isDocument(message)) await openOffice({ name, url: mediaUrl(url), onSend, place: chat && !secret ? { chat, topic } : undefined });
   else await saveFile(mediaUrl(url), name);
 }

@@ -9,6 +9,7 @@ import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
 import { watchUnsaved } from '#kit/unsaved';
 import { offerActions } from './actions';
+import { Keeper } from './kept';
 import { type Kind, kindOf } from './kinds';
 import './office.css';
 import type { EditorHost, OfficeSource } from './types';
@@ -50,11 +51,11 @@ async function read(address: string, signal: AbortSignal): Promise<Blob> {
   return (await fetch(await mediaBlobUrl(address), { signal })).blob();
 }
 
-/** No bytes for a document that begins empty. */
-async function load({ url, blob }: OfficeSource, most: number, signal: AbortSignal): Promise<Uint8Array<ArrayBuffer>> {
+/** Nothing is in a document that begins empty. */
+async function load({ url, blob }: OfficeSource, most: number, signal: AbortSignal): Promise<Blob> {
   const file = blob ?? (url ? await read(mediaUrl(url), signal) : new Blob());
   if (file.size > most * 1024 ** 2) throw new Error(`Здесь открываются файлы до ${most} МБ. Скачайте его и откройте в другой программе`);
-  return new Uint8Array(await file.arrayBuffer());
+  return file;
 }
 
 const LOADING = html`<i class="spin" role="status" aria-label="Загрузка"></i>`;
@@ -72,16 +73,24 @@ export async function openOffice(source: OfficeSource): Promise<void> {
     );
     return;
   }
-  const el = pageOf(source.name, kind, !!source.onSend);
-  el.ariaLabel = source.name;
-  const entry = push(el, { overList: true, mayLeave: () => unsaved.mayLeave() });
+  const { name, place, left } = source;
+  const el = pageOf(left?.name ?? name, kind, !!source.onSend);
+  el.ariaLabel = name;
+  let keeper: Keeper | undefined;
+  const giveUp = (agreed: boolean) => {
+    if (agreed) keeper?.drop();
+    return agreed;
+  };
+  const entry = push(el, { overList: true, mayLeave: () => unsaved.mayLeave()?.then(giveUp) ?? null });
   const { signal } = entry;
+  if (left) signal.addEventListener('abort', left.release);
   const mark = $('.office-name b', el)!;
   const unsaved = watchUnsaved({
     question: ['Закрыть без сохранения?', 'Изменения не сохранены. Нажмите «Скачать» или «Отправить», чтобы сохранить.', 'Закрыть'],
     show(dirty) {
       el.classList.toggle('changed', dirty);
       mark.hidden = !dirty;
+      if (!dirty) keeper?.drop();
     },
     signal,
   });
@@ -90,17 +99,27 @@ export async function openOffice(source: OfficeSource): Promise<void> {
     body: $('.office-body', el)!,
     tool: $('.office-tools', el)!,
     foot: $('.office-foot', el)!,
-    setDirty: unsaved.note,
-    setDraft: unsaved.draft,
-    name: () => field.value.trim() || source.name,
+    setDirty(dirty) {
+      unsaved.note(dirty);
+      if (dirty) keeper?.note();
+    },
+    setDraft(writing) {
+      unsaved.draft(writing);
+      if (writing) keeper?.note();
+    },
+    name: () => field.value.trim() || name,
+    draft: left?.draft,
     signal,
   };
 
-  const show = async (bytes: Uint8Array<ArrayBuffer>) => {
+  const show = async (file: Blob) => {
     try {
       const create = await kind.load();
-      const editor = await create(host, bytes);
-      if (!signal.aborted) offerActions({ editor, entry, field, host, source, unsaved, told: new Set() });
+      const editor = await create(host, new Uint8Array(await file.arrayBuffer()));
+      if (signal.aborted) return;
+      if (place) keeper = new Keeper({ name, place, file }, async () => ({ name: host.name(), draft: await editor.draft() }), signal, left);
+      if (left) unsaved.note(true);
+      offerActions({ editor, entry, field, host, source, unsaved, told: new Set() });
     } catch (error) {
       if (signal.aborted) return;
       fill(host.body, emptyState('file', 'Не удалось открыть', wordsOf(error)));

@@ -1,5 +1,6 @@
+import { begunNames } from '#core/messages/heldfiles';
 import { opens } from '#kit/opens';
-import type { OfficeSource } from './types';
+import type { OfficeSource, Place } from './types';
 
 /** Whether the built-in editors open a file of this name. */
 export const canOpen = (name?: string | null): boolean => /\.(?:docx|xls[xm]|csv|pdf|txt|md|log|json)$/i.test(name ?? '');
@@ -7,8 +8,13 @@ export const canOpen = (name?: string | null): boolean => /\.(?:docx|xls[xm]|csv
 /** Opens a document in its editor, over everything else. */
 export const openOffice = opens(async () => (await import('./page')).openOffice);
 
+/** Opens the documents that were left unsaved in a conversation, if there are any. */
+export async function reopenDocuments(place: Place, onSend: OfficeSource['onSend']): Promise<void> {
+  if (begunNames('document ').length) await (await import('./reopen')).reopenDocuments(place, onSend);
+}
+
 const NEW = { doc: 'Документ.docx', sheet: 'Таблица.xlsx' };
 
 /** Begins an empty document. `onSend` gets the finished file. */
-export const newDocument = async (kind: keyof typeof NEW, onSend?: OfficeSource['onSend']): Promise<void> =>
-  Object.hasOwn(NEW, kind) ? openOffice({ name: NEW[kind], blob: new Blob(), onSend }) : undefined;
+export const newDocument = async (kind: keyof typeof NEW, onSend?: OfficeSource['onSend'], place?: Place): Promise<void> =>
+  Object.hasOwn(NEW, kind) ? openOffice({ name: NEW[kind], blob: new Blob(), onSend, place }) : undefined;

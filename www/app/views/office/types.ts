@@ -6,6 +6,27 @@ export interface OfficeSource {
   blob?: Blob;
   /** Sends the finished file to where the document came from. Rejects when that failed. */
   onSend?(file: Blob, name: string): Promise<void>;
+  /** The conversation where the document comes back, should the page end before it is saved. Without one, it isn't kept on the device. */
+  place?: Place;
+  /** What an earlier visit has left unsaved. */
+  left?: Left;
+}
+
+export interface Place {
+  chat: number;
+  topic?: number | null;
+}
+
+/** A document as it lies on the device. */
+export interface Left {
+  /** What it is called there. */
+  key: string;
+  /** The file's name as the user has changed it. */
+  name: string;
+  /** From `draft` of its editor. */
+  draft: unknown;
+  /** Called when the page closes: another tab may have the document then. */
+  release(): void;
 }
 
 /** What the office page hands to an editor. */
@@ -22,6 +43,8 @@ export interface EditorHost {
   setDraft: (writing: boolean) => void;
   /** The file's name as the user sees it now. */
   name: () => string;
+  /** What `draft` gave at an earlier visit, to go on from there. */
+  draft?: unknown;
   /** Fires when the page closes. */
   signal: AbortSignal;
 }
@@ -32,6 +55,8 @@ export interface OfficeEditor {
   ext: () => string;
   /** The document as it is at the call: the user may go on while the file is made. */
   save: () => Promise<Blob>;
+  /** What it takes, together with the opened file, to go on with the document after the page has ended. It must be fit for storing. */
+  draft: () => unknown;
   /** What the opened file had and the one that was just made has no more, although nobody could see it here. In words. */
   lost?: () => string[];
   print: (title: string) => void | Promise<void>;

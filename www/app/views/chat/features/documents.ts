@@ -1,9 +1,11 @@
 import { pickFiles } from '#kit/files';
 import { actionSheet } from '#kit/sheet';
-import { newDocument, openOffice } from '#screens';
+import { newDocument, openOffice, reopenDocuments } from '#screens';
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
 import { sendBack } from './files';
+
+const placeOf = ({ id, topicId }: ChatView) => ({ chat: id, topic: topicId });
 
 /** Begins a document that is sent when it is finished, or opens one that lies on the device. */
 async function begin(view: ChatView): Promise<void> {
@@ -15,11 +17,12 @@ async function begin(view: ChatView): Promise<void> {
     ],
     'Новый документ',
   );
-  if (choice === 'doc' || choice === 'sheet') return newDocument(choice, sendBack(view));
+  if (choice === 'doc' || choice === 'sheet') return newDocument(choice, sendBack(view), placeOf(view));
   const [file] = choice ? await pickFiles('.docx,.xlsx,.csv,.pdf,.txt,.md') : [];
-  if (file) await openOffice({ name: file.name, blob: file, onSend: sendBack(view) });
+  if (file) await openOffice({ name: file.name, blob: file, onSend: sendBack(view), place: placeOf(view) });
 }
 
 export const feature: Feature = {
+  onOpen: (view) => void reopenDocuments(placeOf(view), sendBack(view)),
   attachMenu: [{ key: 'document', icon: 'edit', label: 'Документ', run: begin }],
 };

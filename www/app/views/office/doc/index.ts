@@ -13,11 +13,18 @@ import { drawToolbar } from './toolbar';
 /** The hints show as long as these lines are empty (`doc.css`), and are no text. */
 const BEGINNING = '<h1 data-hint="Заголовок"><br></h1><p data-hint="Начните печатать здесь…"><br></p>';
 
-export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirty, signal }, bytes) => {
-  const opened = bytes?.length ? { bytes, markup: await docxToHtml(bytes), lost: new Set<string>() } : undefined;
+/** The markup as it was read and as it is: both name the pieces of the file alike. */
+interface Draft {
+  before: string;
+  now: string;
+}
+
+export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirty, signal, ...host }, bytes) => {
+  const left = host.draft as Draft | undefined;
+  const opened = bytes?.length ? { bytes, markup: left?.before ?? (await docxToHtml(bytes)), lost: new Set<string>() } : undefined;
   const surface = new Surface();
   const { el } = surface;
-  el.innerHTML = opened?.markup ?? BEGINNING;
+  el.innerHTML = left?.now ?? opened?.markup ?? BEGINNING;
   // Below a table or a rule there must be a line for the caret.
   if (el.lastElementChild?.matches('table, hr')) el.append(emptyLine());
 
@@ -51,6 +58,7 @@ export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirt
 
   return {
     ext: () => 'docx',
+    draft: (): Draft => ({ before: opened?.markup ?? '', now: el.innerHTML }),
     save: () => htmlToDocx(el, { title: name(), opened }),
     lost: () => [...(opened?.lost ?? [])],
     print: (title) => printHtml(trusted(el.innerHTML), title),

@@ -11,6 +11,9 @@ import { print, toPdf } from './output';
 import { PageView } from './pageview';
 import { toolbar } from './toolbar';
 
+/** The marks in the order in which they were made. */
+type Draft = { page: number; mark: Mark }[];
+
 /** Shows the pages of a PDF file and lets the user mark them. The file itself never changes: marks go into a new one. */
 export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) => {
   const { body, signal } = host;
@@ -46,6 +49,8 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
     host.setDirty(made.length > 0);
   };
 
+  for (const { page, mark } of (host.draft ?? []) as Draft) add(pages[page], mark);
+
   const choice: Choice = { tool: 'view', colour: '#e53935', width: 3 };
   const column = new Column(body, pages, signal);
   drawOn(column, choice, add);
@@ -61,8 +66,13 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
 
   onUndoKeys(host, undo);
 
+  const draft = (): Draft => {
+    const next = new Map(pages.map((page) => [page, page.marks.values()]));
+    return made.map((page) => ({ page: pages.indexOf(page), mark: next.get(page)!.next().value! }));
+  };
   return {
     ext: () => 'pdf',
+    draft,
     save: async () => (made.length ? toPdf(file, pages, password ?? '', signal) : file),
     print: (title) => print(pages, title, signal),
   };

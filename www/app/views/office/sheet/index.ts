@@ -32,7 +32,9 @@ export async function sheetEditor(
   bytes?: Uint8Array<ArrayBuffer>,
   isCsv = extOf(host.name()) === 'csv',
 ): Promise<OfficeEditor> {
-  const book = new OpenBook(await read(bytes, isCsv), host);
+  // What an earlier visit has left is the whole file as it was then.
+  const left = host.draft instanceof Blob ? new Uint8Array(await host.draft.arrayBuffer()) : undefined;
+  const book = new OpenBook(await read(left ?? bytes, isCsv), host);
   const { grid } = book;
   host.tool.replaceChildren(formulaBar(book), toolbar(book));
   // The buttons of the toolbar leave the focus where it is.
@@ -55,6 +57,7 @@ export async function sheetEditor(
   // The user may be writing the file's name meanwhile.
   if (!document.activeElement?.matches('input')) grid.el.focus({ preventScroll: true });
 
+  const write = () => (isCsv ? writeCsv(book.sheet, book.book.sheets, book.book.csv) : writeXlsx(book.book));
   const csv = () => {
     book.endEdit();
     return writeCsv(book.sheet, book.book.sheets, book.book.csv);
@@ -63,9 +66,13 @@ export async function sheetEditor(
     ext: () => (isCsv ? 'csv' : book.book.macros ? 'xlsm' : 'xlsx'),
     csv,
     async save() {
-      if (isCsv) return csv();
       book.endEdit();
-      return writeXlsx(book.book);
+      return write();
+    },
+    draft() {
+      // Whoever looks at something else may find the page ended. Whoever goes on writing isn't disturbed.
+      if (document.hidden) book.endEdit();
+      return write();
     },
     print(title) {
       book.endEdit();

@@ -21,11 +21,11 @@ function readable(text: string): string {
   return text;
 }
 
-export const textEditor: EditorFactory = async ({ body, foot, name, setDirty }, bytes) => {
+export const textEditor: EditorFactory = async ({ body, foot, name, setDirty, draft }, bytes) => {
   const field = h<HTMLTextAreaElement>(html`<textarea class="plain-text" spellcheck="false" aria-label="Текст"></textarea>`);
   const file = decoded(bytes ?? new Uint8Array());
   const withEnds = lineEndsOf(file.text);
-  field.value = readable(file.text);
+  field.value = typeof draft === 'string' ? draft : readable(file.text);
   const count = () => {
     const { value } = field;
     field.classList.toggle('unbroken', LONG_WORD.test(value));
@@ -43,6 +43,7 @@ export const textEditor: EditorFactory = async ({ body, foot, name, setDirty }, 
 
   return {
     ext: () => extOf(name()) || 'txt',
+    draft: () => field.value,
     save: async () => {
       const text = withEnds(field.value);
       const fits = canHold(file.encoding, text);
