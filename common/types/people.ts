@@ -1,3 +1,4 @@
+import type { SWITCHES } from '../people/switches';
 import type { PostPicture } from './posts';
 
 /** What the avatar, the badges and a name need; both users and chats have it. */
@@ -60,12 +61,9 @@ export type PrivacyRule =
 export type Audience = 'all' | 'contacts' | 'friends' | 'nobody';
 
 /** A rule that isn't there stands as it does for everybody. */
-export interface PrivacySettings extends Partial<Record<PrivacyRule, Audience>> {
+export interface PrivacySettings extends Partial<Record<PrivacyRule, Audience>>, Partial<Record<(typeof SWITCHES)[number], boolean>> {
   /** Ids of those whom a rule always allows, or never. */
   exc?: Partial<Record<PrivacyRule, { allow: number[]; deny: number[] }>>;
-  /** Strangers see neither counts nor posts. */
-  closed?: boolean;
-  hide_birth_year?: boolean;
   /** When it was chosen whose messages are welcome: whoever was written to since may answer. */
   messages_since?: number;
 }

@@ -1,5 +1,6 @@
 import { merged } from '#common/merged';
 import { AUDIENCES, audienceOf, RULES } from '#common/people/privacy';
+import { SWITCHES } from '#common/people/switches';
 import type { PrivacyRule, PrivacySettings } from '#common/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
@@ -65,7 +66,8 @@ const ruleOf = (name: string): PrivacyRule => check.oneOf(name, RULES, 'Конф
 export function changedPrivacy(me: UserRow, value: unknown): PrivacySettings {
   const privacy = { ...me.privacy };
   for (const [name, given] of Object.entries(check.fields(value, 'Конфиденциальность'))) {
-    if (name === 'closed' || name === 'hide_birth_year') privacy[name] = check.flag(given, 'Конфиденциальность');
+    const flag = SWITCHES.find((one) => one === name);
+    if (flag) privacy[flag] = check.flag(given, 'Конфиденциальность');
     else if (name === 'exc') {
       for (const [rule, lists] of Object.entries(check.fields(given, 'Исключения')))
         privacy.exc = { ...privacy.exc, [rule]: exceptions(lists, me, ruleOf(rule)) };

@@ -1,4 +1,4 @@
-import type { PrivacySettings } from '#common/types';
+import type { SWITCHES } from '#common/people/switches';
 import { privacyNow, setPrivacy } from '#core/account/changeme';
 import { bus } from '#core/bus';
 import { type Settings, saveSettings, settings } from '#core/settings';
@@ -11,7 +11,7 @@ import { flip, switchRow } from '#kit/rows';
 /** The names of those fields that are on or off. */
 type SwitchOf<T> = { [K in keyof T]-?: NonNullable<T[K]> extends boolean ? K : never }[keyof T];
 type Switch = SwitchOf<Settings>;
-type AccountSwitch = SwitchOf<PrivacySettings>;
+type AccountSwitch = (typeof SWITCHES)[number];
 type Options = Parameters<typeof switchRow>[3];
 
 /** A switch of this device, by the name of its setting. It works on every `subPage`. */

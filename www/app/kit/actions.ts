@@ -6,6 +6,16 @@ import { toast } from './toast';
 /** What a tap does. It may take its time: `onActs` says what went wrong. */
 export type Act = (element: HTMLElement, event: Event) => unknown;
 
+const heard = new WeakSet<Event>();
+const unheard = new WeakSet<Event>();
+
+/** Tells whoever develops the application of a `data-act` that no listener around it knows: nothing would happen, without a word. */
+function tellUnheard(event: Event, element: HTMLElement): void {
+  if (unheard.has(event)) return;
+  unheard.add(event);
+  setTimeout(() => heard.has(event) || console.warn(`Nobody hears data-act="${element.dataset.act}"`, element));
+}
+
 /**
  * The one click listener of a list or page: reads `data-act` from the nearest element and calls the function of that name.
  * Rows are markup without handlers, so rebuilding one costs nothing.
@@ -16,6 +26,8 @@ export function onActs(root: HTMLElement, acts: Record<string, Act>, options?: A
     (event) => {
       const element = (event.target as Element).closest<HTMLElement>('[data-act]');
       const act = element && root.contains(element) ? acts[element.dataset.act as string] : undefined;
+      if (element && act) heard.add(event);
+      else if (import.meta.env.DEV && element) tellUnheard(event, element);
       if (!element || !act) return;
       new Promise((done) => done(act(element, event))).catch(showError);
       // The pressed row is gone, and the next one lies under the finger: a second tap isn't meant for it.

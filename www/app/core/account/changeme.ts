@@ -1,4 +1,5 @@
 import { RULES } from '#common/people/privacy';
+import { SWITCHES } from '#common/people/switches';
 import type { Me, PrivacySettings } from '#common/types';
 import { api } from '../api';
 import { state } from '../state';
@@ -16,7 +17,7 @@ const privacyOf = (key: string): string => `privacy ${key}`;
 /** The user's privacy as they wish it, whether the service has agreed or not. */
 export function privacyNow(): PrivacySettings {
   const privacy = state.me?.privacy ?? {};
-  const keys = [...RULES, 'closed', 'hide_birth_year'] as const;
+  const keys = [...RULES, ...SWITCHES];
   return { ...privacy, ...Object.fromEntries(keys.map((key) => [key, wished(privacyOf(key), privacy[key])])) };
 }
 
