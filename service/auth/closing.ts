@@ -3,6 +3,8 @@ import type { Service } from '../base/service';
 import { endChat } from '../chatlist/ending';
 import { chatFor, tellCount } from '../chatlist/records';
 import { peerOf, tellChat } from '../chats/members';
+import { setRank } from '../chats/ranking';
+import { may } from '../chats/rights';
 import { type ChatRow, type MemberRow, RANK } from '../chats/tables';
 import { erase } from '../messages/deleting';
 import type { MessageRow } from '../messages/tables';
@@ -38,7 +40,7 @@ function leave(service: Service, chat: ChatRow, user: UserRow): void {
   if (member.role === 'owner') {
     const heir = heirOf(service, chat, user.id);
     if (!heir) return endChat(service, chat);
-    db.change('members', heir, { role: 'owner' });
+    setRank(service, chat, heir, { role: 'owner' });
     realtime.send([heir.user_id], 'chat', { id: chat.id, role: 'owner' });
     // The badge vouched for whoever had the chat.
     if (chat.verified) {
@@ -62,7 +64,8 @@ export function closeAccount(service: Service, user: UserRow): void {
     SELECT * FROM chats
     WHERE id IN (SELECT chat_id FROM members WHERE user_id = ${id} UNION SELECT chat_id FROM messages WHERE sender_id = ${id})`;
   for (const chat of chats) {
-    if (!user.is_bot) {
+    // The posts of a channel are the channel's: whoever has sold it can't empty it by leaving.
+    if (!user.is_bot && (chat.type !== 'channel' || may(service, chat, db.get('members', chat.id, id), 'delete_messages'))) {
       const messages = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id}`;
       erase(service, chat, messages, { by: id });
     }

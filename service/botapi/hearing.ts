@@ -40,7 +40,7 @@ export function hearing(service: Service): void {
 
   /** Tells a bot what it is in a chat from now on. */
   const tellStanding = (chat: ChatRow, bot: UserRow, member?: MemberRow) => {
-    const status = isAdmin(member) ? 'administrator' : member ? 'member' : 'left';
+    const status = isAdmin(service, member) ? 'administrator' : member ? 'member' : 'left';
     hears(service, bot, { my_chat_member: { chat: chatOf(service, chat, bot), new_chat_member: { status } } });
   };
 
@@ -56,7 +56,7 @@ export function hearing(service: Service): void {
       const [seen, person, date] = [chatOf(service, chat, bot), personOf(service, user), seconds()];
       const news = came ? { new_chat_members: [person] } : { left_chat_member: person };
       if (chat.type === 'group') hears(service, bot, { message: { message_id: 0, chat: seen, from: person, date, ...news } });
-      if (isAdmin(db.get('members', chat.id, bot.id)))
+      if (isAdmin(service, db.get('members', chat.id, bot.id)))
         hears(service, bot, { chat_member: { chat: seen, from: person, date, new_chat_member: { user: person, status } } });
     }
   };
@@ -70,7 +70,7 @@ export function hearing(service: Service): void {
 
   events.on('join asked', ({ chat, user }) => {
     for (const bot of botsIn(service, chat))
-      if (isAdmin(db.get('members', chat.id, bot.id)))
+      if (isAdmin(service, db.get('members', chat.id, bot.id)))
         hears(service, bot, { chat_join_request: { chat: chatOf(service, chat, bot), from: personOf(service, user), date: seconds() } });
   });
 }

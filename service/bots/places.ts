@@ -8,7 +8,6 @@ import { anyWith } from '../base/words';
 import { chatFor, tellCount } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { join } from '../chats/members';
-import { isOwnBot } from '../chats/rights';
 import { needBots } from '../community/people';
 import { note, verb } from '../messages/posting';
 import { bare } from '../people/names';
@@ -46,8 +45,7 @@ export function places(service: Service): void {
       if (chat.type === 'channel' && !admin) refuse(400, 'В канал бот добавляется администратором');
       needBots(service, chat, member);
       const rank = admin ? { role: 'admin' as const, ...rankFrom(service, chat, member, body) } : {};
-      const by_owner = isOwnBot(service, me, bot.id);
-      events.tell('joined', { chat, member: join(service, id, bot.id, { ...rank, by_owner }) });
+      events.tell('joined', { chat, member: join(service, id, bot.id, { ...rank, by: me }) });
       if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'добавил')} ${kindName(chat).into}: ${bot.name}`);
       tellCount(service, chat);
     } else if (admin) routes.ask(me, `POST /api/chats/${id}/admins/${bot.id}`, body);

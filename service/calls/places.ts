@@ -36,7 +36,7 @@ export function placeFor(service: Service, placeId: number, me: UserRow): Place 
   const rights = rightsOf(service, chat, member, channel?.id);
   const mayStart = (mode: CallMode): boolean => {
     if (channel) return mode === (channel.kind === 'video' ? 'call' : 'room') && /^(?:voice|video)$/.test(channel.kind ?? '');
-    if (mode === 'stream') return isAdmin(member);
+    if (mode === 'stream') return isAdmin(service, member);
     return chat.type === 'group' && (rights.has('start_calls') || (mode === 'room' && !!chat.voice_room));
   };
   return {

@@ -10,7 +10,7 @@ import { sql } from '../base/sql';
 import { anyWith } from '../base/words';
 import { mayLose, ownChat, seenChat } from '../chats/access';
 import { join, lastMessage, peerOf, privateChat, tellChat } from '../chats/members';
-import { adminRightsOf, isOwnBot } from '../chats/rights';
+import { adminRightsOf } from '../chats/rights';
 import { type ChatRow, type MemberRow, RANK } from '../chats/tables';
 import { note, verb } from '../messages/posting';
 import { freeName } from '../people/names';
@@ -103,7 +103,7 @@ function start(service: Service): void {
     // Whoever doesn't let the creator add them stays out without a word: nobody learns of a block.
     for (const user of members) {
       if (!allows(service, user, me.id, 'groups')) continue;
-      const member = join(service, chat.id, user.id, { by_owner: isOwnBot(service, me, user.id) });
+      const member = join(service, chat.id, user.id, { by: me });
       if (user.is_bot) events.tell('joined', { chat, member });
     }
     tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));

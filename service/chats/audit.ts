@@ -109,7 +109,7 @@ export function auditing(service: Service): void {
         AND (${!actions.length} OR action IN (SELECT value FROM json_each(${actions})))
       ORDER BY id DESC LIMIT ${PER_PAGE.audit}`;
     const rights = new ChatRights(service, chat);
-    const seesAll = isAdmin(member) || rights.of(member).has('administrator');
+    const seesAll = isAdmin(service, member) || rights.of(member).has('administrator');
     const items = rows.map(({ id, action, actor_id, target_id, topic_id, target = null, details = {}, created_at }): AuditEntry => {
       const [actor, other] = [db.get('users', actor_id), db.get('users', target_id)];
       const target_user = other ? { id: other.id, name: faceOf(service, other, me.id).name } : null;

@@ -88,12 +88,18 @@ export const readersOf = ({ forum }: ChatRow, { id, chat_id, topic_id }: { id: n
 export const lastMessage = ({ db }: Service, chatId: number): number =>
   db.number`SELECT id FROM messages WHERE chat_id = ${chatId} ORDER BY id DESC LIMIT 1`;
 
-/** Takes somebody into a chat, where everything that was said before counts as read. */
-export function join(service: Service, chat_id: number, user_id: number, fields: Partial<MemberRow> = {}): MemberRow {
+/** Takes somebody into a chat, where everything that was said before counts as read. `by` has brought them. */
+export function join(
+  service: Service,
+  chat_id: number,
+  user_id: number,
+  { by, ...fields }: Partial<MemberRow> & { by?: { id: number } } = {},
+): MemberRow {
   const { db } = service;
   const rules = db.get('chats', chat_id)?.rules;
   const came = { joined_at: Date.now(), newcomer: !!rules?.enabled && rules.require };
-  return db.add('members', { chat_id, user_id, role: 'member', read: lastMessage(service, chat_id), ...came, ...fields });
+  const by_owner = !!by && db.get('users', user_id)?.owner_id === by.id;
+  return db.add('members', { chat_id, user_id, role: 'member', read: lastMessage(service, chat_id), ...came, by_owner, ...fields });
 }
 
 /** The private chat of two people, made on first use. With oneself it is the saved messages. */

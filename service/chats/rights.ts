@@ -54,14 +54,13 @@ export const VERIFY_LEVELS: { text: string; mail?: boolean; minutes?: number; ph
   { text: 'Нужен подтверждённый номер телефона', phone: true },
 ];
 
-export const isAdmin = (member: MemberRow | undefined): boolean => !!member && member.role !== 'member';
-
-/** Whether a member that somebody brings into a chat, or gives rights there, is a bot of their own. */
-export const isOwnBot = ({ db }: Service, giver: { id: number }, userId: number): boolean => db.get('users', userId)?.owner_id === giver.id;
-
 /** The place of a bot's owner in the same chat. */
 const ownerOf = ({ db }: Service, { chat_id, user_id }: MemberRow): MemberRow | undefined =>
   db.get('members', chat_id, db.get('users', user_id)?.owner_id);
+
+/** Whether somebody is an owner or administrator. A bot that its own owner has raised is none for longer than they are. */
+export const isAdmin = (service: Service, member: MemberRow | undefined): boolean =>
+  !!member && member.role !== 'member' && (!member.by_owner || isAdmin(service, ownerOf(service, member)));
 
 /** A topic with what rights depend on. The general one, which is 0, has no row. */
 export type Topic = TopicFields & { id: number };
@@ -121,7 +120,7 @@ export class ChatRights {
   /** Whether somebody has yet to accept the rules: everything else comes after that. */
   mustAccept(member: MemberRow | undefined): boolean {
     const { rules } = this.chat;
-    return !!rules?.enabled && rules.require && !isAdmin(member) && (!member || !!member.newcomer);
+    return !!rules?.enabled && rules.require && !isAdmin(this.service, member) && (!member || !!member.newcomer);
   }
 
   /** What somebody may do in the chat as a whole, or in one topic of it. */
@@ -197,8 +196,19 @@ export class ChatRights {
     return closed;
   }
 
+  /** What somebody could do, anywhere in the chat, if they had another rank, and can't with theirs. */
+  gained(member: MemberRow, rank: Partial<MemberRow>): Set<Right> {
+    const gained = [undefined, ...this.topics.values()].flatMap((topic) => {
+      const before = this.given(member, topic);
+      return [...this.given({ ...member, ...rank }, topic)].filter((right) => !before.has(right));
+    });
+    return new Set(gained);
+  }
+
   /** How high somebody stands: the owner at 0, then the administrators, then the roles by seniority. */
   rank(member: MemberRow | undefined): number {
+    // Whoever may put the owner of such a bot out may put the bot out.
+    if (member?.by_owner) return Math.max(this.rank({ ...member, by_owner: false }), this.rank(ownerOf(this.service, member)));
     if (member?.role === 'owner') return 0;
     if (member?.role === 'admin') return 1;
     const [first] = this.rolesOf(member);
@@ -221,7 +231,7 @@ function unproven({ db }: Service, chat: ChatRow, { user_id, role_ids, joined_at
 export function heldBack(service: Service, chat: ChatRow, member: MemberRow): string | undefined {
   const { db } = service;
   const { user_id } = member;
-  if (chat.pair || (isAdmin(member) && (!member.by_owner || isAdmin(ownerOf(service, member))))) return undefined;
+  if (chat.pair || isAdmin(service, member)) return undefined;
   const isSilenced = (id?: number) => chat.type === 'group' && (db.get('silences', chat.id, id)?.until ?? 0) > Date.now();
   // Nobody writes through a bot of theirs instead.
   if (isSilenced(user_id) || isSilenced(db.get('users', user_id)?.owner_id))
@@ -231,7 +241,7 @@ export function heldBack(service: Service, chat: ChatRow, member: MemberRow): st
 
 /** Why a member can't write anywhere in a group, but for a time-out. */
 export function cantWrite(service: Service, chat: ChatRow, member: MemberRow): Chat['cant_write'] {
-  if (chat.type !== 'group' || isAdmin(member)) return null;
+  if (chat.type !== 'group' || isAdmin(service, member)) return null;
   if (chat.server) return unproven(service, chat, member);
   return new ChatRights(service, chat).of(member).has('send_messages') ? null : { why: NO_WRITING };
 }
@@ -272,7 +282,7 @@ export function need(service: Service, chat: ChatRow, member: MemberRow, right: 
   if (rights.of(member, topicId).has(right)) return;
   if (rights.mustAccept(member)) refuse(403, 'Сначала примите правила сервера');
   // That others decide it, an administrator would not believe.
-  if (isAdmin(member)) refuse(403, 'У вас как администратора нет этого права');
+  if (isAdmin(service, member)) refuse(403, 'У вас как администратора нет этого права');
   refuse(403, words ?? WORDS[right] ?? 'На это у вас здесь нет прав');
 }
 
@@ -288,7 +298,7 @@ export function needAbove(service: Service, chat: ChatRow, member: MemberRow, ot
   const rights = new ChatRights(service, chat);
   if (rights.rank(member) < rights.rank(other)) return;
   if (other.role === 'owner') refuse(403, 'С владельцем так нельзя');
-  refuse(403, isAdmin(other) ? 'С администраторами так может только владелец' : 'Этот участник стоит не ниже вас');
+  refuse(403, isAdmin(service, other) ? 'С администраторами так может только владелец' : 'Этот участник стоит не ниже вас');
 }
 
 /** The rights of somebody as an administrator's, whether a rank gave them or a role. Null when there are none. */
@@ -296,5 +306,5 @@ export function adminRightsOf(service: Service, chat: ChatRow, member: MemberRow
   if (!member || chat.pair) return null;
   const rights = new ChatRights(service, chat).of(member);
   const all = BROUGHT.map(([key, brought]): [string, 0 | 1] => [key, brought.every((right) => rights.has(right)) ? 1 : 0]);
-  return isAdmin(member) || all.some(([, allowed]) => allowed) ? (Object.fromEntries(all) as Record<AdminRight, 0 | 1>) : null;
+  return isAdmin(service, member) || all.some(([, allowed]) => allowed) ? (Object.fromEntries(all) as Record<AdminRight, 0 | 1>) : null;
 }

@@ -10,7 +10,7 @@ import { chatFor, tellCount } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
 import { join } from '../chats/members';
-import { isOwnBot, may, need, needAbove } from '../chats/rights';
+import { may, need, needAbove } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { note, verb } from '../messages/posting';
 import { allows } from '../people/privacy';
@@ -51,7 +51,7 @@ export function people(service: Service): void {
     for (const user of added) {
       // Whoever may ban has forgiven those whom they add.
       db.delete('bans', id, user.id);
-      events.tell('joined', { chat, member: join(service, id, user.id, { by_owner: isOwnBot(service, me, user.id) }) });
+      events.tell('joined', { chat, member: join(service, id, user.id, { by: me }) });
       realtime.send([user.id], 'chat', chatFor(service, chat, user.id));
     }
     note(service, id, `${me.name} ${verb(me, 'добавил')} ${kindName(chat).into}: ${added.map(({ name }) => name).join(', ')}`);

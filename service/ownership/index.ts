@@ -6,13 +6,15 @@ import type { Area, Service } from '../base/service';
 import { chatFor, countMembers } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
-import { join, peerOf, tellChat } from '../chats/members';
+import { join, peerOf } from '../chats/members';
+import { leaveTo, setRank } from '../chats/ranking';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { setting } from '../duty/settings';
 import { changeMedia, note, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { tellRights } from '../roles/chat';
 import { kopecks, sameTerms } from '../wallet/books';
 import { sell } from '../wallet/deals';
 import { markOf, type Offer } from '../wallet/offers';
@@ -58,10 +60,13 @@ function shownCard(service: Service, { id, media }: MessageRow): ChatSaleMedia {
   return { ...now, sale_id: id, mark: markOf(saleOf(now)) };
 }
 
-/** The buyer becomes the owner; the former one stays as an administrator. The badge vouched for whoever had the chat, and goes. */
-function handOver(service: Service, sold: ChatRow, seller: MemberRow, buyer: UserRow): ChatRow {
+/**
+ * The buyer becomes the owner, and nobody else keeps the chat. Whoever gives it away for nothing stays as an administrator,
+ * with all others. The badge vouched for whoever had the chat, and goes.
+ */
+function handOver(service: Service, given: ChatRow, seller: MemberRow, buyer: UserRow, isSold: boolean): ChatRow {
   const { db, events, realtime } = service;
-  const chat = db.change('chats', sold, { verified: false });
+  let chat = db.change('chats', given, { verified: false });
   let place = db.get('members', chat.id, buyer.id);
   if (!place) {
     // Nobody is kept out of what is theirs.
@@ -69,10 +74,13 @@ function handOver(service: Service, sold: ChatRow, seller: MemberRow, buyer: Use
     place = join(service, chat.id, buyer.id, { role: 'owner' });
     events.tell('joined', { chat, member: place });
   }
-  db.change('members', seller, { role: 'admin' });
-  db.change('members', place, { role: 'owner' });
+  if (isSold) chat = leaveTo(service, chat, place);
+  else {
+    setRank(service, chat, seller, { role: 'admin' });
+    setRank(service, chat, place, { role: 'owner' });
+  }
   logOnServer(service, chat.id, 'owner_change', { id: seller.user_id }, { target_id: buyer.id });
-  tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
+  tellRights(service, chat);
   note(service, chat.id, `${buyer.name} теперь владелец`);
   realtime.send([buyer.id], 'notify', { kind: 'owner', title: chat.title, text: 'Теперь вы владелец', chat_id: chat.id });
   return chat;
@@ -111,7 +119,7 @@ function start(service: Service): void {
       if (shown(check.text(body.confirm, 'Название', 100)) !== shown(chat.title)) refuse(400, 'Название не совпадает');
       if (buyer.id === me.id || buyer.is_bot || !db.get('members', id, buyer.id)) refuse(400, 'Владельцем может стать другой участник');
       changeMedia(service, openOffer(id)?.message.id, { status: 'cancelled' });
-      const given = handOver(service, chat, db.get('members', id, me.id) as MemberRow, buyer);
+      const given = handOver(service, chat, db.get('members', id, me.id) as MemberRow, buyer, false);
       return { chat: chatFor(service, given, me.id) };
     }
     const price = kopecks(body.price, 'Цена') / 100;
@@ -149,7 +157,7 @@ function start(service: Service): void {
     const card = cardOf(service, chat);
     const shown = { offer: saleOf({ ...media, ...card }), mark: body.mark, card: message };
     sell(service, { ...order, ...shown, price: media.price ?? 0, fee: media.fee ?? setting(service, 'chat_fee') });
-    const bought = handOver(service, chat, seller, me);
+    const bought = handOver(service, chat, seller, me, true);
     const told = { kind: 'chat_sold', title, text: `${me.name} теперь владелец`, chat_id: chat.id };
     service.realtime.send([seller_id], 'notify', told);
     changeMedia(service, id, { ...card, status: 'done' });
@@ -164,7 +172,7 @@ function start(service: Service): void {
 }
 
 export default {
-  needs: ['wallet'],
+  needs: ['wallet', 'roles'],
   steps: [`CREATE INDEX messages_by_offer ON messages (media ->> 'chat_id') WHERE type = 'chat_sale'`],
   start,
   kinds: { chat_sale: { show: shownCard } },

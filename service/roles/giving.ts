@@ -5,23 +5,17 @@ import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logOnServer } from '../chats/audit';
-import { ADMIN_DEFAULTS, isOwnBot, need, needAbove } from '../chats/rights';
-import type { ChatRow, MemberRow } from '../chats/tables';
+import { setRank } from '../chats/ranking';
+import { ADMIN_DEFAULTS, need, needAbove } from '../chats/rights';
+import type { MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { managedRoles, otherIn, roleChat, tellOne } from './chat';
 import { MOST_ROLES } from './making';
 import { changedInWords, needAllOf, rankFrom } from './ranks';
 
-declare module '../base/service' {
-  interface Happenings {
-    /** Somebody has become an administrator, has other rights as one, or is none any more. */
-    ranked: { chat: ChatRow; member: MemberRow };
-  }
-}
-
 /** Who has which roles, and who is an administrator. */
 export function giving(service: Service): void {
-  const { db, events, routes } = service;
+  const { routes } = service;
 
   const giveRoles = (me: UserRow, id: number, userId: number, wanted: number[]) => {
     const { chat, member, rights } = managedRoles(service, id, me);
@@ -35,7 +29,7 @@ export function giving(service: Service): void {
       needAllOf(service, rights, member, found);
     }
     if (!changed.length) return;
-    db.change('members', other, { role_ids: wanted, by_owner: isOwnBot(service, me, userId) });
+    setRank(service, chat, other, { role_ids: wanted }, me);
     const names = rights.rolesOf({ ...other, role_ids: wanted }).map(({ name }) => name);
     logOnServer(service, id, 'member_roles', me, { target_id: userId, details: { roles: names } });
     tellOne(service, chat, userId);
@@ -58,26 +52,20 @@ export function giving(service: Service): void {
       needAbove(service, chat, member, other);
     }
     if (!check.flag(body.admin, 'Администратор')) {
-      const lowered = db.change('members', other, { role: 'member', rights: undefined, admin_title: null });
+      setRank(service, chat, other, { role: 'member', rights: undefined, admin_title: null }, me);
       logOnServer(service, id, 'admin_remove', me, { target_id: user_id });
-      events.tell('ranked', { chat, member: lowered });
       return tellOne(service, chat, user_id);
     }
-    const raised = db.change('members', other, {
-      role: 'admin',
-      ...rankFrom(service, chat, member, body, other),
-      by_owner: isOwnBot(service, me, user_id),
-    });
+    const raised = setRank(service, chat, other, { role: 'admin', ...rankFrom(service, chat, member, body, other) }, me);
     const rightsIn = ({ role, rights = ADMIN_DEFAULTS }: MemberRow) => (role === 'admin' ? rights : {});
     const changed = changedInWords(rightsIn(other), rightsIn(raised), (key) => ADMIN_RIGHTS[key as AdminRight].label);
     logOnServer(service, id, 'admin_update', me, { target_id: user_id, details: { changed } });
-    events.tell('ranked', { chat, member: raised });
     tellOne(service, chat, user_id);
   });
 
   routes.on('POST /api/chats/:id/my-title', ({ me, id, body }) => {
-    const { member } = roleChat(service, id, me);
+    const { chat, member } = roleChat(service, id, me);
     if (member.role === 'member') refuse(403, 'Должность есть у владельца и администраторов');
-    db.change('members', member, { admin_title: check.text(body.title, 'Должность', LENGTHS.rank) || null });
+    setRank(service, chat, member, { admin_title: check.text(body.title, 'Должность', LENGTHS.rank) || null });
   });
 }

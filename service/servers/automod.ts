@@ -111,7 +111,7 @@ export function automod(service: Service): void {
 
   events.on('saying', ({ chat, member, text, names = '', isNew }) => {
     const settings = chat.server ? settingsOf(chat.id) : OFF;
-    if (!settings.enabled || isAdmin(member) || may(service, chat, member, 'administrator')) return;
+    if (!settings.enabled || isAdmin(service, member) || may(service, chat, member, 'administrator')) return;
     if (member.role_ids?.some((role) => settings.exempt_roles.includes(role))) return;
     const named = names && faultIn(names, service.url, { ...OFF, words: settings.words });
     const reason =

@@ -70,7 +70,7 @@ function start(service: Service): void {
     if (times.length < setting(service, 'spam_burst')) return;
     written.delete(sender_id);
     const user = db.get('users', sender_id);
-    if (!user || user.is_bot || user.staff_role || isAdmin(db.get('members', chat.id, sender_id))) return;
+    if (!user || user.is_bot || user.staff_role || isAdmin(service, db.get('members', chat.id, sender_id))) return;
     punish(user, chat.id);
   });
 }

@@ -1,5 +1,6 @@
 import { plansOf } from '#common/account/subscription';
-import type { Chat } from '#common/types';
+import { quoted } from '#common/format';
+import type { Chat, ServerFrames } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';
@@ -10,6 +11,7 @@ import { chatFor } from '../chatlist/records';
 import { ownChat, seenChat } from '../chats/access';
 import { join, tellChat } from '../chats/members';
 import { isAdmin } from '../chats/rights';
+import type { ChatRow, MemberRow } from '../chats/tables';
 import { setting } from '../duty/settings';
 import { feeOf, kopecks, sameTerms } from '../wallet/books';
 import { openDeals, owes, refund, sellAhead } from '../wallet/deals';
@@ -75,6 +77,13 @@ const steps: Step[] = [
      FROM subscriptions JOIN chats ON chats.id = chat_id WHERE paid > 0
    ) WHERE seller IS NOT NULL;
    UPDATE subscriptions SET paid = 0, fee = 0;`,
+  // Former administrators once read on without paying. They get a month, as members do from before there was a price.
+  `INSERT INTO subscriptions (chat_id, user_id, until)
+     SELECT chat_id, user_id, (unixepoch() + 30 * 86400) * 1000 FROM members JOIN chats ON chats.id = chat_id
+     WHERE sub_price > 0 AND role = 'member' AND NOT EXISTS (
+       SELECT 1 FROM subscriptions WHERE subscriptions.chat_id = members.chat_id AND subscriptions.user_id = members.user_id);
+   INSERT OR IGNORE INTO timers (name, key, at, data)
+     SELECT 'subscription ends', chat_id || ' ' || user_id, until, json_object('chat_id', chat_id, 'user_id', user_id) FROM subscriptions;`,
 ];
 
 const DEAREST = 100_000;
@@ -92,13 +101,20 @@ function start(service: Service): void {
     timers.set('subscription ends', until, { chat_id, user_id }, `${chat_id} ${user_id}`);
   };
 
+  /** Has somebody leave who reads a paid channel neither for money nor as an administrator. */
+  const needPaid = (chat: ChatRow | undefined, member: MemberRow | undefined, why: ServerFrames['notify']) => {
+    if (!chat?.sub_price || !member || isAdmin(service, member) || db.get('subscriptions', chat.id, member.user_id)) return;
+    takeMemberOut(service, chat, member);
+    realtime.send([member.user_id], 'chat', chatFor(service, chat, member.user_id));
+    realtime.send([member.user_id], 'notify', { ...why, title: chat.title, chat_id: chat.id });
+  };
   timers.on('subscription ends', ({ chat_id, user_id }) => {
     db.delete('subscriptions', chat_id, user_id);
-    const [chat, member] = [db.get('chats', chat_id), db.get('members', chat_id, user_id)];
-    if (!chat?.sub_price || !member || isAdmin(member)) return;
-    takeMemberOut(service, chat, member);
-    realtime.send([user_id], 'chat', chatFor(service, chat, user_id));
-    realtime.send([user_id], 'notify', { kind: 'sub_expired', title: chat.title, chat_id });
+    needPaid(db.get('chats', chat_id), db.get('members', chat_id, user_id), { kind: 'sub_expired' });
+  });
+  events.on('ranked', ({ chat, member }) => {
+    const text = `Вы больше не администратор платного канала ${quoted(chat.title)}. Чтобы читать его дальше, оформите подписку`;
+    needPaid(chat, member, { kind: 'broadcast', text });
   });
 
   const paidBy = (chatId: number, buyer?: number): DealRow[] =>
@@ -130,7 +146,7 @@ function start(service: Service): void {
   });
 
   events.on('joined', ({ chat, member }) => {
-    if (chat.sub_price && !isAdmin(member) && !db.get('subscriptions', chat.id, member.user_id))
+    if (chat.sub_price && !isAdmin(service, member) && !db.get('subscriptions', chat.id, member.user_id))
       refuse(402, 'Это платный канал: оформите подписку', { code: 'subscribers_only' });
   });
 
@@ -139,7 +155,7 @@ function start(service: Service): void {
     const [chat, member] = [db.get('chats', id) ?? refuse(404, 'Чат не найден'), db.get('members', id, me.id)];
     const plan = plansOf(chat.sub_price ?? 0).find(({ months }) => months === body.months);
     if (!chat.sub_price || !plan) refuse(400, 'Такой подписки нет');
-    if (isAdmin(member)) refuse(400, 'Администраторам подписка не нужна');
+    if (isAdmin(service, member)) refuse(400, 'Администраторам подписка не нужна');
     const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'` || refuse(400, 'У канала нет владельца');
     const from = Math.max(db.get('subscriptions', id, me.id)?.until ?? 0, Date.now());
     const months = Array.from({ length: plan.months }, (_, month) => ({

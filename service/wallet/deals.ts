@@ -183,7 +183,7 @@ export function deals(service: Service): void {
     if (!deal?.waits) return;
     const owner = db.number`SELECT user_id FROM members WHERE chat_id = ${deal.chat_id} AND role = 'owner'`;
     // Whoever has become an administrator reads for nothing; an owner who is banned can't have the money.
-    const free = isAdmin(db.get('members', deal.chat_id, deal.buyer_id));
+    const free = isAdmin(service, db.get('members', deal.chat_id, deal.buyer_id));
     if (!owner || free || db.get('account_bans', owner)) refund(service, deal);
     else pass(service, deal, owner);
   });

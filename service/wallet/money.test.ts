@@ -317,13 +317,17 @@ test('an invoice is paid once, and a chat that is sold changes its owner togethe
   const take = (who: Person, id = open.id) => who.ask<{ chat: Chat }>('POST', `/api/chat-sales/${id}/accept`);
   expect([(await take(boris, withdrawn.id)).status, (await take(vera)).status, (await take(anna)).status]).toEqual([400, 404, 403]);
   // Whoever buys a chat comes into it, whatever was decided about them before, and is counted.
-  const joined = async () => (await anna.get<ChatStats>(`/api/chats/${chat}/stats?days=7`)).summary.joined;
-  const before = await joined();
+  const joined = async (who: Person) => (await who.get<ChatStats>(`/api/chats/${chat}/stats?days=7`)).summary.joined;
+  const before = await joined(anna);
   service.db.put('bans', { chat_id: chat, user_id: boris.me.id });
   // The fee that the seller was told holds.
   service.db.put('settings', { name: 'chat_fee', value: '50' });
   expect((await take(boris)).body.chat).toMatchObject({ id: chat, role: 'owner' });
-  expect([(await anna.chat(chat)).role, await joined(), await boris.get(`/api/chats/${chat}/bans`)]).toEqual(['admin', before + 1, []]);
+  expect([(await anna.chat(chat)).role, await joined(boris), await boris.get(`/api/chats/${chat}/bans`)]).toEqual([
+    'member',
+    before + 1,
+    [],
+  ]);
   expect([await balance(anna), await balance(boris)]).toEqual([1094.99, 510.01]);
   service.db.delete('settings', 'chat_fee');
   expectSoundBooks(service.db);

@@ -43,7 +43,7 @@ function content(chat: Chat, { fee, pending }: OwnershipState): Html {
     <div class="own-top">
       <span aria-hidden="true">👑</span>
       <h2>Права владельца</h2>
-      <p>Передайте ${what} другому человеку бесплатно или продайте за рубли. Вы останетесь администратором.</p>
+      <p>Передайте ${what} другому человеку бесплатно или продайте за рубли.</p>
     </div>
     ${pending && offer(pending)}
     <div class="list">
@@ -52,7 +52,7 @@ function content(chat: Chat, { fee, pending }: OwnershipState): Html {
         tint: 'green',
         sub: `Назначьте цену и выберите покупателя. Он получит предложение в личных сообщениях. Комиссия Vantiro — ${fee}%`,
       })}
-      ${row('give', 'Передать бесплатно', { icon: 'send', tint: 'blue', sub: 'Сразу сделать владельцем одного из участников' })}
+      ${row('give', 'Передать бесплатно', { icon: 'send', tint: 'blue', sub: 'Сразу сделать владельцем одного из участников. Вы останетесь администратором' })}
     </div>
     <p class="note">Новый владелец сможет удалить ${what}, менять администраторов и продать его дальше. Отменить передачу нельзя.</p>`;
 }

@@ -44,7 +44,7 @@ export async function sell(chat: Chat, fee: number, onOffered: () => void): Prom
   let talk = 0;
   const asked = modal<Offer>({
     title: `Продать ${quoted(chat.title)}`,
-    text: `Покупатель: ${name}`,
+    text: `Покупатель: ${name}. После продажи вы и ваши администраторы станете обычными участниками.`,
     html: html`
       ${field('price', 'Цена, ₽', { inputmode: 'decimal' })}
       <p class="own-gets">Вы получите: <b>—</b></p>

@@ -39,7 +39,7 @@ export const chatSale: Body<'chat_sale'> = ({ view, message, own, sender, head }
         </span></div>
         ${message.text && html`<p>${message.text}</p>`}
         <div class="line"><b class="money-sum">${coins(price)}</b>${state && stateHtml(...state)}</div>
-        ${!state && html`<div class="line">${buttons}</div><small>Права владельца перейдут сразу после оплаты${until && ` · действует до ${until}`}</small>`}
+        ${!state && html`<div class="line">${buttons}</div><small>Прежний владелец и администраторы станут участниками. Права владельца перейдут сразу после оплаты${until && ` · действует до ${until}`}</small>`}
       </div>${metaHtml(view, message, own)}`,
   };
 };
