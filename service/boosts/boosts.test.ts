@@ -35,7 +35,7 @@ test('one vote is free, three are with the subscription, and one is left when it
   await anna.hear('premium', ({ until }: { until: number }) => until === 1);
   expect(await mine(anna)).toMatchObject({ slots: 1, list: [{ id: first }] });
   expect((await vote(anna, second, 'DELETE')).status).toBe(404);
-  await anna.ask('DELETE', `/api/chats/${first}`);
+  await anna.ask('DELETE', `/api/chats/${first}`, { for_all: true });
   expect((await vote(anna, second)).status, 'a chat that is gone gives its votes back').toBe(200);
 });
 

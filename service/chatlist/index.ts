@@ -117,11 +117,17 @@ function start(service: Service): void {
   routes.async(
     'DELETE /api/chats/:id',
     (call) => mayLose(service, call),
-    ({ me, id }) => leave(me, id),
+    ({ me, id, body }) => leave(me, id, body.for_all === true),
   );
 
-  const leave = (me: UserRow, id: number) => {
+  // To leave and to delete for all are two wishes: ownership may change hands while the question stands.
+  const leave = (me: UserRow, id: number, forAll: boolean) => {
     const { chat, member } = ownChat(service, id, me);
+    if (!chat.pair && forAll !== (member.role === 'owner')) {
+      const { whom } = kindName(chat);
+      if (forAll) refuse(403, `Удалить ${whom} может только владелец`);
+      refuse(409, `Вы владелец: передайте ${whom} другому или удалите для всех`);
+    }
     db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
     if (chat.pair) leavePrivate(service, chat, member);
     else if (member.role === 'owner') endChat(service, chat, me);

@@ -57,7 +57,7 @@ test('a channel: anybody reads and joins, only its owner writes', async () => {
   expect(await boris.get('/api/resolve/Lighthouse')).toMatchObject({ kind: 'chat', chat: { id } });
   await boris.ask('DELETE', `/api/chats/${id}`);
   expect(await boris.chat(id)).toMatchObject({ member: false });
-  await anna.ask('DELETE', `/api/chats/${id}`);
+  await anna.ask('DELETE', `/api/chats/${id}`, { for_all: true });
   expect((await boris.ask('GET', `/api/chats/${id}`)).status).toBe(404);
 });
 

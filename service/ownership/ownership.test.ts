@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Bot } from '#common/records/bots';
 import type { Overwrites, ServerChannel } from '#common/records/server';
 import type { Chat, Message } from '#common/types';
-import { newcomer, PASSWORD, type Person, service, useService } from '../testing';
+import { groupOf, newcomer, PASSWORD, type Person, service, useService } from '../testing';
 
 useService();
 
@@ -53,6 +53,16 @@ test('nobody but the buyer keeps a server that was sold, or can ruin it', async 
   expect(ranks).toEqual(['owner']);
   expect(service.db.get('members', id, keeper.me.id)?.role_ids, 'what is only a badge stays').toEqual([plain]);
   for (const [method, path, body] of ruin.toReversed()) expect((await buyer.ask(method, path, body)).status, `${method} ${path}`).toBe(200);
+});
+
+test('whoever is made the owner while they leave takes the chat from nobody', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id, title } = await groupOf(anna, boris);
+  await anna.post(`/api/chats/${id}/ownership`, { user_id: boris.me.id, confirm: title });
+  expect((await boris.ask('DELETE', `/api/chats/${id}`, { for_all: false })).status).toBe(409);
+  expect((await anna.ask('DELETE', `/api/chats/${id}`, { for_all: true })).status).toBe(403);
+  expect((await anna.chat(id)).members_count).toBe(2);
+  expect((await boris.ask('DELETE', `/api/chats/${id}`, { for_all: true })).status).toBe(200);
 });
 
 test('a former administrator of a paid channel pays like everybody, whoever sold it', async () => {

@@ -41,7 +41,7 @@ test('a bought post stays with its buyer when it is deleted or its time is over,
   // Whoever is put out of a closed channel can't look there any more.
   await anna.ask('PATCH', `/api/chats/${posts[2].chat}`, { is_public: false });
   await anna.post(`/api/chats/${posts[2].chat}/ban/${boris.me.id}`);
-  for (const { chat } of posts.slice(2, 4)) await anna.ask('DELETE', `/api/chats/${chat}`);
+  for (const { chat } of posts.slice(2, 4)) await anna.ask('DELETE', `/api/chats/${chat}`, { for_all: true });
   expect((await gleb.ask('DELETE', '/api/me', { password: PASSWORD })).status).toBe(200);
 
   expect((await savedOf(boris)).map(({ media }) => media?.url)).toEqual(posts.map(({ url }) => url));

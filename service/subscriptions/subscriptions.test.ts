@@ -91,9 +91,9 @@ test('what was paid ahead is the owner’s month by month, and comes back howeve
 
   // Nobody ends a channel with the money elsewhere.
   await vera.post('/api/wallet/transfer', { to_user_id: boris.me.id, amount: 1072 });
-  expect((await vera.ask('DELETE', `/api/chats/${id}`)).status).toBe(402);
+  expect((await vera.ask('DELETE', `/api/chats/${id}`, { for_all: true })).status).toBe(402);
   await boris.post('/api/wallet/transfer', { to_user_id: vera.me.id, amount: 1072 });
-  expect((await vera.ask('DELETE', `/api/chats/${id}`)).status).toBe(200);
+  expect((await vera.ask('DELETE', `/api/chats/${id}`, { for_all: true })).status).toBe(200);
   expect(await balances()).toEqual([1036, 960, 1000, 1000, 1000]);
   expect(await clara.get('/api/wallet'), 'it can only be spent, as before').toMatchObject({ tied: await balance(clara) });
   expectSoundBooks(service.db);

@@ -73,7 +73,7 @@ const DEEDS: Record<string, () => Asked | Promise<Asked | undefined>> = {
   join: () => [anybody(), `POST /api/chats/${channel()}/join`],
   subscribe: () => [anybody(), `POST /api/chats/${channel()}/subscribe`, { months: one([1, 3, 12]) }],
   leave: (chat = channel()) => [readerOf(chat), `DELETE /api/chats/${chat}`],
-  end: (chat = channel()) => [ownerOf(chat), `DELETE /api/chats/${chat}`],
+  end: (chat = channel()) => [ownerOf(chat), `DELETE /api/chats/${chat}`, { for_all: true }],
   putOut: (chat = channel()) => [ownerOf(chat), `DELETE /api/chats/${chat}/members/${readerOf(chat).me.id}`],
   keepOut: (chat = channel()) => [ownerOf(chat), `POST /api/chats/${chat}/ban/${readerOf(chat).me.id}`],
   letIn: (chat = channel()) => [ownerOf(chat), `DELETE /api/chats/${chat}/ban/${anyOther().me.id}`],

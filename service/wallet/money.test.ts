@@ -123,7 +123,7 @@ test('winners have their subscription or gift, and a chat that is gone gives the
 
   await run({ kind: 'coins', prize: 100 });
   expect(await balance(anna)).toBe(601);
-  await anna.ask('DELETE', `/api/chats/${chat}`);
+  await anna.ask('DELETE', `/api/chats/${chat}`, { for_all: true });
   expect(await balance(anna)).toBe(701);
   expectSoundBooks(service.db);
 });
@@ -278,7 +278,7 @@ test('each deal gives back what it took: no way around leads starting money out,
   }
   for (const who of [thief, honest]) {
     const [chat] = service.db.values<number>`SELECT chat_id FROM members WHERE user_id = ${who.me.id} AND role = 'owner'`;
-    await who.ask('DELETE', `/api/chats/${chat}`);
+    await who.ask('DELETE', `/api/chats/${chat}`, { for_all: true });
   }
   expect([await tied(thief), await tied(honest)]).toEqual([1000, 0]);
 

@@ -25,8 +25,12 @@ test.each<[Partial<Chat>, string]>([
   if (chat.type === 'channel') (await service.next('GET /api/chats/7/owed')).answer({ amount: 250 });
   await until(() => expect($('.modal')).not.toBeNull());
   expect([$('.modal h2')?.textContent, $('.modal p')?.textContent ?? ''].join(' ')).toBe(words);
+  // Made the owner while the question stands, they still only leave.
+  record.role = 'owner';
   $('.modal .danger')!.click();
-  (await service.next('DELETE /api/chats/7')).answer({});
+  const request = await service.next('DELETE /api/chats/7');
+  expect(request.body).toEqual({ for_all: words.startsWith('Удалить') });
+  request.answer({});
   await left;
   await until(() => expect(state.chats.has(7)).toBe(false));
 });

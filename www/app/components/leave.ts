@@ -25,7 +25,9 @@ export const codeToLose = async ({ locked, hidden }: Chat, text: string): Promis
 
 /** Asks, and leaves a chat or deletes it, a protected one for its code. With its owner, a group or channel goes for everybody. Who has a question of their own passes its answer. */
 export async function leaveAsked(chat: Chat, agreed = ask(chat)): Promise<void> {
+  // Somebody may become the owner while the question stands: they have agreed to leave, not to take the chat from all.
+  const forAll = chat.role === 'owner' && chat.type !== 'private' && chat.type !== 'secret';
   if (!(await agreed)) return;
   const pin = await codeToLose(chat, 'Удалить защищённый чат');
-  if (pin !== null) await leaveChat(chat.id, pin);
+  if (pin !== null) await leaveChat(chat.id, forAll, pin);
 }

@@ -185,11 +185,11 @@ function forget(id: number): void {
 const leaving = new Set<number>();
 export const isLeaving = (id: number): boolean => leaving.has(id);
 
-/** Leaves a chat, or deletes it; a protected one with its code. */
-export async function leaveChat(id: number, pin?: string): Promise<void> {
+/** Leaves a chat, or deletes it for everybody; a protected one with its code. */
+export async function leaveChat(id: number, for_all: boolean, pin?: string): Promise<void> {
   leaving.add(id);
   try {
-    await api.del(`/api/chats/${id}`, { pin });
+    await api.del(`/api/chats/${id}`, { for_all, pin });
     // If the frame about the deletion was faster, the chat is forgotten already. Its record may be a new one then: the saved
     // messages come back at once, empty.
     if (leaving.has(id)) forget(id);
