@@ -13,6 +13,35 @@ async function go(page: Page, key: string, name: RegExp): Promise<void> {
   }).toPass();
 }
 
+test('by keys alone, somebody follows a quote and a found message, and calls off a file that is on its way', async ({ signIn }) => {
+  const page = await signIn('anya', { viewport: { width: 1280, height: 800 } });
+  const group = await openTalk(page, 'Поход на Ладогу');
+  await group.getByRole('button', { name: /^Аня Ветрова.*Кофе в термосе/ }).press('Enter');
+  await expect(focused(page)).toHaveAccessibleName(/^Вы: Я за семь/);
+  await page.getByRole('searchbox').first().fill('уголь');
+  await page
+    .locator('.chats-found')
+    .getByRole('button', { name: /Уголь куплю/ })
+    .first()
+    .press('Enter');
+  await expect(focused(page)).toHaveAccessibleName(/^Тимур Ахметов: Уголь куплю/);
+  await page.getByRole('searchbox').first().fill('');
+
+  const chat = await openTalk(page, 'Соня Лисицына');
+  await page.route('**/api/upload**', () => {});
+  const choosing = page.waitForEvent('filechooser');
+  await chat.getByRole('button', { name: 'Прикрепить файл' }).press('Enter');
+  await page.getByRole('dialog', { name: 'Отправить' }).getByRole('button', { name: 'Файл' }).press('Enter');
+  await (await choosing).setFiles({ name: 'список.txt', mimeType: 'text/plain', buffer: Buffer.from('Котёл') });
+  await chat.getByRole('button', { name: 'Отправить' }).press('Enter');
+  await go(page, 'Shift+Tab', /^(Вы|Соня Лисицына): /);
+  await go(page, 'End', /^Вы: .*список\.txt.*отправляется/);
+  await go(page, 'Tab', /^Отменить отправку$/);
+  await page.keyboard.press('Enter');
+  await expect(chat.getByText('список.txt')).toBeHidden();
+  await expect(focused(page)).toHaveAccessibleName(/^Соня Лисицына: /);
+});
+
 test('by keys and names alone, somebody reads from the first unread message, answers, pays and changes a cell', async ({ signIn }) => {
   const page = await signIn('anya', { viewport: { width: 1280, height: 800 } });
   await page.getByRole('button', { name: /^Избранное/ }).focus();

@@ -1,4 +1,4 @@
-import type { Face } from '#common/types';
+import type { Face, UserMusic } from '#common/types';
 import { userMusic } from '#core/answers-more';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
@@ -14,9 +14,11 @@ import './musiccard.css';
 const line = (picture: Html, caption: string, title: string, artist: string): Html => html`
   <div class="item">${picture}<span class="grow"><small>${caption}</small><b class="name">${title}</b><small class="name">${artist}</small></span></div>`;
 
+export const musicOf = (id: number, signal: AbortSignal): Promise<UserMusic | null> =>
+  api.get(`/api/users/${id}/music`, { as: userMusic, signal }).catch(() => null);
+
 /** What a profile shows of somebody's music: what they are listening to, their own track, and the way to all of it. Null when there is none. */
-export async function musicCard(user: Face, signal: AbortSignal): Promise<HTMLElement | null> {
-  const music = await api.get(`/api/users/${user.id}/music`, { as: userMusic, signal }).catch(() => null);
+export function musicCard(user: Face, music: UserMusic | null, signal: AbortSignal): HTMLElement | null {
   if (!music || signal.aborted) return null;
   const { profile_track: track, now_playing: now, count } = music;
   if (!track && !now && !count) return null;

@@ -53,6 +53,13 @@ test('where a message goes, the next one has the focus', async () => {
   await expect.poll(() => focused().ariaLabel).toBe('Пока');
 });
 
+test('where no other row has such a button, the next row has the focus as a whole', async () => {
+  draw(person('Глеб', 'call'), person('Лена', 'cancel'), person('Соня', 'call'));
+  $('[data-act="cancel"]', app)!.focus();
+  $('[data-id="Лена"]', app)!.remove();
+  await expect.poll(place).toEqual(['Соня', undefined]);
+});
+
 test('a button that goes leaves the focus with its row, whatever the row is called', async () => {
   fill($('.list', app)!, html`<article aria-label="Запись"><p>Начало</p><button data-act="whole">Показать полностью…</button></article>`);
   $('[data-act="whole"]', app)!.focus();

@@ -127,8 +127,8 @@ function heir(element: HTMLElement, changes: readonly MutationRecord[]): HTMLEle
   if (!left) return undefined;
   const target = left.change.target as HTMLElement;
   const { act, id } = element.dataset;
-  const all = (root: HTMLElement) =>
-    [root, ...$$(element.localName, root)].filter((one) => one.localName === element.localName && isUsable(one));
+  const all = (root: HTMLElement, { localName } = element) =>
+    [root, ...$$(localName, root)].filter((one) => one.localName === localName && isUsable(one));
   const rowNow = (row: string | undefined) => (row ? $$(`[data-id="${CSS.escape(row)}"]`, target).find(isUsable) : undefined);
 
   const row = rowOf(element);
@@ -140,11 +140,21 @@ function heir(element: HTMLElement, changes: readonly MutationRecord[]): HTMLEle
     one.dataset.act === act &&
     !one.dataset.id === !id &&
     one.classList[0] === element.classList[0];
-  for (const node of neighbours(left.node, left.piece, left.change)) {
-    const there = node instanceof HTMLElement && (node.isConnected ? node : rowNow(node.dataset.id));
-    const like = there && all(there).find(isAlike);
+  const beside = neighbours(left.node, left.piece, left.change).flatMap(
+    (node) => (node instanceof HTMLElement && (node.isConnected ? node : rowNow(node.dataset.id))) || [],
+  );
+  for (const there of beside) {
+    const like = all(there).find(isAlike);
     if (like) return like;
   }
+  // No other row has such a button: the next one has the focus as a whole.
+  const whole = element.closest<HTMLElement>(WHOLES);
+  const isRow = (one: HTMLElement) => one.classList[0] === whole?.classList[0];
+  if (whole && whole !== element && !whole.isConnected)
+    for (const there of beside) {
+      const next = all(there, whole).find(isRow);
+      if (next) return next;
+    }
   return partOf(target);
 }
 
@@ -202,8 +212,8 @@ export function follow(element: HTMLElement | null, signal: AbortSignal): () => 
   };
 }
 
-/** Who has the focus, or waits for it to come back. */
+/** Who has the focus, or waits for it to come back while what is around has it. */
 export function focusedNow(): HTMLElement | null {
   const at = document.activeElement as HTMLElement | null;
-  return at === document.body ? ([...awaiting].at(-1) ?? at) : at;
+  return [...awaiting].findLast((one) => at?.contains(one)) ?? at;
 }

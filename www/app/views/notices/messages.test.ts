@@ -2,8 +2,9 @@ import { expect, test, vi } from 'vitest';
 import type { Chat, Message } from '#common/types';
 import { service } from '#core/standin';
 import { state } from '#core/state';
-import { $ } from '#kit/html';
+import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
+import { freshApp, shown } from '#kit/testing';
 import { openChat } from '#screens';
 import { noticeOf, showMessage } from './messages';
 
@@ -38,6 +39,16 @@ test.each<[string, Partial<Chat> | null, Partial<Message>, preview: boolean, say
 ])('a notice of a message: %s', (_, chatFields, messageFields, preview, says) => {
   const notice = noticeOf(message(messageFields), chatFields ? chat(chatFields) : undefined, preview);
   expect(notice && `${notice.title} | ${notice.text}`).toBe(says);
+});
+
+test('of many messages elsewhere the first is heard, and then how many more there were', async () => {
+  freshApp();
+  state.chats.set(7, chat({ id: 7 }));
+  for (const id of [21, 22, 23]) {
+    showMessage({ msg: message({ id, chat_id: 7 }), otherTopic: false });
+    expect($('.banner')!.ariaLive).toBe(id === 21 ? null : 'off');
+  }
+  await shown(() => $$('[aria-live] > p').find(({ textContent }) => textContent === 'Ещё 2 сообщения'));
 });
 
 test('a notice from another topic of the open forum leads there', async () => {

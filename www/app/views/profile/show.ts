@@ -1,8 +1,9 @@
-import type { UserProfile } from '#common/types';
-import { musicCard } from '#components/musiccard';
+import type { UserMusic, UserProfile } from '#common/types';
+import { musicCard, musicOf } from '#components/musiccard';
 import { tapText } from '#components/textacts';
 import { userProfile } from '#core/answers-more';
 import { api } from '#core/api';
+import { sleep } from '#core/async';
 import { bus } from '#core/bus';
 import { userStatus } from '#core/people/presence';
 import { onActs } from '#kit/actions';
@@ -78,6 +79,8 @@ export function showProfile(
   /** Is there once the profile was loaded. */
   let frame: { top: HTMLElement; parts: ReturnType<typeof keepParts> } | undefined;
   let listening = new AbortController();
+  /** Asked for together with the profile: its card stands above the posts, and would push them down. */
+  let music: Promise<UserMusic | null> | undefined;
 
   const place = (name: string) => frame && $(`[data-id="${name}"]`, frame.top);
   const drawTop = () => {
@@ -87,7 +90,9 @@ export function showProfile(
     listening.abort();
     const { signal: life } = (listening = new AbortController());
     const hears = isOpen(profile.user) && (own || !profile.user.hidden?.music);
-    const card = hears && (await musicCard(profile.user, AbortSignal.any([signal, life])));
+    const all = AbortSignal.any([signal, life]);
+    const card = hears && musicCard(profile.user, await (music ?? musicOf(id, all)), all);
+    music = undefined;
     const area = place('music');
     if (life.aborted || !area) return;
     // The page may be loaded again at any moment: whoever is in the card with the keyboard stays there.
@@ -101,7 +106,13 @@ export function showProfile(
   };
 
   const loading = remote(box, {
-    load: () => api.get(`/api/users/${id}`, { as: userProfile, signal }),
+    async load() {
+      const answer = api.get(`/api/users/${id}`, { as: userProfile, signal });
+      music = frame ? undefined : musicOf(id, signal);
+      const user = await answer;
+      await Promise.race([music, sleep(300)]);
+      return user;
+    },
     draw(user) {
       profile.user = user;
       if (!frame?.top.isConnected) {

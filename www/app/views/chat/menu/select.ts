@@ -2,6 +2,7 @@ import type { Message } from '#common/types';
 import { shareToChats } from '#components/pickers';
 import { busy, onActs } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
+import { focusedNow } from '#kit/focus';
 import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { openOverlay } from '#kit/overlays';
@@ -85,7 +86,7 @@ export function stopSelect(view: ChatView): void {
   view.el.classList.remove('selecting');
   view.$('.composer')!.inert = false;
   const bar = view.$('.select-bar');
-  if (bar?.contains(document.activeElement)) focusRow($$('.picked', view.list).at(-1) ?? view.place.row);
+  if (bar?.contains(focusedNow())) focusRow($$('.picked', view.list).at(-1) ?? view.place.row);
   bar?.remove();
   for (const row of $$('.picked', view.list)) row.classList.remove('picked');
   speakFocused(view);
