@@ -182,9 +182,10 @@ export function deals(service: Service): void {
     const deal = db.get('deals', id);
     if (!deal?.waits) return;
     const owner = db.number`SELECT user_id FROM members WHERE chat_id = ${deal.chat_id} AND role = 'owner'`;
-    // Whoever has become an administrator reads for nothing; an owner who is banned can't have the money.
-    const free = isAdmin(service, db.get('members', deal.chat_id, deal.buyer_id));
-    if (!owner || free || db.get('account_bans', owner)) refund(service, deal);
+    const { chat_id, buyer_id } = deal;
+    // Whoever has become an administrator reads for nothing, and nobody reads or earns while they are banned.
+    const isBanned = [owner, buyer_id].some((id) => db.get('account_bans', id));
+    if (!owner || isBanned || isAdmin(service, db.get('members', chat_id, buyer_id))) refund(service, deal);
     else pass(service, deal, owner);
   });
 

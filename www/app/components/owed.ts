@@ -2,7 +2,7 @@ import { coins } from '#common/money';
 import type { Chat } from '#common/types';
 import { api } from '#core/api';
 
-/** For the question before the owner of a channel deletes it, or keeps a subscriber out: what goes back of what was paid ahead. */
+/** For the question before the owner of a channel deletes it, or puts a subscriber out: what they give back of the running month. */
 export async function owedText({ id, type, role }: Pick<Chat, 'id' | 'type' | 'role'>, userId?: number): Promise<string> {
   if (type !== 'channel' || role !== 'owner') return '';
   const { amount } = await api.get<{ amount: number }>(`/api/chats/${id}/owed${userId ? `?user_id=${userId}` : ''}`);

@@ -66,7 +66,10 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Me
       label: `Удалить ${kindName(chat).from}`,
       icon: 'userX',
       danger: true,
-      value: () => remove('Удалить участника?', name, 'Удалить', () => api.del(`/api/chats/${id}/members/${member.id}`)),
+      value: async () =>
+        remove('Удалить участника?', `${name}${await owedText(chat, member.id)}`, 'Удалить', () =>
+          api.del(`/api/chats/${id}/members/${member.id}`),
+        ),
     },
     { label: 'Пожаловаться', icon: 'flag', danger: true, value: () => reportSheet('user', member.id, name) },
   ];

@@ -121,7 +121,8 @@ function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boole
       icon: 'userX',
       danger: true,
       async value() {
-        if (!(await confirmDlg(`Удалить ${kindName(chat).from}?`, name, 'Удалить', true))) return;
+        const text = `${name}${await owedText(chat, member.id)}`;
+        if (!(await confirmDlg(`Удалить ${kindName(chat).from}?`, text, 'Удалить', true))) return;
         await api.del(path);
         toast('Удалён(а)');
         changed();

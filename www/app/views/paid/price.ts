@@ -14,7 +14,7 @@ export async function setChannelPrice({ id, sub_price }: Chat): Promise<void> {
   const { fee } = await api.get<{ fee: number }>('/api/paid/terms');
   const price = await modal<number>({
     title: 'Платная подписка',
-    text: `${TEXT} ${fmt(100 - fee)}% от оплаты.`,
+    text: `${TEXT} ${fmt(100 - fee)}% от оплаты в начале каждого месяца.`,
     html: html`<label class="field"><input inputmode="decimal" placeholder=" " autocomplete="off" value="${fmt(sub_price || 99)}"><span class="field-name">Цена в месяц, ₽ (0 — бесплатно)</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
