@@ -35,7 +35,7 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
     // It is worth what it cost when it was put in, whatever its kind costs by now.
     if (gift) grantGift(service, winner, gift, 'giveaway', { tied, price: cost / 100 });
   }
-  for (const left of prizes.slice(lucky.length)) refund(service, left);
+  refund(service, prizes.slice(lucky.length));
 
   // The money moves even when there is nobody left to tell.
   if (!db.get('chats', chat_id)) return;

@@ -19,6 +19,7 @@ import { uploaded } from '../uploads/files';
 import { feeOf, kopecks } from '../wallet/books';
 import { lastDeal, refund, sell } from '../wallet/deals';
 import { markOf, type Offer } from '../wallet/offers';
+import { recall } from '../wallet/withdrawals';
 
 /** Posts whose media the others have to buy. */
 
@@ -132,7 +133,10 @@ function start(service: Service): void {
     const copy = db.get('messages', copy_id ?? undefined);
     if (copy) erase(service, db.get('chats', copy.chat_id) as ChatRow, [copy]);
     const deal = lastDeal(service, `message ${message_id}`, user_id);
-    if (deal) refund(service, deal, 'Публикацию удалили за нарушение правил');
+    if (!deal) return;
+    // What the seller waits to have paid out is there, too.
+    if (deal.seller_id) recall(service, deal.seller_id, deal.paid - deal.fee);
+    refund(service, [deal], 'Публикацию удалили за нарушение правил');
   };
 
   events.on('taken back', ({ chat, messages, by, unlawful }) => {

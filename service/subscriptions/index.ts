@@ -122,15 +122,14 @@ function start(service: Service): void {
 
   /** Gives back the months that haven't begun. */
   const giveBackAhead = (chatId: number): void => {
-    for (const deal of paidBy(chatId).filter(({ waits }) => waits)) {
-      const { buyer_id, since = 0 } = deal;
-      refund(service, deal);
+    const ahead = paidBy(chatId).filter(({ waits }) => waits);
+    refund(service, ahead);
+    for (const { buyer_id, since = 0 } of ahead)
       lasts(chatId, buyer_id, Math.min(db.get('subscriptions', chatId, buyer_id)?.until ?? since, since));
-    }
   };
 
   events.on('put out', ({ chat_id, user_id }) => {
-    for (const deal of paidBy(chat_id, user_id)) refund(service, deal);
+    refund(service, paidBy(chat_id, user_id));
     db.delete('subscriptions', chat_id, user_id);
     timers.cancel('subscription ends', `${chat_id} ${user_id}`);
   });

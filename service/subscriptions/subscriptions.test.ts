@@ -96,6 +96,8 @@ test('what was paid ahead is the owner’s month by month, and comes back howeve
   expect((await vera.ask('DELETE', `/api/chats/${id}`, { for_all: true })).status).toBe(200);
   expect(await balances()).toEqual([1036, 960, 1000, 1000, 1000]);
   expect(await clara.get('/api/wallet'), 'it can only be spent, as before').toMatchObject({ tied: await balance(clara) });
+  const { history } = await dina.get<WalletInfo>('/api/wallet');
+  expect(history.filter(({ kind }) => kind === 'refund').length, 'a year comes back in one sum, but for the month that had begun').toBe(2);
   expectSoundBooks(service.db);
 });
 

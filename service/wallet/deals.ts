@@ -8,7 +8,6 @@ import type { MessageRow } from '../messages/tables';
 import { accountOf, book, type Side } from './books';
 import { type Offer, sameOffer, wordsOf } from './offers';
 import type { DealRow, Thing, Trade } from './tables';
-import { heldFor, recall } from './withdrawals';
 
 /** Whatever somebody pays for is a deal. Its record knows who has the money, so what comes back comes from them, and as it went. */
 
@@ -140,34 +139,56 @@ export const owes = (service: Service, seller: number, chatId: number, buyer?: n
     .reduce((sum, { paid, fee }) => sum + paid - fee, 0);
 
 /**
- * Gives the buyer back what they haven't used: what waits, or else from whoever has got it, as far as they still have it. What
- * could only be spent comes back so; so does what the seller can only spend, or it could be withdrawn by way of a deal.
+ * Gives buyers back what they haven't used: what lies with the service, and the rest from whoever has got it, as far as they still
+ * have it.
  */
-export function refund(service: Service, deal: DealRow, comment = deal.title): void {
-  const { db } = service;
-  const { buyer_id: buyer, seller_id: seller, waits } = deal;
+export function refund(service: Service, deals: DealRow[], comment?: string): void {
+  const isHeld = ({ waits, seller_id }: DealRow) => waits || !seller_id;
+  // A year has twelve deals, and is one line of its buyer's history.
+  const together = new Map<string, DealRow[]>();
+  for (const deal of deals.filter(isHeld)) {
+    const key = `${deal.buyer_id} ${deal.waits} ${deal.title}`;
+    together.set(key, [...(together.get(key) ?? []), deal]);
+  }
+  for (const held of together.values()) release(service, held, comment);
+  for (const deal of deals.filter((one) => !isHeld(one))) takeBack(service, deal, comment);
+}
+
+/** So many of the kopecks that come back could only be spent. */
+const tiedIn = (deal: DealRow, paid: number): number => Math.ceil((deal.tied * paid) / deal.paid);
+
+/** Gives back what the service has of one buyer, for one thing. */
+function release(service: Service, held: DealRow[], comment = held[0].title): void {
+  let [amount, tied] = [0, 0];
+  for (const deal of held) {
+    const { paid } = unused(deal);
+    amount += paid;
+    tied += tiedIn(deal, paid);
+    if (paid) service.db.change('deals', deal, { waits: false, back: paid });
+  }
+  const [{ buyer_id, waits }] = held;
+  book(service, [
+    { account: waits ? 'ahead' : 'sales', amount: -amount, kind: 'refund', other_id: buyer_id, comment },
+    { account: buyer_id, amount, kind: 'refund', comment, tied },
+  ]);
+}
+
+/** Takes from the seller what their buyer hasn't used. What they can only spend stays so, or it could be withdrawn by way of a deal. */
+function takeBack(service: Service, deal: DealRow, comment = deal.title): void {
+  const { buyer_id: buyer, seller_id: seller = 0 } = deal;
   const { paid, fee } = unused(deal);
   if (!paid) return;
-  const tied = Math.ceil((deal.tied * paid) / deal.paid);
-  const entry = { kind: 'refund', comment } as const;
-  if (waits || !seller) {
-    book(service, [
-      { ...entry, account: waits ? 'ahead' : 'sales', amount: -paid, other_id: buyer },
-      { ...entry, account: buyer, amount: paid, tied },
-    ]);
-    db.change('deals', deal, { waits: false, back: paid });
-    return;
-  }
-  recall(service, seller, paid - fee);
   const { balance, tied: bound } = accountOf(service, seller);
   const given = Math.min(paid - fee, balance);
+  const tied = tiedIn(deal, paid);
   const leaves = Math.max(given - (balance - bound), Math.min(tied, given, bound));
+  const entry = { kind: 'refund', comment } as const;
   book(service, [
     { ...entry, account: buyer, amount: given + fee, other_id: seller, tied: Math.max(leaves, tied) },
     { ...entry, account: seller, amount: -given, other_id: buyer, tied: leaves },
     { ...entry, account: 'fees', amount: -fee, other_id: buyer },
   ]);
-  db.change('deals', deal, { back: given + fee });
+  service.db.change('deals', deal, { back: given + fee });
   count(service, deal, -given);
 }
 
@@ -185,24 +206,24 @@ export function deals(service: Service): void {
     const { chat_id, buyer_id } = deal;
     // Whoever has become an administrator reads for nothing, and nobody reads or earns while they are banned.
     const isBanned = [owner, buyer_id].some((id) => db.get('account_bans', id));
-    if (!owner || isBanned || isAdmin(service, db.get('members', chat_id, buyer_id))) refund(service, deal);
+    if (!owner || isBanned || isAdmin(service, db.get('members', chat_id, buyer_id))) refund(service, [deal]);
     else pass(service, deal, owner);
   });
 
   events.on('chat ends', ({ chat, by }) => {
-    // What comes from the service comes first: whoever has to give something back may need it.
-    const open = openIn(service, chat.id);
-    for (const deal of open.filter(({ seller_id }) => !seller_id)) refund(service, deal);
+    const [held, sold] = [false, true].map((got) => openIn(service, chat.id).filter(({ seller_id }) => !!seller_id === got));
+    // What comes from the service comes first: the owner may need it for what they have to give back.
+    refund(service, held);
     const owed = by ? owes(service, by.id, chat.id) : 0;
-    if (by && owed > accountOf(service, by.id).balance + heldFor(service, by.id))
+    if (by && owed > accountOf(service, by.id).balance)
       refuse(402, `Подписчикам нужно вернуть ${coins(owed / 100)} за неиспользованное время, а на балансе столько нет`);
-    for (const deal of open.filter(({ seller_id }) => seller_id)) refund(service, deal);
+    refund(service, sold);
   });
   events.on('leaving', ({ id, is_bot }) => {
     const votes = is_bot ? openDeals(service, `bot ${id}`) : [];
     // Nobody earns at somebody who isn't there. Prizes are still to be won.
     const months = db.all<DealRow>`SELECT * FROM deals WHERE buyer_id = ${id} AND waits AND until`;
-    for (const deal of [...votes, ...months]) refund(service, deal);
+    refund(service, [...votes, ...months]);
   });
   events.on('moved', () => {
     db.run`

@@ -286,10 +286,19 @@ test('each deal gives back what it took: no way around leads starting money out,
   const chat = await channelOf(thief, honest);
   await thief.post(`/api/chats/${chat}/subprice`, { price: 300 });
   await friend.post(`/api/chats/${chat}/subscribe`, { months: 1 });
-  const { id } = await thief.post<WithdrawalRequest>('/api/wallet/withdraw', { amount: 270, method: 'phone', card: '+7 921 555-18-04' });
-  obey(service, `paid ${id}`);
+  const withdraw = () => thief.post<WithdrawalRequest>('/api/wallet/withdraw', { amount: 270, method: 'phone', card: '+7 921 555-18-04' });
+  obey(service, `paid ${(await withdraw()).id}`);
   await thief.post(`/api/chats/${chat}/ban/${friend.me.id}`);
   expect([await balance(friend), await tied(friend), await tied(thief)].map(Math.round)).toEqual([1000, 270, 730]);
+
+  // Nor do sellers call back what may be on its way to them, by putting somebody out.
+  await thief.post('/api/wallet/transfer', { to_user_id: friend.me.id, amount: await balance(thief) });
+  const vera = await newcomer();
+  untie(vera);
+  await vera.post(`/api/chats/${chat}/subscribe`, { months: 1 });
+  const { id } = await withdraw();
+  await thief.post(`/api/chats/${chat}/ban/${vera.me.id}`);
+  expect(obey(service, `paid ${id}`)).toContain('are paid out');
   expectSoundBooks(service.db);
 });
 

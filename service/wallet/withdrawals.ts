@@ -149,7 +149,10 @@ export function decide(
   return recordOf(decided);
 }
 
-/** What somebody owes comes also from what they wait to have paid out. */
+/**
+ * Takes what somebody owes from what they wait to have paid out. Only the staff may set this off: whoever could do so themselves would
+ * call the money back while it is on its way to them.
+ */
 export function recall(service: Service, userId: number, amount: number): void {
   const waiting = service.db.values<number>`SELECT id FROM withdrawals WHERE user_id = ${userId} AND status = 'pending' ORDER BY id DESC`;
   for (const id of waiting)
