@@ -20,6 +20,8 @@ export const MOST_OF = {
   games: 10,
   /** Of one giveaway. */
   winners: 100,
+  /** Messages that are passed on together. */
+  forwarded: 100,
   /** What one request may ask for. */
   emojiAsked: 200,
   contactsAsked: 3000,

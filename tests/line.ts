@@ -25,6 +25,8 @@ export class Line {
       service.removeAllListeners('close').destroy();
       client.pause();
       this.waits.splice(at, 1)[0].hold(() => {
+        // Its page has ended meanwhile, and the request with it.
+        if (client.destroyed) return;
         service = this.reach(client);
         service.write(data);
         client.resume();

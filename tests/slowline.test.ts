@@ -31,6 +31,51 @@ test('on a slow line the last of two edits stays', async ({ line, signIn }) => {
   await expect(row).toContainText('Встретимся в восемь');
 });
 
+test('what was changed last goes out with the page, although the change before is still on its way', async ({ line, signIn }) => {
+  const [slow, other] = await Promise.all([signIn('anya', { url: line.url }), signIn('anya')]);
+  const row = rowOf(other);
+  const chat = await openTalk(slow, 'Илья Кравцов');
+  await write(chat, 'Встретимся в шесть');
+  await expect(row).toContainText('Встретимся в шесть');
+  const edit = line.hold('PATCH /api/messages/');
+  for (const [before, after] of [
+    ['Встретимся в шесть', 'Встретимся в семь'],
+    ['Встретимся в семь', 'Встретимся в восемь'],
+  ]) {
+    await choose(chat, before, 'Изменить');
+    await write(chat, after);
+  }
+  await edit.came;
+  await slow.goto('about:blank');
+  await expect(row).toContainText('Встретимся в восемь');
+  edit.release();
+  await expect(row).toContainText('Встретимся в восемь');
+});
+
+test('of two devices that vote in a poll, the last one counts on both, however late the answers', async ({ service, signIn }) => {
+  const [slow, other] = await Promise.all([signIn('anya'), signIn('anya')]);
+  const headers = { Authorization: `Bearer ${await service.tokenOf('ilya')}`, 'Content-Type': 'application/json' };
+  const ask = async <T>(path: string, body?: object): Promise<T> =>
+    (await fetch(`http://${service.host}${path}`, { method: body ? 'POST' : 'GET', headers, body: body && JSON.stringify(body) })).json();
+  const chats = await ask<{ id: number; title: string }[]>('/api/chats');
+  const { id } = chats.find(({ title }) => title === 'Аня Ветрова')!;
+  await ask(`/api/chats/${id}/messages`, { type: 'poll', media: { question: 'Чай?', options: ['Зелёный', 'Чёрный'] } });
+  const [first, second] = [await openTalk(slow, 'Илья Кравцов'), await openTalk(other, 'Илья Кравцов')];
+  let answer = () => {};
+  const held = new Promise<void>((go) => (answer = go));
+  await slow.route('**/vote', async (route) => {
+    const response = await route.fetch();
+    await held;
+    await route.fulfill({ response });
+  });
+  await first.getByRole('button', { name: 'Зелёный' }).click();
+  await expect(second.getByRole('button', { name: 'Зелёный 100%' })).toBeVisible();
+  await second.getByRole('button', { name: 'Чёрный' }).click();
+  await expect(second.getByRole('button', { name: 'Чёрный 100%' })).toBeVisible();
+  answer();
+  for (const chat of [first, second]) await expect(chat.getByRole('button', { name: 'Чёрный 100%' })).toBeVisible();
+});
+
 test('on a slow line a text that was sent stays nowhere as a draft', async ({ line, service, signIn }) => {
   const [slow, other] = await Promise.all([signIn('anya', { url: line.url }), signIn('anya')]);
   const row = rowOf(other);

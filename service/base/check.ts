@@ -58,6 +58,25 @@ export function flag(value: unknown, what: string): boolean {
   return value;
 }
 
+/** How a switch is to stand. A request that doesn't say turns it over. */
+export const turned = (value: unknown, was: boolean): boolean => (value === undefined ? !was : flag(value, 'Отметка'));
+
+/**
+ * How several choices are to stand: some `on`, some `off`. A request that only names one, in the field `name`, turns that over;
+ * `has` tells whether it is chosen.
+ */
+export function choices<T>(body: Body, name: string, max: number, each: (value: unknown) => T, has: (one: T) => boolean): Choices<T> {
+  if (body[name] === undefined)
+    return { on: list(body.on ?? [], 'Выбор', max).map(each), off: list(body.off ?? [], 'Выбор', max).map(each) };
+  const one = each(body[name]);
+  return has(one) ? { on: [], off: [one] } : { on: [one], off: [] };
+}
+
+interface Choices<T> {
+  on: T[];
+  off: T[];
+}
+
 export function oneOf<T extends string>(value: unknown, choices: readonly T[], what: string): T {
   if (!choices.includes(value as T)) refuse(400, `${what}: такого варианта нет`);
   return value as T;

@@ -107,9 +107,12 @@ export function posts(service: Service): void {
     unpublish(service, post);
   });
 
-  routes.on('POST /api/posts/:id/like', ({ me, id }): Pick<Post, 'liked' | 'likes'> => {
+  routes.on('POST /api/posts/:id/like', ({ me, id, body }): Pick<Post, 'liked' | 'likes'> => {
     const post = postOf(id, me);
-    if (!db.delete('post_likes', id, me.id)) {
+    const was = !!db.get('post_likes', id, me.id);
+    const liked = check.turned(body.on, was);
+    if (was && !liked) db.delete('post_likes', id, me.id);
+    if (liked && !was) {
       db.add('post_likes', { post_id: id, user_id: me.id });
       // A heart that comes and goes is one notice.
       const heart = `${id} ${me.id}`;

@@ -4,6 +4,7 @@ import { deleting } from './deleting';
 import { pageOf } from './history';
 import { kinds } from './media';
 import { numberNow } from './moving';
+import { passing } from './passing';
 import { pinning } from './pinned';
 import { reactions } from './reactions';
 import { reading } from './reading';
@@ -22,6 +23,7 @@ export default {
     });
     service.routes.renumber('/api/messages/', (id) => numberNow(service, id));
     sending(service);
+    passing(service);
     reactions(service);
     deleting(service);
     pinning(service);

@@ -11,15 +11,19 @@ import { seenMessage } from './access';
 
 const MAX_REACTIONS = 20;
 
-/** Adds somebody's reaction, or takes it away when it is there. One too many takes the place of their first. */
-function toggle(list: Reaction[] = [], emoji: string, user: number, most: number): Reaction[] {
-  const own = list.filter(({ users }) => users.includes(user));
-  if (own.length >= most && own.every((one) => one.emoji !== emoji))
-    return toggle(toggle(list, own[0].emoji, user, most), emoji, user, most);
+/** Gives a reaction of somebody, or takes it back. One too many takes the place of their first. */
+function put(list: Reaction[], emoji: string, user: number, most: number, on: boolean): Reaction[] {
   const known = list.find((one) => one.emoji === emoji);
-  if (!known) return [...list, { emoji, users: [user] }];
-  const users = known.users.includes(user) ? known.users.filter((one) => one !== user) : [...known.users, user];
-  return users.length ? list.map((one) => (one === known ? { emoji, users } : one)) : list.filter((one) => one !== known);
+  if (!!known?.users.includes(user) === on) return list;
+  if (!on) return list.flatMap((one) => (one === known ? without(one, user) : one));
+  const own = list.filter(({ users }) => users.includes(user));
+  if (own.length >= most) return put(put(list, own[0].emoji, user, most, false), emoji, user, most, true);
+  return known ? list.map((one) => (one === known ? { emoji, users: [...one.users, user] } : one)) : [...list, { emoji, users: [user] }];
+}
+
+function without({ emoji, users }: Reaction, user: number): Reaction | [] {
+  const others = users.filter((one) => one !== user);
+  return others.length ? { emoji, users: others } : [];
 }
 
 export function reactions(service: Service): void {
@@ -30,16 +34,26 @@ export function reactions(service: Service): void {
     if (!member) refuse(403, 'Реакции ставят участники чата');
     mayMeet(service, chat, member);
     need(service, chat, member, 'add_reactions', undefined, topicOf(chat, message));
-    const emoji = check.emoji(body.emoji, 'Реакция');
     if (message.type === 'system') refuse(400, 'Такую реакцию поставить нельзя');
-
-    const reactions = toggle(message.reactions, emoji, me.id, mostOf('reactions', faceOf(service, me).premium));
+    const before = message.reactions ?? [];
+    const isOwn = (list: Reaction[], emoji: string) => list.some((one) => one.emoji === emoji && one.users.includes(me.id));
+    const { on, off } = check.choices(
+      body,
+      'emoji',
+      MAX_REACTIONS,
+      (one) => check.emoji(one, 'Реакция'),
+      (one) => isOwn(before, one),
+    );
+    const most = mostOf('reactions', faceOf(service, me).premium);
+    let reactions = before;
+    for (const emoji of off) reactions = put(reactions, emoji, me.id, most, false);
+    for (const emoji of on) reactions = put(reactions, emoji, me.id, most, true);
     if (reactions.length > MAX_REACTIONS) refuse(400, 'У этого сообщения слишком много разных реакций');
     db.change('messages', message, { reactions });
     tellReaders(service, message, 'reactions', { chat_id: chat.id, id, reactions });
-    const added = reactions.some((one) => one.emoji === emoji && one.users.includes(me.id));
+    const emoji = on.findLast((one) => isOwn(reactions, one) && !isOwn(before, one));
     const writer = db.get('members', chat.id, message.sender_id);
-    if (added && writer && writer.user_id !== me.id && !writer.muted && chat.type !== 'channel')
+    if (emoji && writer && writer.user_id !== me.id && !writer.muted && chat.type !== 'channel')
       realtime.send([writer.user_id], 'notify', { kind: 'reaction', user: faceOf(service, me, writer.user_id), emoji, chat_id: chat.id });
     return { reactions };
   });

@@ -1,5 +1,5 @@
 import { LENGTHS } from '#common/limits';
-import { canEdit, canForward } from '#common/messages/kinds';
+import { canEdit } from '#common/messages/kinds';
 import { standsIn } from '#common/messages/letters';
 import type { Message, MessageType } from '#common/types';
 import * as check from '../base/check';
@@ -10,7 +10,6 @@ import { mayWrite, ownChat } from '../chats/access';
 import { tellReaders } from '../chats/members';
 import { may, topicOf } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
-import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import { seenMessage } from './access';
 import { kindOf } from './kinds';
@@ -33,7 +32,7 @@ export function sentFor(service: Service, id: number, me: UserRow): Message {
   return messageFor(service, message, me.id);
 }
 
-/** People send, change and pass on messages. */
+/** People send messages and change them. */
 export function sending(service: Service): void {
   const { db, events, routes } = service;
 
@@ -90,24 +89,4 @@ export function sending(service: Service): void {
     tellReaders(service, message, 'message_edit', messageForEach(service, changed));
     return messageFor(service, changed, me.id);
   });
-
-  const passOn = ({ me, id, body }: OwnCall & { id: number }): number[] => {
-    const { message, chat } = seenMessage(service, id, me);
-    if (!canForward(message)) refuse(400, 'Это сообщение нельзя переслать');
-    const targets = check.ids(body.chat_ids, 'Чаты', 20).map((one) => ownChat(service, one, me));
-    for (const target of targets) mayWrite(service, target.chat, target.member);
-    const { type, text } = message;
-    const media = kindOf(service, type)?.copied?.(message) ?? message.media;
-    const author = chat.type === 'channel' ? undefined : db.get('users', message.sender_id);
-    const { imported, sender } = messageFor(service, message, me.id);
-    // The number leads to the author's profile. What came with an imported history they may never have written.
-    const link = author && !imported && allows(service, author, me.id, 'forwards') ? author.id : undefined;
-    const from = message.forward_from ?? { name: (imported ? sender : author)?.name ?? chat.title, id: link };
-    const forward_from = imported ? { name: `${from.name} · импорт` } : from;
-    return targets.map((target) => {
-      const draft = { chat_id: target.chat.id, sender_id: me.id, type, text, media, forward_from };
-      return say(service, target, draft, body).id;
-    });
-  };
-  routes.keyed('POST /api/messages/:id/forward', passOn, (sent, { me }) => sent.map((id) => sentFor(service, id, me)));
 }

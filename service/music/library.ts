@@ -102,10 +102,12 @@ export function library(service: Service): void {
       WHERE user_id = ${id} AND EXISTS (SELECT 1 FROM own_tracks WHERE track_id = id)`;
   });
 
-  routes.on('POST /api/music/like/:id', ({ me, id }) => {
+  routes.on('POST /api/music/like/:id', ({ me, id, body }) => {
     seenTrack(service, id, me);
-    const liked = !db.delete('track_likes', me.id, id);
-    if (liked) db.add('track_likes', { user_id: me.id, track_id: id, at: Date.now() });
+    const was = !!db.get('track_likes', me.id, id);
+    const liked = check.turned(body.on, was);
+    if (was && !liked) db.delete('track_likes', me.id, id);
+    if (liked && !was) db.add('track_likes', { user_id: me.id, track_id: id, at: Date.now() });
     realtime.send([me.id], 'track:liked', { id, liked });
     return { liked };
   });

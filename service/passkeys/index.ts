@@ -155,6 +155,13 @@ function start(service: Service): void {
     return list(me);
   });
 
+  // Whoever has lost trust in several takes them away together.
+  routes.on('POST /api/passkeys/delete', ({ me, body }) => {
+    const ids = check.list(body.ids, 'Ключи доступа', MOST).map((id) => check.text(id, 'Ключ доступа', 2000, 1));
+    for (const id of ids) if (db.get('passkeys', id)?.user_id === me.id) db.delete('passkeys', id);
+    return list(me);
+  });
+
   routes.open('POST /api/auth/passkey/options', (call): PasskeyOptions => {
     const { challenge_id, challenge } = ask();
     return {

@@ -76,6 +76,8 @@ test('a key signs its owner in, and nothing else does', async () => {
     expect([what, (await login(laptop.get(await question(), wrong))).status]).toEqual([what, expect.not.toBeOneOf([200, 500])]);
   expect((await login({ ...right, challenge_id: (await question()).challenge_id })).status).toBeGreaterThan(399);
 
+  await boris.post('/api/passkeys/delete', { ids: [list[0].id] });
+  expect((await anna.get<{ list: PasskeyInfo[] }>('/api/passkeys')).list, 'only one’s own go').toHaveLength(1);
   // Whoever knew the old password may have made it.
   const { body: asks } = await ask<{ ticket: string }>('POST', '/api/auth/reset', { login: anna.me.username });
   const reset = { ticket: asks.ticket, code: mailed(anna.me.email!), password: 'Осенний ветер 8' };

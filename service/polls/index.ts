@@ -77,11 +77,11 @@ function pollFor({ db }: Service, message: MessageRow, reader: number): PollMedi
   return { ...media, options: options.map(({ text }, at) => ({ text, votes: votesFor(at) })), ...(knows && { correct, explanation }) };
 }
 
-/** What somebody has chosen after one more tap. Only several answers can be taken back one by one. */
-function choose({ quiz, multiple }: PollMedia, before: number[], option: number): number[] {
-  if (quiz && before.length && !before.includes(option)) refuse(400, 'Вы уже ответили');
-  if (!multiple) return [option];
-  return before.includes(option) ? before.filter((one) => one !== option) : [...before, option].sort();
+/** What somebody has chosen afterwards: where there may be several answers, some go and some come, otherwise the last one counts. */
+function choose({ quiz, multiple }: PollMedia, before: number[], on: number[], off: number[]): number[] {
+  if (quiz && before.length && on.some((one) => !before.includes(one))) refuse(400, 'Вы уже ответили');
+  if (!multiple) return on.length ? on.slice(-1) : before;
+  return [...new Set([...before.filter((one) => !off.includes(one)), ...on])].sort();
 }
 
 function start(service: Service): void {
@@ -92,7 +92,10 @@ function start(service: Service): void {
     mayMeet(service, chat, member);
     if (message.type !== 'poll') refuse(400, 'Это не опрос');
     const media = message.media as PollMedia;
-    const choices = choose(media, db.get('votes', id, me.id)?.choices ?? [], place(body.option, media.options ?? []));
+    const before = db.get('votes', id, me.id)?.choices ?? [];
+    const placeOf = (value: unknown) => place(value, media.options ?? []);
+    const { on, off } = check.choices(body, 'option', MOST_OF.answers, placeOf, (one) => before.includes(one));
+    const choices = choose(media, before, on, off);
     if (choices.length) db.put('votes', { message_id: id, user_id: me.id, choices });
     else db.delete('votes', id, me.id);
     tellReaders(service, message, 'message_edit', messageForEach(service, message));

@@ -30,6 +30,9 @@ test('an anonymous poll tells how many voted, and nobody but oneself by name', a
 
   await vote(boris, id, 0);
   expect(votes(await seen(boris, chat, id))[0], 'several answers are taken back one by one').toEqual([]);
+  const choose = (on: number[], off: number[]) => boris.post(`/api/messages/${id}/vote`, { on, off });
+  for (const _ of [1, 2]) await choose([1], [2]);
+  expect(votes(await seen(boris, chat, id)).map((some) => some?.includes(boris.me.id))).toEqual([false, true, false]);
   for (const option of [3, -1, '1', 0.5]) expect((await vote(anna, id, option)).status, `${option}`).toBe(400);
   expect((await vote(await newcomer(), id, 0)).status).toBe(404);
 });

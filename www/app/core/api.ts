@@ -1,11 +1,13 @@
 import type { RefusalCode } from '#common/refusals';
 import { sleep } from './async';
 import { bus } from './bus';
+import { isEnding } from './ending';
 import { ls } from './ls';
 import { findServer, SERVER, SERVERS } from './net/servers';
 import { token } from './net/session';
 import { inApp } from './platform';
 import type { Check } from './records';
+import { setOut } from './since';
 
 export const NO_CONNECTION = 'Нет соединения с сервером';
 
@@ -14,6 +16,8 @@ export const NO_CONNECTION = 'Нет соединения с сервером';
  * minutes, and with it one of the few that a browser allows.
  */
 const ANSWER_WITHIN = 30_000;
+/** Browsers let only so much outlive a page, in bytes of all bodies together. A letter may have two, and others go out as well. */
+const OUTLIVES = 20_000;
 /** For how many ms the rest of an answer may take: on the slowest line, long. */
 const REST_WITHIN = 120_000;
 
@@ -60,14 +64,31 @@ interface Door<T> {
   as: Check<T>;
 }
 
-async function call<T>(
+type Options<T> = CallOptions & Partial<Door<T>>;
+
+async function call<T>(method: string, path: string, body?: object, options: Options<T> = {}): Promise<T> {
+  // While one is held, all would be noted that is said meanwhile.
+  if (options.held) return ask(method, path, body, options);
+  const land = setOut();
+  try {
+    const answer = await ask(method, path, body, options);
+    land(answer);
+    return answer;
+  } catch (error) {
+    land();
+    throw error;
+  }
+}
+
+async function ask<T>(
   method: string,
   path: string,
   body?: object,
-  { as, signal, once, keepalive, held, token: other }: CallOptions & Partial<Door<T>> = {},
+  { as, signal, once, keepalive, held, token: other }: Options<T> = {},
   patience = 10,
 ): Promise<T> {
   const text = body && JSON.stringify(body);
+  const outlives = keepalive || (isEnding() && (text?.length ?? 0) < OUTLIVES);
   const used = other ?? token;
   let answered = false;
   const send = async () => {
@@ -78,7 +99,7 @@ async function call<T>(
     let timer = held ? undefined : setTimeout(giveUp, ANSWER_WITHIN);
     try {
       const either = signal ? AbortSignal.any([signal, limit.signal]) : limit.signal;
-      const answer = await fetch(SERVER + path, { method, headers, body: text, signal: either, keepalive });
+      const answer = await fetch(SERVER + path, { method, headers, body: text, signal: either, keepalive: outlives });
       answered = true;
       clearTimeout(timer);
       timer = setTimeout(giveUp, REST_WITHIN);
@@ -119,7 +140,7 @@ async function call<T>(
     // What has waited for the connection comes all at once, and the rest of it a little later. The clocks may differ.
     const wait = Math.min(Math.max(Number(failure.retry_at) - Date.now(), 1000), 15_000);
     await sleep(wait);
-    return call(method, path, body, { as, signal, once, keepalive, held, token: other }, patience - 1);
+    return ask(method, path, body, { as, signal, once, keepalive, held, token: other }, patience - 1);
   }
   throw new ApiError(String(failure?.error ?? `Ошибка ${status}`), status, failure);
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ApiError } from './api';
-import { inTurn, turnOver, wish, wished } from './wishes';
+import { choose, inTurn, wish, wished } from './wishes';
 
 /** Requests that wait for the test to answer them. */
 function line() {
@@ -85,13 +85,29 @@ test.each([
   expect(wished('switch', record)).toBe(end);
 });
 
-test('a choice that was taken although its answer got lost is not taken back by the next try', async () => {
-  const taken = new Set(['❤️']);
-  let known: string[] = [];
-  const ask = async (one: string) => {
-    if (!taken.delete(one)) taken.add(one);
-    known = [...taken];
-  };
-  await turnOver(() => known, ['❤️'], ask);
-  expect(known).toEqual(['❤️']);
+test('of several choices, a request names those that were touched, and how they are to stand', async () => {
+  const { send, next } = line();
+  const to = (...chosen: string[]) =>
+    choose('reactions', { from: ['👍'], to: chosen, send: (on, off) => send({ on, off })() }).catch((error: Error) => error.message);
+  const taps = [to('👍', '❤️'), to('❤️'), to('❤️', '🔥')];
+  const first = await next();
+  expect(first.to).toEqual({ on: ['❤️'], off: [] });
+  // Whether it has arrived or not, the next one says how all is to stand.
+  first.refuse(0);
+  const last = await next();
+  expect(last.to).toEqual({ on: ['❤️', '🔥'], off: ['👍'] });
+  last.answer();
+  await Promise.all(taps);
+});
+
+test('what waits goes out when the page ends, in its order: the last of each wish, and all that counts by itself', async () => {
+  const { send, held } = line();
+  const set = (to: string) => void wish('mood', { from: 'а', to, send: send(to) });
+  for (const to of ['б', 'в', 'а']) set(to);
+  for (const text of ['раз', 'два', 'три']) void inTurn('talk', send(text));
+  expect(held.map(({ to }) => to)).toEqual(['б', 'раз']);
+  dispatchEvent(new Event('pagehide'));
+  await Promise.resolve();
+  // Nobody knows yet whether the first wish has arrived: the way back is a change, too.
+  expect(held.map(({ to }) => to)).toEqual(['б', 'раз', 'а', 'два', 'три']);
 });

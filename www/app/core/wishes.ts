@@ -1,15 +1,28 @@
 import { isUnanswered } from './api';
+import { ignore } from './async';
+import { beforeEnd, isEnding } from './ending';
 
 /** The last piece of work for each thing that is being changed. */
 const last = new Map<string, Promise<unknown>>();
+
+/** Has work that waits for its turn go out with the page, should that end before: all of it, and in its order. */
+export function atLatestNow<T>(work: () => Promise<T>, wait: (begin: () => Promise<T>) => Promise<T>): Promise<T> {
+  let mine: Promise<T> | undefined;
+  const begin = () => (mine ??= (async () => work())());
+  const stay = beforeEnd(() => void begin().catch(ignore));
+  return wait(() => {
+    stay();
+    return begin();
+  });
+}
 
 /**
  * Does what concerns one thing in the order in which it was asked for: the next request leaves when the last one has its
  * answer. For changes that each count, such as texts; what is set to a value goes through `wish`.
  */
 export function inTurn<T>(thing: string, work: () => Promise<T>): Promise<T> {
-  const before = last.get(thing);
-  const mine = before ? before.then(work, work) : work();
+  const before = isEnding() ? undefined : last.get(thing);
+  const mine = before ? atLatestNow(work, (begin) => before.then(begin, begin)) : work();
   last.set(thing, mine);
   const leave = () => {
     if (last.get(thing) === mine) last.delete(thing);
@@ -54,16 +67,18 @@ export async function wish<T, A>(thing: string, { from, to, send, show }: Wish<T
   try {
     return await inTurn(thing, async () => {
       if (!isLast() || JSON.stringify(mine.known) === JSON.stringify(to)) return undefined;
-      // The next wish starts from what became of this one. Without an answer, nobody knows.
-      const learn = (known?: T) => {
-        open.get(thing)!.known = known;
+      // The next wish starts from what became of this one. Until the answer, and without one, nobody knows.
+      const { known } = mine;
+      const learn = (now?: unknown) => {
+        open.get(thing)!.known = now;
       };
+      learn();
       try {
         const answer = await send();
         learn(to);
         return answer;
       } catch (error) {
-        if (isUnanswered(error)) learn();
+        if (!isUnanswered(error)) learn(known);
         throw error;
       }
     });
@@ -78,19 +93,34 @@ export async function wish<T, A>(thing: string, { from, to, send, show }: Wish<T
   }
 }
 
-/**
- * Brings several choices to what is wished, for requests that only turn over what they find. `now` tells what the last answer
- * left: one choice may have taken the place of another. Where an answer shows that a choice stood otherwise than it seemed, as
- * after a lost answer, it is turned once more.
- */
-export async function turnOver<T>(now: () => T[], to: T[], ask: (one: T) => Promise<unknown>): Promise<void> {
-  const stands = (one: T) => now().includes(one) === to.includes(one);
-  for (const one of new Set([...to, ...now()])) for (let tries = 0; tries < 2 && !stands(one); tries++) await ask(one);
+/** What the user has touched among several choices, while the service hasn't agreed to all of it. */
+const touched = new Map<string, Set<unknown>>();
+
+interface Choice<T, A> extends Omit<Wish<T[], A>, 'send'> {
+  /** Asks for these choices to be on, and for those to be off. */
+  send(on: T[], off: T[]): Promise<A>;
 }
 
-/** The same for a single thing that a request turns over. */
-export async function turnTo(to: boolean, ask: () => Promise<boolean>): Promise<void> {
-  if ((await ask()) !== to) await ask();
+/**
+ * The same for several choices of one thing, as reactions. A request says how those are to stand that the user has touched: that
+ * does no harm when it comes twice, nor to what another device has chosen meanwhile.
+ */
+export async function choose<T, A>(thing: string, { from, to, send, show }: Choice<T, A>): Promise<A | undefined> {
+  const mine = touched.get(thing) ?? new Set();
+  touched.set(thing, mine);
+  const before = wished(thing, from);
+  for (const one of [...before, ...to]) if (before.includes(one) !== to.includes(one)) mine.add(one);
+  const isTouched = (one: unknown) => mine.has(one);
+  const ask = () =>
+    send(
+      to.filter(isTouched),
+      ([...mine] as T[]).filter((one) => !to.includes(one)),
+    );
+  try {
+    return await wish(thing, { from, to, send: ask, show });
+  } finally {
+    if (!open.has(thing)) touched.delete(thing);
+  }
 }
 
 /** The choices after a tap on one of them. With more than there may be, the oldest goes. */

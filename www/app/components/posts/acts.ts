@@ -10,7 +10,7 @@ import { bus } from '#core/bus';
 import { postText } from '#core/messages/outbox';
 import { SITE } from '#core/net/servers';
 import { isMe } from '#core/state';
-import { turnTo, wish } from '#core/wishes';
+import { wish } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { onAdded } from '#kit/added';
 import { copyText } from '#kit/clipboard';
@@ -46,12 +46,8 @@ const openAtPost = (post: AnyPost) => isChannelPost(post) && openChat(post.chat.
 const like = async (post: Post, element: HTMLElement, redraw: Redraw): Promise<void> => {
   haptic(12);
   const to = !isLiked(post);
-  const ask = async () => {
-    const said = await api.post<Pick<Post, 'liked' | 'likes'>>(`/api/posts/${post.id}/like`);
-    redraw(said);
-    return said.liked;
-  };
-  const done = wish(heartOf(post), { from: post.liked, to, send: () => turnTo(to, ask), show: redraw });
+  const send = async () => redraw(await api.post<Pick<Post, 'liked' | 'likes'>>(`/api/posts/${post.id}/like`, { on: to }));
+  const done = wish(heartOf(post), { from: post.liked, to, send, show: redraw });
   const heart = $('[data-act="like"] > .ic', element.closest('.post')!);
   if (heart && to) animate(heart, { transform: ['scale(.6)', 'none'] }, { duration: 300, easing: 'cubic-bezier(.3, 1.4, .5, 1)' });
   try {

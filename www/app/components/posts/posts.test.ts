@@ -62,7 +62,9 @@ test('a like shows at once, then what the service counts, and is taken back when
   // Their other device takes the earlier one back at the same time.
   bus.emit('ws:post:likes', { id: 5, liked: false, likes: 3 });
   expect(said()).toEqual(['true', '4']);
-  liking.answer({ liked: true, likes: 7 });
+  liking.answer({ liked: true, likes: 4 });
+  // The newest frame counts, however late an answer comes.
+  bus.emit('ws:post:likes', { id: 5, liked: true, likes: 7 });
   await until(() => expect(said()).toEqual(['true', '7']));
   heart.click();
   (await service.next('POST /api/posts/5/like')).answer({ error: 'Не так быстро' }, 429);

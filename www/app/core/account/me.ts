@@ -3,6 +3,7 @@ import { bus } from '../bus';
 import { ls } from '../ls';
 import { isCurrent } from '../net/session';
 import { checkMe } from '../records';
+import { differing, isNews, noteSaid } from '../since';
 import { state } from '../state';
 import { wished } from '../wishes';
 
@@ -15,9 +16,17 @@ function noteMark({ device_mark: mark }: Me): void {
   if (mark && !marks.includes(mark)) ls.set('device_marks', [mark, ...marks].slice(0, MOST_MARKS));
 }
 
-/** The service's answer to a change or load of the user's own record takes the place of the old one. */
-export function keepMe(me: Me): void {
-  if (!checkMe(me)) return;
+/**
+ * The service's answer to a change or load of the user's own record takes the place of the old one, but for what has changed since
+ * it was asked for.
+ */
+export function keepMe(record: Me): void {
+  if (!checkMe(record)) return;
+  const old = state.me ?? record;
+  const names = Object.keys({ ...old, ...record }) as (keyof Me)[];
+  const from = (name: keyof Me) => (isNews('me', record, name) ? record : old);
+  const me = Object.fromEntries(names.filter((name) => name in from(name)).map((name) => [name, from(name)[name]])) as unknown as Me;
+  noteSaid('me', differing(old, me), record);
   state.me = me;
   if (isCurrent()) ls.set('me', me);
   noteMark(me);

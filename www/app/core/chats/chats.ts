@@ -8,6 +8,7 @@ import { dropMessages } from '../messages/loaded';
 import { socket } from '../net/socket';
 import { userStatus } from '../people/presence';
 import { checkAll, checkChat, checkChatPart } from '../records';
+import { asOld, differing, newsOf, noteSaid } from '../since';
 import { state } from '../state';
 import { saveChat, saveChats } from './cache';
 import { getRecords, type Journal, makeChange } from './journal';
@@ -15,18 +16,25 @@ import { noteCounted, updateUnread } from './unread';
 import { withMark } from './unsentmarks';
 import { withWishes } from './wishes';
 
+/** Under this name it is noted as of when a chat is known. */
+const nameOf = (id: number): string => `chat ${id}`;
+
 /** Changes the record of a chat that the client has. */
 export const changeChat = (id: number, edit: (chat: Chat) => void): void =>
   makeChange(id, () => {
     const chat = state.chats.get(id);
-    if (chat) edit(chat);
+    if (!chat) return;
+    const before = { ...chat };
+    edit(chat);
+    noteSaid(nameOf(id), differing(before, chat));
   });
 
 /** A record that was asked for earlier and comes later gets what is known by now. */
 function overrule(older: Journal[], id: number): void {
   const now = state.chats.get(id);
   const known = now && { ...now };
-  for (const journal of older) journal.push({ id, apply: () => (known ? mergeChat(known) : state.chats.delete(id)) });
+  for (const journal of older)
+    journal.push({ id, apply: () => (known ? mergeChat(known) : state.chats.delete(id)), at: Number.POSITIVE_INFINITY });
 }
 
 /** Which request for the list was the latest, which one's answer is shown, and over which connection it was asked for. */
@@ -81,7 +89,9 @@ export function newestMessage(chatId: number): number {
 
 type ChatPart = Partial<Chat> & { id: number };
 
-function mergeChat(chat: ChatPart): void {
+/** `source` is the answer that brought it, if one did. */
+function mergeChat(chat: ChatPart, source?: object): void {
+  noteSaid(nameOf(chat.id), Object.keys(chat), source);
   const known = state.chats.get(chat.id);
   // What changed in a chat that isn't here makes no record of it. Its next message brings the whole one.
   if (!known && !chat.type) return;
@@ -108,10 +118,13 @@ function chatMerged(given: ChatPart): Chat {
   return chat;
 }
 
-/** Merges a whole or partial record. Whoever holds the old record takes the answer, or the event's payload, in its place. */
+/**
+ * Merges a whole or partial record. Of an answer, only what nobody has changed since it was asked for. Whoever holds the old
+ * record takes what this gives, or the event's payload, in its place.
+ */
 export function upsertChat(chat: ChatPart): Chat {
-  const part = checkChatPart(chat);
-  if (part) makeChange(part.id, () => mergeChat(part));
+  const part = checkChatPart({ ...newsOf(nameOf(chat.id), chat), id: chat.id });
+  if (part) makeChange(part.id, () => mergeChat(part, chat), chat);
   return chatMerged(chat);
 }
 
@@ -120,7 +133,7 @@ export async function fetchChat(id: number): Promise<Chat> {
   await getRecords(`/api/chats/${id}`, (answer, since, older) => {
     record = checkChat(answer);
     if (record?.id !== id) throw new ApiError('Чат не загрузился', 200);
-    mergeChat(record);
+    mergeChat(record, answer as object);
     for (const later of since) if (later.id === id) later.apply();
     overrule(older, id);
   });
@@ -150,7 +163,7 @@ export async function loadMembers(id: number): Promise<void> {
   if (membersSince.get(id) === socket.session) return;
   membersSince.set(id, socket.session);
   const members = await api.get(`/api/chats/${id}/members`, { as: answers.members }).catch(() => null);
-  if (members) upsertChat({ id, members });
+  if (members) upsertChat(asOld(members, { id, members }));
   else membersSince.delete(id);
 }
 
@@ -164,6 +177,7 @@ export function showChat(id: number | null): void {
 
 /** Forgets a chat that the user left or deleted. */
 export function removeChat(id: number): void {
+  noteSaid(nameOf(id), Object.keys(state.chats.get(id) ?? {}));
   makeChange(id, () => state.chats.delete(id));
   dropMessages(id);
   membersSince.delete(id);

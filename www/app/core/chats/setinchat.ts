@@ -1,5 +1,6 @@
 import type { Chat, Message } from '#common/types';
 import { api } from '../api';
+import { asOld } from '../since';
 import { state } from '../state';
 import { inTurn, wish } from '../wishes';
 import { upsertChat } from './chats';
@@ -13,7 +14,7 @@ export async function setInChat<K extends keyof Chat>(id: number, key: K, to: Ch
   const chat = state.chats.get(id);
   const send = async () => {
     const record = (await ask()) as Chat | undefined;
-    upsertChat(record?.id === id ? record : { id, [key]: to });
+    upsertChat(record?.id === id ? record : asOld(record, { id, [key]: to }));
   };
   await wish(fieldOf(id, key), { from: chat && saidOf(chat, key), to, send, show: () => chat && upsertChat({ id }) });
 }

@@ -1,4 +1,5 @@
 import type { Message } from '#common/types';
+import { differing, isNews, noteSaid } from '../since';
 import { isSent, newestId, type Sent, state } from '../state';
 import { waitingIn } from './pending';
 
@@ -124,12 +125,26 @@ export function insertMessage(chatId: number, list: Message[], message: Sent): v
   if (chatId !== state.openChat && list.length > IDLE * 2) trimMessages(chatId, IDLE);
 }
 
+/** Under this name it is noted as of when a message is known. */
+const nameOf = (id: number): string => `message ${id}`;
+
 /** Changes a loaded message, and the one that a page on its way may bring. */
 export function editMessage(chatId: number, id: number, apply: (message: Sent) => Sent): void {
   tellFlights(chatId, ({ edits }) => edits.push((message) => (message.id === id ? apply(message) : message)));
   const list = state.msgs.get(chatId);
   const at = list ? indexOf(list, id) : -1;
-  if (list && at >= 0) list[at] = apply(list[at] as Sent);
+  if (!list || at < 0) return;
+  const before = list[at] as Sent;
+  list[at] = apply(before);
+  noteSaid(nameOf(id), differing(before, list[at]));
+}
+
+/** Whether something was said of a field of a message since this answer was asked for. */
+export const isLate = (answer: object, id: number, name: keyof Message): boolean => !isNews(nameOf(id), answer, name);
+
+/** Takes over what the answer to a change says of a field of a message, unless it comes too late for that. */
+export function takeAnswer(chatId: number, id: number, answer: Partial<Message>, name: keyof Message): void {
+  if (!isLate(answer, id, name)) editMessage(chatId, id, (message) => ({ ...message, [name]: answer[name] }));
 }
 
 /** Replaces a loaded message by its newer record. */

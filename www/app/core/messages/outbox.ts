@@ -9,6 +9,7 @@ import { inOneTab } from '../device/onetab';
 import { socket } from '../net/socket';
 import { cancelUpload, uploadJobs } from '../net/uploadjobs';
 import { state } from '../state';
+import { atLatestNow } from '../wishes';
 import './givenback';
 import { PAGE } from './history';
 import { resolvePending } from './messages';
@@ -168,12 +169,15 @@ const flushSoon = debounce(RETRY_AFTER, flushOutbox);
  * Sends into a chat when nothing else is on its way there, from another tab neither: what is no text, as a poll or a throw of
  * dice, stands where it was sent among the texts.
  */
-export const inLine = <T>(chatId: number, send: () => Promise<T>): Promise<T> => inOneTab(`outbox-${chatId}`, send);
+export const inLine = <T>(chatId: number, send: () => Promise<T>): Promise<T> => atLatestNow(send, (begin) => alone(chatId, begin));
+
+const alone = <T>(chatId: number, work: () => Promise<T>): Promise<T> => inOneTab(`outbox-${chatId}`, work);
 
 function sendTexts(chatId: number): void {
   if (sending.has(chatId)) return;
   sending.add(chatId);
-  void inLine(chatId, () => sendInOrder(chatId));
+  // What still waits lies on the device, for the next start.
+  void alone(chatId, () => sendInOrder(chatId));
 }
 
 /**

@@ -1,5 +1,5 @@
 import { keepLiked } from '#components/tracks';
-import { turnTo, wish, wished } from '#core/wishes';
+import { wish, wished } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -25,7 +25,7 @@ export async function like(draw: () => void): Promise<void> {
   if (!trackId) return void toast('Этот трек нельзя добавить в «Мне нравится»');
   const to = !isLiked(track);
   const send = async () => {
-    await turnTo(to, () => likeTrack(trackId));
+    await likeTrack(trackId, to);
     keepLiked(trackId, to);
     toast(to ? 'Добавлено в «Мне нравится» ❤️' : 'Убрано из «Мне нравится»');
   };

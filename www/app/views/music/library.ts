@@ -7,9 +7,8 @@ import { postText } from '#core/messages/outbox';
 import { toast } from '#kit/toast';
 import type { PlayerTrack } from '#media/player/track';
 
-/** Puts a track of the library into "Мне нравится" or takes it out, and tells whether it is in. */
-export const likeTrack = async (trackId: number): Promise<boolean> =>
-  (await api.post<{ liked: boolean }>(`/api/music/like/${trackId}`)).liked;
+/** Puts a track of the library into "Мне нравится", or takes it out. */
+export const likeTrack = (trackId: number, on: boolean): Promise<unknown> => api.post(`/api/music/like/${trackId}`, { on });
 
 /** Puts somebody else's track into the user's own music. */
 export const copyTrack = (trackId: number): Promise<unknown> => api.post(`/api/music/copy/${trackId}`);

@@ -11,6 +11,6 @@ export async function reviewPasskeys(): Promise<void> {
   const named = list.map(({ name, created_at }) => `${quoted(name || 'Ключ доступа')} (создан ${ago(created_at)})`);
   const text = `Без пароля в аккаунт по-прежнему можно войти с ключами: ${named.join(', ')}. Если среди них есть незнакомый или пароль знал кто-то ещё, удалите их.`;
   if (!(await confirmDlg('Удалить ключи доступа?', text, 'Удалить', true))) return;
-  for (const { id } of list) await api.del(`/api/passkeys/${encodeURIComponent(id)}`);
+  await api.post('/api/passkeys/delete', { ids: list.map(({ id }) => id) });
   toast('Ключи доступа удалены');
 }

@@ -104,6 +104,5 @@ test('a new cover takes the place of the video that lay over the old one', async
   const dot = atob('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7');
   $('[data-act="cover"]')!.click();
   await choose(new File([Uint8Array.from(dot, (sign) => sign.charCodeAt(0))], 'a.gif', { type: 'image/gif' }));
-  expect(await patched()).toEqual({ cover: '/uploads/b.gif' });
-  expect(await patched()).toEqual({ cover_video: null });
+  expect(await patched()).toEqual({ cover: '/uploads/b.gif', cover_video: null });
 });

@@ -41,10 +41,10 @@ export async function changeImage(kind: ImageKind, done = DONE[kind]): Promise<v
   if (!chosen) return;
   await during('Загрузка…', async () => {
     const { url } = await upload(chosen.file, chosen.name);
-    await changeMe({ [kind]: url });
     const { premium, premium_profile } = state.me!;
     // A subscriber's video would cover the new picture.
-    if (premium && premium_profile?.[OVER[kind]]) await changeMe({ [OVER[kind]]: null });
+    const covered = premium && premium_profile?.[OVER[kind]];
+    await changeMe({ [kind]: url, ...(covered && { [OVER[kind]]: null }) });
   });
   toast(done);
 }

@@ -2,9 +2,9 @@ import { mostOf } from '#common/limits';
 import type { Message, Reaction } from '#common/types';
 import { api } from '#core/api';
 import { after } from '#core/async';
-import { editMessage, findMessage } from '#core/messages/loaded';
+import { findMessage, takeAnswer } from '#core/messages/loaded';
 import { state } from '#core/state';
-import { tapped, turnOver, wish, wished } from '#core/wishes';
+import { choose, tapped, wished } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { animEmoji } from '#kit/emoji';
 import { $, h, html } from '#kit/html';
@@ -28,21 +28,16 @@ function fly(view: ChatView, id: number, emoji: string): void {
 
 /** Gives a reaction, or takes it back. With `burst` it also flies up from the bubble. */
 export async function react(view: ChatView, { id }: Message, emoji: string, burst = false): Promise<void> {
-  let known = id ? findMessage(view.id, id) : undefined;
+  const known = id ? findMessage(view.id, id) : undefined;
   if (!id || !known || !view.chat.member || !state.me) return;
   haptic(12);
   if (burst) fly(view, id, emoji);
 
-  const own = () => ownReactions((known = findMessage(view.id, id) ?? (known as Message)));
-  const from = own();
+  const from = ownReactions(known);
   const to = tapped(wished(reactionsOf(id), from), emoji, mostOf('reactions', state.me.premium));
-  const ask = async (one: string) => {
-    const { reactions } = await api.post<{ reactions?: Reaction[] }>(`/api/messages/${id}/react`, { emoji: one });
-    // A frame may have brought newer reactions than this answer. Then the answer isn't taken.
-    if (!reactions || own().includes(one) === to.includes(one)) return;
-    known = { ...(known as Message), reactions };
-    editMessage(view.id, id, (message) => ({ ...message, reactions }));
+  const send = async (on: string[], off: string[]) => {
+    const answer = await api.post<{ reactions?: Reaction[] }>(`/api/messages/${id}/react`, { on, off });
+    if (answer.reactions) takeAnswer(view.id, id, answer, 'reactions');
   };
-  const send = () => turnOver(own, to, ask);
-  await wish(reactionsOf(id), { from, to, send, show: () => redraw(view, id) }).catch(showError);
+  await choose(reactionsOf(id), { from, to, send, show: () => redraw(view, id) }).catch(showError);
 }

@@ -1,7 +1,7 @@
 import { LENGTHS, MOST_OF } from '#common/limits';
 import type { ChecklistItem, Message } from '#common/types';
 import { api } from '#core/api';
-import { editMessage } from '#core/messages/loaded';
+import { editMessage, isLate } from '#core/messages/loaded';
 import { resender } from '#core/net/resend';
 import { isMe } from '#core/state';
 import { inTurn, wish, wished } from '#core/wishes';
@@ -48,6 +48,7 @@ async function change(
   body: { action: 'toggle' | 'add'; item?: number; done?: boolean; text?: string; key?: string },
 ): Promise<void> {
   const answer = await api.post<Checklist>(`/api/messages/${id}/checklist`, body);
+  if (isLate(answer, id, 'media')) return;
   const fresh = answer.media?.items ?? [];
   editMessage(view.id, id, (message) => {
     const { media } = message as Checklist;

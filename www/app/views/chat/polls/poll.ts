@@ -1,9 +1,9 @@
 import { plural } from '#common/format';
 import type { Message, PollMedia, PollOption } from '#common/types';
 import { api } from '#core/api';
-import { editMessage, findMessage } from '#core/messages/loaded';
+import { findMessage, takeAnswer } from '#core/messages/loaded';
 import { isMe, state } from '#core/state';
-import { tapped, turnOver, wish, wished } from '#core/wishes';
+import { choose, tapped, wished } from '#core/wishes';
 import { type Html, html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
@@ -86,21 +86,15 @@ export async function vote(view: ChatView, message: Poll, option: HTMLElement): 
   const id = message.id as number;
   const chosen = Number(option.dataset.i);
   haptic(10);
-  let known = message;
-  const own = () => ownVotes((known = (findMessage(view.id, id) as Poll | undefined) ?? known));
-  const from = own();
+  const from = ownVotes((findMessage(view.id, id) as Poll | undefined) ?? message);
   const to = message.media?.multiple ? tapped(wished(voteOf(id), from), chosen) : [chosen];
-  const ask = async (one: number) => {
-    const voted = await api.post<Poll>(`/api/messages/${id}/vote`, { option: one });
+  const send = async (on: number[], off: number[]) => {
+    const voted = await api.post<Poll>(`/api/messages/${id}/vote`, { on, off });
+    takeAnswer(view.id, id, voted, 'media');
     const answer = answerOf(voted);
-    // The realtime channel may have been faster, and then it knows more.
-    if (own().includes(one) !== to.includes(one)) {
-      known = { ...known, media: voted.media };
-      editMessage(view.id, id, (now) => ({ ...now, media: voted.media }));
-    }
     if (answer) void tellAnswer(answer, chosen);
   };
-  await wish(voteOf(id), { from, to, send: () => turnOver(own, to, ask), show: () => redraw(view, id) });
+  await choose(voteOf(id), { from, to, send, show: () => redraw(view, id) });
 }
 
 async function tellAnswer({ correct, explanation }: Pick<PollMedia, 'correct' | 'explanation'>, chosen: number): Promise<void> {

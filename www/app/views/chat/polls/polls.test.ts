@@ -68,7 +68,7 @@ test('a later copy of a quiz that lacks the right answer keeps the one that was 
   const view = await open({ media: asked });
   $$('.opt', view.list)[0].click();
   const request = await service.next('POST /api/messages/');
-  expect(request.body).toEqual({ option: 0 });
+  expect(request.body).toEqual({ on: [0], off: [] });
   const voted = { ...asked, options: [{ text: 'Три', votes: [1] }, { text: 'Четыре' }] };
   const [{ id }] = state.msgs.get(7)!;
   request.answer({ id, chat_id: 7, type: 'poll', media: { ...voted, correct: 1, explanation: 'По пальцам' } });
