@@ -2,9 +2,8 @@ import * as check from '../base/check';
 import type { Session } from '../base/guests';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { ownChat } from '../chats/access';
 import { tellReaders } from '../chats/members';
-import { seenMessage } from '../messages/access';
+import { ownMessage } from '../messages/access';
 import { messageForEach } from '../messages/records';
 import type { UserRow } from '../people/tables';
 import { draftOf, mindOf, type Press } from './bot';
@@ -20,8 +19,7 @@ declare module '../base/service' {
 export function buttons(service: Service): void {
   const { db, events, realtime, routes } = service;
   routes.keyed('POST /api/messages/:id/callback', ({ me, id, body, session }) => {
-    const { message } = seenMessage(service, id, me);
-    ownChat(service, message.chat_id, me);
+    const { message } = ownMessage(service, id, me);
     const data = check.text(body.data, 'Кнопка', 1000, 1);
     const keys = message.reply_markup?.inline_keyboard?.flat() ?? [];
     if (!keys.some((key) => key.callback_data === data)) refuse(400, 'Такой кнопки уже нет');

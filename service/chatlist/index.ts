@@ -8,7 +8,7 @@ import type { OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { sql } from '../base/sql';
 import { anyWith } from '../base/words';
-import { mayLose, ownChat, seenChat } from '../chats/access';
+import { mayLose, ownChat, ownPlace, seenChat } from '../chats/access';
 import { join, lastMessage, peerOf, privateChat, tellChat } from '../chats/members';
 import { adminRightsOf } from '../chats/rights';
 import { type ChatRow, type MemberRow, RANK } from '../chats/tables';
@@ -122,7 +122,7 @@ function start(service: Service): void {
 
   // To leave and to delete for all are two wishes: ownership may change hands while the question stands.
   const leave = (me: UserRow, id: number, forAll: boolean) => {
-    const { chat, member } = ownChat(service, id, me);
+    const { chat, member } = ownPlace(service, id, me);
     if (!chat.pair && forAll !== (member.role === 'owner')) {
       const { whom } = kindName(chat);
       if (forAll) refuse(403, `Удалить ${whom} может только владелец`);

@@ -3,7 +3,7 @@ import type { Chat } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { ownChat } from '../chats/access';
+import { ownPlace } from '../chats/access';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { faceOf } from '../people/records';
 import { chatFor } from './records';
@@ -22,15 +22,15 @@ export function places(service: Service): void {
   const { db, routes } = service;
 
   routes.on('POST /api/chats/:id/settings', ({ me, id, body }) =>
-    changePlace(service, ownChat(service, id, me).member, { muted: check.flag(body.muted, 'Уведомления') }),
+    changePlace(service, ownPlace(service, id, me).member, { muted: check.flag(body.muted, 'Уведомления') }),
   );
 
   routes.on('POST /api/chats/:id/archive', ({ me, id, body }) =>
-    changePlace(service, ownChat(service, id, me).member, { archived: check.flag(body.archived, 'Архив') }),
+    changePlace(service, ownPlace(service, id, me).member, { archived: check.flag(body.archived, 'Архив') }),
   );
 
   routes.on('POST /api/chats/:id/pin-chat', ({ me, id, body }) => {
-    const { member } = ownChat(service, id, me);
+    const { member } = ownPlace(service, id, me);
     if (!check.flag(body.pinned, 'Закрепление')) return changePlace(service, member, { pinned: 0 });
     const others = db.number`SELECT count(*) FROM members WHERE user_id = ${me.id} AND pinned > 0 AND chat_id <> ${id}`;
     const most = mostOf('pinned', faceOf(service, me).premium);

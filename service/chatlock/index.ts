@@ -10,7 +10,7 @@ import type { Body, OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { chatFor } from '../chatlist/records';
-import { ownChat } from '../chats/access';
+import { ownPlace } from '../chats/access';
 import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 
@@ -112,7 +112,7 @@ function start(service: Service): void {
     ({ me, body }): Chat => {
       const id = check.id(body.chat_id, 'Чат');
       const { kind, on } = wantedIn(body);
-      const { chat, member } = ownChat(service, id, me);
+      const { chat, member } = ownPlace(service, id, me);
       if (!codeOf(me)) refuse(409, 'Сначала придумайте код для чатов');
       if (on && kind === 'hidden' && chat.saved) refuse(400, 'Избранное нельзя скрыть');
       db.change('members', member, { [kind]: on });

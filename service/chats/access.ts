@@ -6,7 +6,7 @@ import type { Service } from '../base/service';
 import { isBlocked, takesMessages } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import { peerOf } from './members';
-import { need, topicOf } from './rights';
+import { ChatRights, need, topicOf } from './rights';
 import type { ChatRow, MemberRow } from './tables';
 
 declare module '../base/service' {
@@ -31,7 +31,8 @@ export function seenChat({ db }: Service, id: number, me: UserRow): { chat: Chat
   return { chat, member };
 }
 
-export function ownChat(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
+/** Somebody's own place in a chat: whether they hear of it, where it stands in their list, and the way out. */
+export function ownPlace(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
   const { chat, member } = seenChat(service, id, me);
   return {
     chat,
@@ -39,10 +40,17 @@ export function ownChat(service: Service, id: number, me: UserRow): { chat: Chat
   };
 }
 
+/** A chat in which somebody takes part: they have accepted its rules, where that comes first. */
+export function ownChat(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
+  const found = ownPlace(service, id, me);
+  if (new ChatRights(service, found.chat).mustAccept(found.member)) refuse(403, 'Сначала примите правила сервера');
+  return found;
+}
+
 /** Waits until nothing is against it that a member loses what they have of a chat. */
 export async function mayLose(service: Service, call: Losing): Promise<void> {
   const proofs: Promise<void>[] = [];
-  service.events.tell('about to lose', { member: ownChat(service, call.id, call.me).member, call, proofs });
+  service.events.tell('about to lose', { member: ownPlace(service, call.id, call.me).member, call, proofs });
   await Promise.all(proofs);
 }
 

@@ -97,8 +97,10 @@ export function join(
 ): MemberRow {
   const { db } = service;
   const rules = db.get('chats', chat_id)?.rules;
-  const came = { joined_at: Date.now(), newcomer: !!rules?.enabled && rules.require };
-  const by_owner = !!by && db.get('users', user_id)?.owner_id === by.id;
+  const user = db.get('users', user_id);
+  // A bot accepts nothing: whoever has brought it answers for it.
+  const came = { joined_at: Date.now(), newcomer: !!rules?.enabled && rules.require && !user?.is_bot };
+  const by_owner = !!by && user?.owner_id === by.id;
   return db.add('members', { chat_id, user_id, role: 'member', read: lastMessage(service, chat_id), ...came, by_owner, ...fields });
 }
 

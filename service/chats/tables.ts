@@ -231,4 +231,5 @@ export const steps: Step[] = [
   'CREATE INDEX topic_places_by_read ON topic_places (chat_id, topic_id, read)',
   'ALTER TABLE members ADD COLUMN by_owner BOOL',
   'CREATE TABLE rights_since (name TEXT PRIMARY KEY, at INTEGER NOT NULL) WITHOUT ROWID',
+  'UPDATE members SET newcomer = NULL WHERE newcomer AND user_id IN (SELECT id FROM users WHERE is_bot)',
 ];

@@ -4,9 +4,9 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body, OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
-import { mayWrite, ownChat } from '../chats/access';
+import { mayWrite } from '../chats/access';
 import { tellReaders } from '../chats/members';
-import { seenMessage } from '../messages/access';
+import { ownMessage, seenMessage } from '../messages/access';
 import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
@@ -51,8 +51,7 @@ function start(service: Service): void {
   });
 
   const change = ({ me, id, body }: OwnCall & { id: number }): void => {
-    const { message } = seenMessage(service, id, me);
-    const { chat, member } = ownChat(service, message.chat_id, me);
+    const { message, chat, member } = ownMessage(service, id, me);
     mayWrite(service, chat, member, message.topic_id);
     if (message.type !== 'checklist') refuse(400, 'Это не чек-лист');
     const media = message.media as ChecklistMedia;

@@ -3,7 +3,7 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { changePlace } from '../chatlist/places';
 import { chatFor } from '../chatlist/records';
-import { mayLose, mayMeet, ownChat } from '../chats/access';
+import { mayLose, mayMeet, ownChat, ownPlace } from '../chats/access';
 import { lastMessage, tellChat } from '../chats/members';
 import { need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
@@ -47,7 +47,7 @@ function start(service: Service): void {
     'POST /api/chats/:id/clear',
     (call) => mayLose(service, call),
     ({ me, id }) => {
-      const { member } = ownChat(service, id, me);
+      const { member } = ownPlace(service, id, me);
       const cleared = lastMessage(service, id);
       db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
       changePlace(service, member, { cleared, read: cleared });

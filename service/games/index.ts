@@ -7,7 +7,7 @@ import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
 import { tellReaders } from '../chats/members';
-import { seenMessage } from '../messages/access';
+import { ownMessage } from '../messages/access';
 import { messageForEach } from '../messages/records';
 import { say } from '../messages/saying';
 import { sentFor } from '../messages/sending';
@@ -42,8 +42,7 @@ function start(service: Service): void {
 
   /** The message of a game in which the person may make a move. */
   const gameOf = (id: number, me: UserRow): MessageRow & { media: GameMedia } => {
-    const { message } = seenMessage(service, id, me);
-    const { chat, member } = ownChat(service, message.chat_id, me);
+    const { message, chat, member } = ownMessage(service, id, me);
     mayWrite(service, chat, member, message.topic_id);
     if (message.type !== 'game') refuse(400, 'Это не игра');
     return message as MessageRow & { media: GameMedia };

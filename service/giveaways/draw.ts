@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import type { Service } from '../base/service';
+import { seeing } from '../chats/members';
 import { grantGift } from '../gifts';
 import { changeMedia, post } from '../messages/posting';
 import { faceOf } from '../people/records';
@@ -20,11 +21,22 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
   const { id, chat_id, user_id, winners, cost, gift, media, message_id } = giveaway;
   const { title, kind, prize, prize_info } = media;
   db.change('giveaways', giveaway, { drawn: true });
-  const entrants = db.all<UserRow>`
+  const topic_id = db.get('messages', message_id)?.topic_id;
+  const joined = db.all<UserRow>`
     SELECT users.* FROM entrants
     JOIN users ON users.id = entrants.user_id
     JOIN members ON members.chat_id = ${chat_id} AND members.user_id = users.id
     WHERE giveaway_id = ${id} AND entrants.gone IS NOT TRUE AND users.id NOT IN (SELECT user_id FROM account_bans)`;
+  // Whoever may no longer read there takes no part, either.
+  const readers = new Set(
+    seeing(
+      service,
+      chat_id,
+      topic_id,
+      joined.map((user) => user.id),
+    ),
+  );
+  const entrants = joined.filter((user) => readers.has(user.id));
   const lucky = pick(entrants, winners);
 
   const prizes = openDeals(service, `giveaway ${id}`);
@@ -45,7 +57,7 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
     chat_id,
     sender_id: user_id,
     type: 'giveaway_result',
-    topic_id: db.get('messages', message_id)?.topic_id,
+    topic_id,
     media: { giveaway_id: id, title, kind, prize, prize_info, winners_list: result, entries: entrants.length },
   });
 }

@@ -7,6 +7,7 @@ import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
 import { need } from '../chats/rights';
 import { giftNamed, giftOffer } from '../gifts';
+import { ownMessage } from '../messages/access';
 import { changeMedia } from '../messages/posting';
 import { say } from '../messages/saying';
 import type { MessageRow } from '../messages/tables';
@@ -106,7 +107,7 @@ function start(service: Service): void {
 
   routes.on('POST /api/giveaways/:id/join', ({ me, id }) => {
     const giveaway = db.get('giveaways', id) ?? refuse(404, 'Розыгрыш не найден');
-    ownChat(service, giveaway.chat_id, me);
+    ownMessage(service, giveaway.message_id ?? 0, me);
     if (giveaway.drawn) refuse(400, 'Розыгрыш уже завершён');
     if (giveaway.user_id === me.id) refuse(403, 'Организатор не участвует в своём розыгрыше');
     const entrant = db.get('entrants', id, me.id);

@@ -4,9 +4,8 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
-import { ownChat } from '../chats/access';
 import { tellReaders } from '../chats/members';
-import { seenMessage } from '../messages/access';
+import { ownMessage } from '../messages/access';
 import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
@@ -79,8 +78,7 @@ function start(service: Service): void {
 
   /** A place that somebody shares at this moment. */
   const running = (id: number, me: UserRow): MessageRow => {
-    const { message, chat } = seenMessage(service, id, me);
-    ownChat(service, chat.id, me);
+    const { message } = ownMessage(service, id, me);
     if (message.sender_id !== me.id) refuse(403, 'Это не ваша трансляция');
     if ((db.get('live_places', id)?.until ?? 0) < Date.now()) refuse(410, 'Трансляция уже закончилась');
     return message;

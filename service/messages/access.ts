@@ -1,6 +1,6 @@
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { seenChat } from '../chats/access';
+import { ownChat, seenChat } from '../chats/access';
 import { may, topicOf } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
@@ -14,6 +14,12 @@ export function seenMessage(service: Service, id: number, me: UserRow): { messag
   const { chat, member } = seenChat(service, message.chat_id, me);
   if (!isVisible(service, message, member)) refuse(404, 'Сообщение не найдено');
   return { message, chat, member };
+}
+
+/** The same for whoever takes part in what it begins, as a poll or a game: they see it and belong to the chat. */
+export function ownMessage(service: Service, id: number, me: UserRow): { message: MessageRow; chat: ChatRow; member: MemberRow } {
+  const { message } = seenMessage(service, id, me);
+  return { message, ...ownChat(service, message.chat_id, me) };
 }
 
 /** Whether somebody may delete a message for everybody. */

@@ -1,7 +1,7 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { ownChat } from '../chats/access';
+import { ownChat, ownPlace } from '../chats/access';
 import { lastMessage, readersOf, seeing } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { faceOf } from '../people/records';
@@ -65,7 +65,7 @@ export function reading(service: Service): void {
   const { db, realtime, routes } = service;
 
   routes.on('POST /api/chats/:id/read', ({ me, id, body }) => {
-    const { chat, member } = ownChat(service, id, me);
+    const { chat, member } = ownPlace(service, id, me);
     readChat(service, chat, member, Math.min(check.id(body.message_id, 'Сообщение'), lastMessage(service, id)));
   });
 

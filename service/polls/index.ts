@@ -5,9 +5,9 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
-import { mayMeet, ownChat } from '../chats/access';
+import { mayMeet } from '../chats/access';
 import { tellReaders } from '../chats/members';
-import { seenMessage } from '../messages/access';
+import { ownMessage } from '../messages/access';
 import { numberNow } from '../messages/moving';
 import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
@@ -87,8 +87,7 @@ function choose({ quiz, multiple }: PollMedia, before: number[], on: number[], o
 function start(service: Service): void {
   const { db, routes } = service;
   routes.on('POST /api/messages/:id/vote', ({ me, id, body }) => {
-    const { message } = seenMessage(service, id, me);
-    const { chat, member } = ownChat(service, message.chat_id, me);
+    const { message, chat, member } = ownMessage(service, id, me);
     mayMeet(service, chat, member);
     if (message.type !== 'poll') refuse(400, 'Это не опрос');
     const media = message.media as PollMedia;

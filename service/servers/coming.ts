@@ -12,6 +12,7 @@ export const isLive = (event: EventRow): boolean => event.starts_at <= Date.now(
 /** What is yet to come or goes on, as far as somebody sees where it takes place. */
 export function comingEvents(service: Service, chat: ChatRow, member: MemberRow): EventRow[] {
   const rights = new ChatRights(service, chat);
+  if (rights.mustAccept(member)) return [];
   const all = service.db.all<EventRow>`
     SELECT * FROM server_events WHERE chat_id = ${chat.id} AND coalesce(ends_at, starts_at + ${USUAL}) > ${Date.now()} ORDER BY starts_at, id`;
   return all.filter(({ topic_id = null }) => topic_id === null || !rights.topics.has(topic_id) || rights.sees(member, topic_id));

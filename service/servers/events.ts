@@ -66,7 +66,7 @@ export function events(service: Service): void {
   routes.on('GET /api/servers/:id/events', ({ me, id }) => {
     const { chat, member } = serverOf(service, id, me);
     const rights = new ChatRights(service, chat);
-    const all = rights.mustAccept(member) ? [] : comingEvents(service, chat, member);
+    const all = comingEvents(service, chat, member);
     return { events: all.map((event) => recordFor(event, rights, me)), can_create: rights.of(member).has('manage_events') };
   });
 

@@ -4,7 +4,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { callIn } from '../calls/rooms';
 import { chatFor, countMembers } from '../chatlist/records';
-import { ownChat } from '../chats/access';
+import { ownPlace } from '../chats/access';
 import { onlineIn } from '../chats/members';
 import { ChatRights, heldBack, need } from '../chats/rights';
 import type { Category, ChatRow, MemberRow } from '../chats/tables';
@@ -14,7 +14,7 @@ import { comingEvents, isLive } from './coming';
 
 /** A server to which somebody belongs. */
 export function serverOf(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
-  const found = ownChat(service, id, me);
+  const found = ownPlace(service, id, me);
   return found.chat.server ? found : refuse(400, 'Это не сервер');
 }
 
@@ -59,7 +59,7 @@ export function serverRecord(service: Service, chat: ChatRow, member: MemberRow)
   const own = rights.of(member);
   const pending = rights.mustAccept(member);
   const record = chatFor(service, chat, member.user_id);
-  const events = pending ? [] : comingEvents(service, chat, member);
+  const events = comingEvents(service, chat, member);
   const live = events.find(isLive);
   const { enabled, welcome = '', text = '', image = null } = chat.rules ?? {};
   const categories = chat.categories ?? [];

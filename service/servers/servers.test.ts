@@ -502,9 +502,32 @@ test('a newcomer accepts the rules before anything else is there', async () => {
   const before = await stranger.get<ServerData>(`/api/servers/${id}`);
   expect(before).toMatchObject({ rules_pending: true, channels: [], rules: { text: '1. Тихо' }, chat: { last_message: null } });
   expect((await stranger.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: 'Я' })).body.error).toContain('правила');
+  await owner.listen();
+  owner.send('gcall:join', { chat_id: id, video: false, mode: 'call' });
+  await owner.hear('gcall:joined');
+  await stranger.listen();
+  stranger.send('gcall:join', { chat_id: id, video: false, mode: 'call' });
+  expect(await stranger.hear('gcall:error')).toEqual({ chat_id: id, error: expect.stringContaining('правила') });
+  expect((await stranger.ask('GET', `/api/chats/${id}/members`)).status).toBe(403);
+  expect((await stranger.ask('POST', `/api/chats/${id}/settings`, { muted: true })).status, 'their own place is theirs').toBe(200);
   await stranger.post(`/api/servers/${id}/rules/accept`);
   expect((await stranger.get<ServerData>(`/api/servers/${id}`)).channels.length).toBeGreaterThan(1);
   expect((await stranger.say(id, 'Я')).id).toBeGreaterThan(0);
+});
+
+test('a giveaway in a hidden channel is for those who see it, also when it is drawn', async () => {
+  const { id, hidden, people } = await makeServer();
+  const { owner, keeper, member, admin } = people;
+  await owner.post(`/api/chats/${id}/giveaways`, { kind: 'coins', prize: 10, winners: 3, hours: 1, topic_id: hidden.id });
+  const giveaway = service.db.number`SELECT max(id) FROM giveaways`;
+  const joins = (who: Person) => who.ask('POST', `/api/giveaways/${giveaway}/join`);
+  expect([(await joins(member)).status, (await joins(keeper)).status, (await joins(admin)).status]).toEqual([404, 200, 200]);
+  await owner.post(`/api/chats/${id}/members/${keeper.me.id}/roles`, { role_ids: [] });
+  await admin.listen();
+  service.db.run`UPDATE timers SET at = 0 WHERE name = 'giveaway ends'`;
+  service.timers.begin();
+  const { media } = await admin.hear<Message<'giveaway_result'>>('message', ({ type }) => type === 'giveaway_result');
+  expect(media?.winners_list).toMatchObject([{ id: admin.me.id }]);
 });
 
 test('automoderation stops a message, its new words, and what is passed on; whoever offends falls silent', async () => {
