@@ -445,8 +445,16 @@ test('a right that is taken away counts at once, also for what its owner has mad
     return (await fetch(`${service.url}/bot${hand.token}/deleteMessage?chat_id=-${id}&message_id=${order.id}`)).status;
   };
   expect(await wipe()).toBe(200);
+  // A title and a colour from somebody else don't make it theirs, and nobody gives it what its owner lacks.
+  const dye = await owner.post<{ id: number }>(`${chat}/roles`, { name: 'Синие', color: '#3d9bff', perms: {} });
+  await owner.post(`${chat}/members/${hand.id}/roles`, { role_ids: [dye.id] });
+  await owner.post(`${chat}/admins/${hand.id}`, { admin: true, title: 'Помощник' });
+  expect((await owner.ask('POST', `${chat}/admins/${hand.id}`, { admin: true, rights: { manage_nicks: 1 } })).status).toBe(403);
   await rank({ admin: false });
   expect(await wipe()).toBe(403);
+  await change({ ban_members: 1 });
+  expect((await keeper.ask('POST', `${chat}/ban/${admin.me.id}`)).status, 'the bot is no administrator any more, either').toBe(200);
+  expect(service.db.get('members', id, hand.id)).toBeUndefined();
 
   const read = async (who: Person) => (await who.get<Message[]>(`${chat}/messages`)).length;
   expect([(await read(stranger)) > 0, (await read(keeper)) > 0]).toEqual([true, true]);
