@@ -85,6 +85,8 @@ export interface ServerData extends ServerFlags {
 export interface Layout {
   categories: string[];
   channels?: Pick<ServerChannel, 'id' | 'category' | 'position'>[];
+  /** What its sender has made it of: the rest stays as others have put it since. */
+  seen?: { categories: string[]; channels: Pick<ServerChannel, 'id' | 'category'>[] };
 }
 
 export interface ServerRules {

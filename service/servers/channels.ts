@@ -21,14 +21,24 @@ const MOST_CATEGORIES = 50;
 
 const category = (value: unknown): string => check.text(value, 'Категория', LENGTHS.category, 1);
 
-/** The categories as a save wants them. One that has another name in the same place was renamed, and keeps its rights. */
-function categoriesFrom(before: Category[], names: string[]): { categories: Category[]; renamed: Map<string, string> } {
-  const old = before.map(({ name }) => name);
-  const [gone, fresh] = [old.filter((name) => !names.includes(name)), names.filter((name) => !old.includes(name))];
-  const renamed = new Map<string, string>();
-  if (gone.length === 1 && fresh.length === 1 && old.indexOf(gone[0]) === names.indexOf(fresh[0])) renamed.set(gone[0], fresh[0]);
-  const known = new Map(before.map(({ name, overwrites }) => [renamed.get(name) ?? name, overwrites]));
-  return { categories: names.map((name) => ({ name, overwrites: known.get(name) })), renamed };
+/**
+ * The categories after a save. Its sender has made `wanted` of those that they had `seen`: what others have added, renamed or
+ * taken away since stays so. One that has another name in the same place was renamed, and keeps its rights.
+ */
+function categoriesFrom(before: Category[], seen: string[], wanted: string[]): { categories: Category[]; renamed: Map<string, string> } {
+  const isRenamed = (name: string, at: number) =>
+    seen.length === wanted.length && !wanted.includes(name) && !seen.includes(wanted[at]) && before.some((one) => one.name === name);
+  const renamed = new Map(seen.filter(isRenamed).map((name) => [name, wanted[seen.indexOf(name)]]));
+  const now = before
+    .filter(({ name }) => !seen.includes(name) || wanted.includes(name) || renamed.has(name))
+    .map(({ name, overwrites }) => ({ name: renamed.get(name) ?? name, overwrites }));
+  const known = new Map(now.map((one) => [one.name, one]));
+  const categories = wanted.filter((name) => known.has(name) || !seen.includes(name)).map((name) => known.get(name) ?? { name });
+  // What the sender hasn't seen stays behind the category after which it stands.
+  now.forEach((one, at) => {
+    if (!categories.includes(one)) categories.splice(categories.indexOf(now[at - 1]) + 1, 0, one);
+  });
+  return { categories, renamed };
 }
 
 /** A channel that followed its category takes those rights along when it leaves for none, or it would be open to all. */
@@ -61,7 +71,16 @@ export function channels(service: Service): void {
     const names = check.list(body.categories, 'Категории', MOST_CATEGORIES).map(category);
     if (new Set(names).size < names.length) refuse(400, 'Такая категория уже есть');
     const before = chat.categories ?? [];
-    const { categories, renamed } = categoriesFrom(before, names);
+    const seen = body.seen ? check.fields(body.seen, 'Форма') : undefined;
+    const had = seen ? check.list(seen.categories, 'Категории', MOST_CATEGORIES).map(category) : before.map(({ name }) => name);
+    const { categories, renamed } = categoriesFrom(before, had, names);
+    if (categories.length > MOST_CATEGORIES) refuse(400, `Категорий может быть до ${MOST_CATEGORIES}`);
+    const stood = new Map(
+      check.list(seen?.channels ?? [], 'Каналы', 1000).map((one) => {
+        const { id, category: name } = check.fields(one, 'Канал');
+        return [id, name];
+      }),
+    );
     const rights = new ChatRights(service, chat);
     const sent = new Map(
       (check.list(body.channels ?? [], 'Каналы', 1000) as Layout['channels'])?.map((one) => {
@@ -78,9 +97,11 @@ export function channels(service: Service): void {
     const next = moved.values();
     const order = all.map((topic) => (isMoved.has(topic) ? (next.next().value as Topic) : topic));
     order.forEach((topic, at) => {
-      const named = isMoved.has(topic) ? sent.get(topic.id)?.name : topic.category;
+      const place = sent.get(topic.id);
+      // Whom the sender has left where they were, somebody else may have moved since.
+      const named = isMoved.has(topic) && !(stood.has(topic.id) && stood.get(topic.id) === place?.name) ? place?.name : topic.category;
       const wanted = typeof named === 'string' ? (renamed.get(named) ?? named) : null;
-      const stands = wanted !== null && names.includes(wanted);
+      const stands = categories.some(({ name }) => name === wanted);
       setTopic(service, chat, topic.id, { position: at + 1, ...movedTo(chat, topic, stands ? wanted : null) });
     });
     const changed = db.change('chats', db.get('chats', id) as ChatRow, { categories });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RoleCatalogue } from '#common/records/roles';
-import type { Automod, ServerData, ServerPerms, ServerRules } from '#common/records/server';
+import type { Automod, ServerChannel, ServerData, ServerPerms, ServerRules } from '#common/records/server';
 import type { Chat, Me, Role } from '#common/types';
 import { newcomer, useService } from '../testing';
 
@@ -64,6 +64,38 @@ test('two who have the same page of a server open: neither undoes what the other
       rights: expect.objectContaining({ pin_messages: 1, change_info: 1 }),
     }),
   );
+});
+
+test('two who order the channels of a server: what one has closed doesn’t open with the other’s stale page', async () => {
+  const [owner, member] = [await newcomer(), await newcomer()];
+  const { chat } = await owner.post<{ chat: Chat }>('/api/servers', { title: 'Гавань', template: 'empty', is_public: false });
+  const server = `/api/servers/${chat.id}`;
+  await owner.post(`/api/chats/${chat.id}/members`, { user_ids: [member.me.id] });
+  const save = (body: object) => owner.post<ServerData>(`${server}/layout`, body);
+  await save({ categories: ['А', 'Б'] });
+  const make = async (title: string) => (await owner.post<ServerChannel>(`${server}/channels`, { title, category: 'А' })).id;
+  const [plan, talk] = [await make('план'), await make('разговоры')];
+  const { categories, channels } = await owner.get<ServerData>(server);
+  const seen = { categories, channels: channels.map(({ id, category }) => ({ id, category })) };
+
+  // One renames a category, makes a closed one, and puts a channel into it.
+  await save({ categories: ['А', 'В'], seen });
+  await save({ categories: ['А', 'Тайна', 'В'], seen: { ...seen, categories: ['А', 'В'] } });
+  const overwrites = { everyone: { allow: [], deny: ['view_channel'] }, roles: {}, users: {} };
+  await owner.post(`${server}/categories/overwrites`, { category: 'Тайна', overwrites });
+  await owner.ask('PATCH', `${server}/channels/${plan}`, { category: 'Тайна' });
+
+  // The other adds a category, and turns two channels round.
+  await save({ categories: [...categories, 'Новая'], seen });
+  const turned = [talk, plan].map((id, at) => ({ id, category: 'А', position: at + 1 }));
+  const now = await save({ categories, channels: turned, seen });
+  expect(now.categories).toEqual(['А', 'Тайна', 'В', 'Новая']);
+  expect(now.channels.filter(({ id }) => id === plan || id === talk).map(({ id, category }) => [id, category])).toEqual([
+    [talk, 'А'],
+    [plan, 'Тайна'],
+  ]);
+  expect((await member.get<ServerData>(server)).channels.map(({ id }) => id)).not.toContain(plan);
+  expect((await save({ categories: ['Б'], seen: { ...seen, categories: now.categories } })).categories).toEqual(['Б']);
 });
 
 test('two devices of one person: exceptions and folders of both stay', async () => {

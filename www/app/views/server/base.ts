@@ -56,7 +56,9 @@ export async function saveLayout(server: ServerBase, change: (data: ServerData) 
     return await inTurn(`layout ${id}`, async () => {
       const layout = server.data && change(server.data);
       if (!layout) return false;
-      const data = await api.post(`/api/servers/${id}/layout`, layout, { as: serverData });
+      const { categories, channels } = server.data!;
+      const seen = { categories, channels: channels.map((one) => ({ id: one.id, category: one.category })) };
+      const data = await api.post(`/api/servers/${id}/layout`, { ...layout, seen }, { as: serverData });
       const count = requestsOf(server);
       count.shown = ++count.asked;
       take(server, data);
