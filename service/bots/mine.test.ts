@@ -77,3 +77,14 @@ test('a new token ends the old one, a new owner the token and the webhook', asyn
   expect((await boris.get<MyBots>('/api/mybots')).bots).toEqual([]);
   expect(await boris.get(`/api/mybots/check?username=${bot.username}`)).toEqual({ ok: true });
 });
+
+test('whoever is given bots unasked can still make their own', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { limit } = await boris.get<MyBots>('/api/mybots');
+  for (let given = 0; given < limit; given++) await anna.post(`/api/mybots/${(await born(anna)).id}/transfer`, { to_user_id: boris.me.id });
+  const more = { to_user_id: boris.me.id };
+  expect((await anna.ask('POST', `/api/mybots/${(await born(anna)).id}/transfer`, more)).status, 'there is an end to it').toBe(400);
+  await born(boris);
+  const own = await boris.get<MyBots>('/api/mybots');
+  expect([own.bots.length, own.limit]).toEqual([limit + 1, 2 * limit]);
+});

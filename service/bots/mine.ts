@@ -32,8 +32,10 @@ declare module '../base/service' {
   }
 }
 
-/** So many bots can one person have. */
+/** So many bots can one person make, and be given besides: what comes unasked takes nobody's place. */
 const MOST = 20;
+const countOf = ({ db }: Service, owner: UserRow, given: boolean): number =>
+  db.number`SELECT count(*) FROM users LEFT JOIN own_bots USING (id) WHERE owner_id = ${owner.id} AND (given IS TRUE) = ${given}`;
 const COMMAND = /^[a-z0-9_]{1,32}$/;
 
 const sealingOf = ownOf((service) => new Sealing(service));
@@ -175,7 +177,7 @@ export function mine(service: Service): void {
 
   routes.on('GET /api/mybots', ({ me }): MyBots => {
     const bots = db.all<UserRow>`SELECT * FROM users WHERE owner_id = ${me.id} AND gone IS NOT TRUE ORDER BY id`;
-    return { bots: bots.map((bot) => botFor(service, bot)), limit: MOST };
+    return { bots: bots.map((bot) => botFor(service, bot)), limit: MOST + countOf(service, me, true) };
   });
 
   routes.on('GET /api/mybots/check', ({ query }): LoginCheck => {
@@ -191,7 +193,7 @@ export function mine(service: Service): void {
   routes.keyed(
     'POST /api/mybots',
     ({ me, body }) => {
-      if (db.number`SELECT count(*) FROM users WHERE owner_id = ${me.id}` >= MOST) refuse(400, `Можно создать не больше ${MOST} ботов`);
+      if (countOf(service, me, false) >= MOST) refuse(400, `Можно создать не больше ${MOST} ботов`);
       const name = check.text(body.name, 'Имя бота', LENGTHS.bot, 1);
       const username = botName(service, body.username);
       const bot = db.add('users', { name, username, is_bot: true, owner_id: me.id, color: Date.now() % 8, last_seen: 0 });
@@ -232,10 +234,9 @@ export function mine(service: Service): void {
     if (heir.id === me.id) refuse(400, 'Это и так ваш бот');
     chatForGiving(service, me, heir);
     if (isBlocked(service, heir.id, bot.id)) refuse(403, `${bare(heir.name)} не хочет видеть этого бота`);
-    const many = db.number`SELECT count(*) FROM users WHERE owner_id = ${heir.id}`;
-    if (many >= MOST) refuse(400, `У ${bare(heir.name)} уже ${MOST} ботов: больше нельзя`);
+    if (countOf(service, heir, true) >= MOST) refuse(400, `${bare(heir.name)}: уже ${MOST} подаренных ботов, больше нельзя`);
     const given = db.change('users', bot, { owner_id: heir.id, verified: false });
-    db.change('own_bots', settingsOf(service, bot), { token: newToken(service, bot).sealed, webhook: '' });
+    db.change('own_bots', settingsOf(service, bot), { token: newToken(service, bot).sealed, webhook: '', given: true });
     events.tell('bot given', given);
     tellOwner(service, bot);
     tellOwner(service, given);

@@ -12,6 +12,8 @@ export interface OwnBotRow {
   menu?: BotMenu | null;
   inline?: boolean;
   inline_placeholder?: string;
+  /** Somebody else has made it and gave it away. */
+  given?: boolean;
   /** How many things it has been told: each has its number. */
   heard?: number;
 }
@@ -51,4 +53,5 @@ export const steps: Step[] = [
   DAYS,
   'ALTER TABLE own_bots ADD COLUMN heard INTEGER',
   'CREATE INDEX bot_days_by_user ON bot_days (user_id)',
+  'ALTER TABLE own_bots ADD COLUMN given BOOL',
 ];

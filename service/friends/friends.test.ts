@@ -103,6 +103,8 @@ test('friends of friends are suggested, with the number of friends in common', a
     await boris.post(`/api/friends/${other.me.id}`);
   }
   expect(await anna.get('/api/friends/suggestions')).toMatchObject([{ id: vera.me.id, mutual: 1, friend: null }]);
+  await boris.ask('PATCH', '/api/me', { privacy: { friends: 'nobody' } });
+  expect(await anna.get('/api/friends/suggestions'), 'a hidden list shows itself here neither').toEqual([]);
 });
 
 test.each([

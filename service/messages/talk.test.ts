@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Chat, Frame, Message, Scheduled, User } from '#common/types';
-import { ask, newcomer, Person, service, useService } from '../testing';
+import { ask, groupOf, newcomer, Person, service, useService } from '../testing';
 
 useService();
 
@@ -183,10 +183,23 @@ test('a text that is refused at its time says so, to its writer and in the list'
   const { id } = await anna.chatWith(boris);
   await anna.say(id, 'С праздником', { schedule_at: Date.now() + 500 });
   await boris.post(`/api/blocks/${anna.me.id}`);
-  const { text } = await anna.hear<{ text: string }>('notify');
+  const told = () => anna.hear<Message>('message', ({ chat_id }) => chat_id !== id);
+  const { text } = await told();
   const [{ refused }] = await anna.get<Scheduled[]>(`/api/chats/${id}/scheduled`);
   expect(refused).toBeTruthy();
   expect(text).toBe(`Не отправлено в «${boris.me.name}»: ${refused}`);
+
+  // Neither a ban of the account at its hour nor one from the chat swallows a text.
+  const notes = (await anna.chatWith(anna)).id;
+  await anna.say(notes, 'Себе', { schedule_at: Date.now() + 200 });
+  service.db.put('account_bans', { user_id: anna.me.id, reason: '', by_id: 0, created_at: Date.now() });
+  expect((await told()).text).toContain('аккаунт был заблокирован');
+  service.db.delete('account_bans', anna.me.id);
+  const group = await groupOf(boris, anna);
+  await anna.say(group.id, 'Речь', { schedule_at: Date.now() + 3_600_000 });
+  await boris.post(`/api/chats/${group.id}/ban/${anna.me.id}`);
+  const about = (words: string) => anna.hear<Message>('message', (message) => !!message.text?.includes(words));
+  expect((await about('Речь')).text).toContain('вас там больше нет');
 });
 
 test("texts that wait are their writer's own: seen, sent at once and deleted by nobody else, and kept while they can't be sent", async () => {

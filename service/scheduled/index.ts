@@ -8,12 +8,13 @@ import type { ChatRow } from '../chats/tables';
 import { say } from '../messages/saying';
 import { recordOf, type ScheduledRow, schedule, waiting } from '../messages/scheduled';
 import type { UserRow } from '../people/tables';
+import { tellInTime } from '../reminders';
 import { steps } from './tables';
 
 const DAY = 86_400_000;
 
 function start(service: Service): void {
-  const { db, events, realtime, routes, timers } = service;
+  const { db, events, routes, timers } = service;
 
   /** Refused, the text stays among those that wait, and its writer decides what becomes of it. */
   const send = (row: ScheduledRow) => {
@@ -23,10 +24,17 @@ function start(service: Service): void {
     mayWrite(service, chat, member, topic_id);
     say(service, { chat, member }, { chat_id, sender_id: user_id, type: 'text', text, topic_id, saved_folder });
   };
+  /** The reminder stands in a chat that opens without a code. */
+  const placeOf = (chatId: number, reader: number): string => {
+    const { title, locked, hidden } = chatFor(service, db.get('chats', chatId) as ChatRow, reader);
+    return locked || hidden ? 'защищённый чат' : quoted(title);
+  };
   timers.on('scheduled message', (id) => {
     const row = db.get('scheduled', id);
-    if (!row || db.get('account_bans', row.user_id)) return;
+    if (!row) return;
     try {
+      // When the ban is over, the hour is, too.
+      if (db.get('account_bans', row.user_id)) refuse(403, 'ваш аккаунт был заблокирован');
       db.transaction(() => send(row));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
@@ -34,9 +42,9 @@ function start(service: Service): void {
       const { retry_at } = error.more as { retry_at?: number };
       if (retry_at) return timers.set('scheduled message', retry_at, id, id);
       const { chat_id, user_id } = db.change('scheduled', row, { refused: error.message });
-      const { title } = chatFor(service, db.get('chats', chat_id) as ChatRow, user_id);
-      const text = `Не отправлено в ${quoted(title)}: ${error.message}`;
-      realtime.send([user_id], 'notify', { kind: 'broadcast', text, chat_id });
+      const button = { text: 'Открыть чат', url: `vantiro://chat/${chat_id}` };
+      const text = `Не отправлено в ${placeOf(chat_id, user_id)}: ${error.message}`;
+      tellInTime(service, user_id, { text, reply_markup: { inline_keyboard: [[button]] } });
     }
   });
 
@@ -59,11 +67,16 @@ function start(service: Service): void {
     timers.cancel('scheduled message', id);
   });
 
+  // Whoever leaves knows what they leave behind, whoever is put out doesn't.
+  events.on('put out', ({ chat_id, user_id }) => {
+    for (const { text } of db.all<ScheduledRow>`SELECT * FROM scheduled WHERE chat_id = ${chat_id} AND user_id = ${user_id}`)
+      tellInTime(service, user_id, { text: `Не будет отправлено в ${placeOf(chat_id, user_id)}: вас там больше нет\n\n${text}` });
+  });
   events.on('left', ({ member }) => void db.run`DELETE FROM scheduled WHERE user_id = ${member.user_id} AND chat_id = ${member.chat_id}`);
 }
 
 export default {
-  needs: ['messages'],
+  needs: ['messages', 'reminders'],
   steps,
   start,
   seed(seed) {
