@@ -1,5 +1,6 @@
 // Lists what the parts of the client are and offer each other: screens, events and realtime frames, with those who send
 // and those who hear them; and on which floor each area of the service lies. All of it is read from the sources.
+import './node.mjs';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { floors } from './floors.mjs';

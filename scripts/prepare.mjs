@@ -1,4 +1,5 @@
 // Runs before anything is installed: only what Node.js itself brings.
+import './node.mjs';
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';

@@ -1,6 +1,7 @@
 import { chmodSync, mkdirSync, realpathSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { inspect } from 'node:util';
 import { findAreas } from './areas';
 import { findSession, noteUse } from './auth/sessions';
 import { restore } from './backups/restore';
@@ -10,7 +11,9 @@ import { Database } from './base/database';
 import type { Guests } from './base/guests';
 import { aloneIn, hold, instance } from './base/instance';
 import { findJournal } from './base/journal';
+import { needKey } from './base/key';
 import { Later } from './base/later';
+import { Obstacle, obstacleOf } from './base/obstacle';
 import { polling } from './base/poll';
 import { Realtime } from './base/realtime';
 import { Routes } from './base/routes';
@@ -20,6 +23,7 @@ import { Events, type Service } from './base/service';
 import { Shares } from './base/shares';
 import { takeSteps } from './base/steps';
 import { Timers } from './base/timers';
+import { settingsFrom } from './environment';
 import { userByName } from './people/names';
 import { storeUpload } from './uploads/files';
 
@@ -31,6 +35,8 @@ export interface Settings {
   address?: string;
   /** A sealed copy to begin with. */
   restore?: string;
+  /** Gives the data a new key where theirs is lost for good. */
+  newKey?: boolean;
   /** How many proxies stand before it. */
   proxies?: number;
   /** Where everything is kept. */
@@ -52,28 +58,31 @@ export interface Running extends Service {
 
 export async function startService(settings: Settings = {}): Promise<Running> {
   const folder = resolve(settings.data ?? 'data');
-  await aloneIn(folder);
-  const door = await takeDoor(settings.port ?? 8080, settings.host ?? LOOPBACK);
-  let release = () => {};
+  const { port = 8080, host = LOOPBACK } = settings;
+  const undo: (() => unknown)[] = [];
   try {
+    await aloneIn(folder);
+    const door = await takeDoor(port, host);
+    undo.push(door.close);
     mkdirSync(folder, { recursive: true });
     // Other users of the machine read nobody's messages.
     chmodSync(folder, 0o700);
-    release = hold(folder);
+    const release = hold(folder);
+    undo.push(release);
     if (settings.restore) await restore(folder, settings.restore);
     return begin(door, folder, release, settings);
   } catch (error) {
-    release();
-    await door.close();
-    throw error;
+    for (const step of undo.reverse()) await step();
+    throw obstacleOf(error, { folder, port, host });
   }
 }
 
 /** Makes or opens the data. `filled` is false for a folder that has nothing yet. */
-function openData(folder: string, areas: ReturnType<typeof findAreas>): { db: Database; filled: boolean } {
+function openData(folder: string, areas: ReturnType<typeof findAreas>, newKey?: boolean): { db: Database; filled: boolean } {
   const db = new Database(join(folder, 'vantiro.db'));
   const isNew = !db.number`SELECT count(*) FROM sqlite_master`;
   const journal = isNew ? findJournal(join(folder, 'journal')) : undefined;
+  needKey(db, folder, areas, newKey);
   takeSteps(db, areas, journal);
   return { db, filled: !!db.number`SELECT 1 FROM chats LIMIT 1` };
 }
@@ -82,11 +91,11 @@ function begin(
   door: Door,
   folder: string,
   release: () => void,
-  { host = LOOPBACK, address, proxies = 0, web = 'dist/web', print = console.log, areas: more }: Settings,
+  { host = LOOPBACK, address, proxies = 0, newKey, web = 'dist/web', print = console.log, areas: more }: Settings,
 ): Running {
   const areas = findAreas(more);
-  const { db, filled } = openData(folder, areas);
-  db.onFault = (error) => print(`After a change: ${error instanceof Error ? error.stack : error}`);
+  const { db, filled } = openData(folder, areas, newKey);
+  db.onFault = (error) => print(`After a change: ${inspect(error)}`);
   const later = new Later(print);
   const events = new Events();
   const url = address ? new URL(address).origin : door.url;
@@ -137,27 +146,22 @@ function begin(
 
 /** Runs as a program of its own, with the settings of the environment. */
 async function run(): Promise<void> {
-  const { PORT, HOST, DATA, ADDRESS, PROXIES, RESTORE } = process.env;
-  const running = await startService({
-    port: PORT ? Number(PORT) : undefined,
-    host: HOST || undefined,
-    data: DATA || undefined,
-    address: ADDRESS || undefined,
-    proxies: Number(PROXIES) || 0,
-    restore: RESTORE || undefined,
-  });
+  const running = await startService(settingsFrom(process.env));
   console.log(`Vantiro: ${running.url}`);
   running.print(helpOf(running));
   takeCommands(running);
   // Whatever somebody sends, the others go on talking. Half of a change can't stay: its transaction is undone.
   process.on('uncaughtException', (error) => console.error(error));
-  const stop = () => void running.close().then(() => process.exit());
+  const stop = () => {
+    // A terminal and npm may both say so.
+    if (!running.signal.aborted) void running.close().then(() => process.exit());
+  };
   process.once('SIGINT', stop).once('SIGTERM', stop);
 }
 
 if (process.argv[1] && realpathSync(process.argv[1]) === fileURLToPath(import.meta.url)) {
   run().catch((error) => {
-    console.error(error.code === 'EADDRINUSE' ? `${error.message}. PORT=0 takes a free port.` : error.message);
+    console.error(error instanceof Obstacle ? error.message : error);
     process.exit(1);
   });
 }

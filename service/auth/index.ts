@@ -21,4 +21,19 @@ function start(service: Service): void {
   signingUp(service, codes);
 }
 
-export default { needs: ['people'], steps, start, seed: seedAccess, bots: [SECURITY] } satisfies Area;
+export default {
+  needs: ['people'],
+  steps,
+  start,
+  seed: seedAccess,
+  bots: [SECURITY],
+  sealed: {
+    table: 'authenticators',
+    column: 'secret',
+    // The second step goes on by mailed codes.
+    renew(db) {
+      db.run`DELETE FROM authenticators`;
+      db.run`DELETE FROM backup_codes`;
+    },
+  },
+} satisfies Area;

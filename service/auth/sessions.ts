@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import * as check from '../base/check';
 import type { Database } from '../base/database';
+import { isFull } from '../base/full';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
@@ -54,7 +55,12 @@ export function noteUse(db: Database, session: SessionRow, ip: string): void {
     db.change('sessions', session, { ip, last_active: now });
     if (ip) db.put('addresses', { user_id: session.user_id, ip, seen_at: now });
   };
-  db.transaction(write, { light: true });
+  try {
+    db.transaction(write, { light: true });
+  } catch (error) {
+    // People go on reading while the disk is full.
+    if (!isFull(error)) throw error;
+  }
 }
 
 export function endSession({ db, realtime }: Service, session: SessionRow): void {

@@ -22,14 +22,20 @@ const list = async (admin: Person) => (await admin.get<{ list: BackupFile[] }>('
 const fetched = (admin: Person, name: string) =>
   fetch(`${service.url}/api/admin/backups/${encodeURIComponent(name)}`, { headers: { Authorization: `Bearer ${admin.token}` } });
 
-test('seven copies stay, sealed, no path leads out of their folder, and whoever takes one is written down', async () => {
+test('copies made by hand leave the daily ones alone; all are sealed, no path leads out of their folder, and whoever takes one is written down', async () => {
   const ilya = await administrator();
   const place = join(service.folder, 'backups');
-  // As earlier versions left them.
-  writeFileSync(join(place, 'vantiro-2026-12-31-03-00-00-000.db'), 'SQLite format 3');
+  // Somebody has tidied up.
+  rmSync(place, { recursive: true });
+  expect(await list(ilya)).toEqual([]);
+  const daily = Array.from({ length: 7 }, (_, at) => `vantiro-2026-12-2${at}-03-00-00-000`);
+  // The last one as earlier versions left them.
+  for (const [at, name] of daily.entries())
+    writeFileSync(join(place, `${name}.${at < 6 ? 'sealed' : 'db'}`), at < 6 ? '' : 'SQLite format 3');
   await Promise.all(Array.from({ length: 9 }, () => ilya.post('/api/admin/backups')));
   const copies = await list(ilya);
-  expect(copies).toHaveLength(7);
+  expect(copies).toHaveLength(7 + 3);
+  expect(copies.slice(3).map(({ name }) => name)).toEqual(daily.map((name) => `${name}.sealed`).reverse());
   expect(readdirSync(place).sort()).toEqual(copies.map(({ name }) => name).sort());
   for (const { name } of copies) expect(readFileSync(join(place, name)).includes('SQLite')).toBe(false);
 

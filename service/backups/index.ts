@@ -1,6 +1,8 @@
 import { mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { inspect } from 'node:util';
 import type { BackupFile } from '#common/records/admin';
+import { isFull } from '../base/full';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
 import type { Area, Service } from '../base/service';
@@ -20,65 +22,90 @@ declare module '../base/timers' {
 }
 
 const DAY = 86_400_000;
+/** So many of the daily copies stay, and so many of those that somebody has made between: neither takes the place of the other. */
 const KEEP = 7;
-const NAME = /^vantiro-[\d-]+\.sealed$/;
+const KEEP_OWN = 3;
+const NAME = /^vantiro-[\d-]+(?<own>own)?\.sealed$/;
 /** A copy that nobody has sealed yet. */
-const PLAIN = /^vantiro-[\d-]+\.db$/;
+const PLAIN = /^vantiro-[\d-]+(?:own)?\.db$/;
 
 function start(service: Service): void {
   const { db, folder, print, routes, timers } = service;
   const place = join(folder, 'backups');
+  /** What lies there. The folder may have been moved away, with all that was in it. */
+  const files = (): string[] => {
+    mkdirSync(place, { recursive: true });
+    return readdirSync(place);
+  };
 
-  mkdirSync(place, { recursive: true });
   // A copy that was under way when the service was killed.
-  for (const name of readdirSync(place)) if (name.includes('.part')) rmSync(join(place, name));
+  for (const name of files()) if (name.includes('.part')) rmSync(join(place, name));
 
   const list = (): BackupFile[] => {
-    const files = readdirSync(place).filter((name) => NAME.test(name));
-    const told = files.map((name): BackupFile => {
-      const { size, mtimeMs } = statSync(join(place, name));
-      return { name, size, created_at: Math.round(mtimeMs) };
-    });
+    const told = files()
+      .filter((name) => NAME.test(name))
+      .map((name): BackupFile => {
+        const { size, mtimeMs } = statSync(join(place, name));
+        return { name, size, created_at: Math.round(mtimeMs) };
+      });
     return told.sort((a, b) => b.name.localeCompare(a.name));
   };
-  const seal = async () => {
-    for (const name of readdirSync(place)) {
-      if (!PLAIN.test(name)) continue;
-      const file = join(place, name);
-      const sealed = file.replace(/db$/, 'sealed');
+  const isOwn = ({ name }: BackupFile): boolean => !!NAME.exec(name)?.groups?.own;
+  const isDaily = (copy: BackupFile): boolean => !isOwn(copy);
+
+  const seal = async (name: string) => {
+    const file = join(place, name);
+    const sealed = file.replace(/db$/, 'sealed');
+    try {
       await new Sealing(service).sealFile(file, `${sealed}.part`);
       renameSync(`${sealed}.part`, sealed);
       rmSync(file);
+    } catch (error) {
+      rmSync(`${sealed}.part`, { force: true });
+      throw error;
     }
+  };
+  const copy = async (own?: string) => {
+    const time = new Date().toISOString().replace(/\D/g, '-').slice(0, 23);
+    const plain = `vantiro-${time}${own ? `-${own}` : ''}.db`;
+    try {
+      files();
+      await db.copyTo(join(place, plain));
+      for (const name of files()) if (PLAIN.test(name)) await seal(name);
+    } catch (error) {
+      rmSync(join(place, plain), { force: true });
+      throw error;
+    }
+    const all = list();
+    const old = [all.filter(isDaily).slice(KEEP), all.filter(isOwn).slice(KEEP_OWN)].flat();
+    for (const { name } of old) rmSync(join(place, name));
   };
   let last: Promise<void> = Promise.resolve();
   /** Makes a copy. One is made after the other, as each seals whatever copies it finds. */
-  const make = (): Promise<void> => {
-    last = last
-      .catch(() => {})
-      .then(async () => {
-        await db.copyTo(join(place, `vantiro-${new Date().toISOString().replace(/\D/g, '-').slice(0, 23)}.db`));
-        await seal();
-        for (const old of list().slice(KEEP)) rmSync(join(place, old.name));
-      });
+  const make = (own?: string): Promise<void> => {
+    last = last.catch(() => {}).then(() => copy(own));
     return last;
   };
 
   timers.every('daily backup', DAY, () => {
     db.afterwards(() => {
-      make().catch((error) => print(`Backup: ${error.message}`));
+      make().catch((error) => print(`Backup: ${inspect(error)}`));
     });
   });
 
   routes.on('GET /api/admin/backups', ({ me }) => {
     onDuty(me, 'service');
-    return { list: list(), keep: KEEP };
+    return { list: list(), keep: KEEP, keep_own: KEEP_OWN };
   });
   routes.async(
     'POST /api/admin/backups',
     async ({ me }) => {
       onDuty(me, 'service');
-      await make();
+      await make('own').catch((error) => {
+        print(`Backup: ${inspect(error)}`);
+        if (isFull(error)) throw error;
+        refuse(500, `Копия не сделана: ${error.message}`);
+      });
     },
     ({ me }) => logForStaff(db, 'backup', { by: me }),
   );

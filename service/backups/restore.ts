@@ -1,16 +1,29 @@
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { isFull } from '../base/full';
+import { Obstacle } from '../base/obstacle';
 import { Sealing } from '../base/sealing';
+
+const DATA = 'vantiro.db';
+const PART = `${DATA}.part`;
 
 /** Makes a service anew in a folder, from one of its sealed copies and the key that was kept apart from them. */
 export async function restore(folder: string, copy: string): Promise<void> {
-  const data = join(folder, 'vantiro.db');
-  if (existsSync(data)) throw new Error(`${data} is there already: a copy is restored into a new folder`);
-  if (!existsSync(join(folder, 'secrets.key'))) throw new Error(`Put the secrets.key of the service into ${folder} first`);
+  // SQLite would take what lies beside the data for the end of them, even if it is left from others.
+  const there = readdirSync(folder).find((name) => name.startsWith(DATA) && name !== PART);
+  if (there)
+    throw new Obstacle(`${join(folder, there)} is there already: start without RESTORE to go on with it, or move it elsewhere first`);
+  if (!existsSync(join(folder, 'secrets.key'))) throw new Obstacle(`Put the secrets.key of the service into ${folder} first`);
+  if (!existsSync(copy)) throw new Obstacle(`RESTORE=${copy}: there is no such file`);
+  const sealing = new Sealing({ folder });
+  const part = join(folder, PART);
   try {
-    await new Sealing({ folder }).openFile(copy, data);
+    await sealing.openFile(copy, part);
   } catch (error) {
-    rmSync(data, { force: true });
-    throw new Error(`${copy} can't be opened: it is damaged, or belongs to another secrets.key`, { cause: error });
+    rmSync(part, { force: true });
+    if (isFull(error)) throw error;
+    throw new Obstacle(`${copy} can't be opened: it is damaged, or belongs to another secrets.key`, { cause: error });
   }
+  // The data have their name once they are whole.
+  renameSync(part, join(folder, DATA));
 }

@@ -37,13 +37,21 @@ const READ: Record<string, Read> = {
 /** Runs a statement on a file of data in a thread of its own: everybody else would have to wait for it. */
 async function aside(file: string, statement: string, values: string[] = []): Promise<void> {
   const program = `
-    const { workerData: [driver, file, statement, values] } = require('node:worker_threads');
-    const db = new (require(driver).DatabaseSync)(file);
-    db.prepare(statement).all(...values);
-    db.close();`;
+    const { parentPort, workerData: [driver, file, statement, values] } = require('node:worker_threads');
+    try {
+      const db = new (require(driver).DatabaseSync)(file);
+      db.prepare(statement).all(...values);
+      db.close();
+    } catch ({ message, errcode }) {
+      // On their way out of a thread, errors lose all but their words.
+      parentPort.postMessage({ message, errcode });
+    }`;
   const workerData = [createRequire(import.meta.url).resolve('@photostructure/sqlite'), file, statement, values];
   const worker = new Worker(program, { eval: true, workerData });
-  await new Promise<void>((done, fail) => worker.once('error', fail).once('exit', () => done()));
+  await new Promise<void>((done, fail) => {
+    worker.once('message', ({ message, errcode }) => fail(Object.assign(new Error(message), { errcode })));
+    worker.once('error', fail).once('exit', () => done());
+  });
 }
 
 /** What follows a change once it is kept. */

@@ -1,8 +1,16 @@
+import { createHash, timingSafeEqual } from 'node:crypto';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
+import * as check from './check';
+import { obey } from './commands';
+import { byItself } from './context';
+import { Obstacle } from './obstacle';
+import { refuse } from './refusal';
 import { secret } from './secret';
 import type { Service } from './service';
+
+const digest = (text: string): Buffer => createHash('sha256').update(text).digest();
 
 const HEADER = 'x-vantiro-instance';
 
@@ -17,7 +25,7 @@ export async function aloneIn(folder: string): Promise<void> {
   }
   // A service that was killed leaves the note behind, and by now another program may have its port.
   const answer = await fetch(`${url}/api/health`, { signal: AbortSignal.timeout(2000) }).catch(() => null);
-  if (key && answer?.headers.get(HEADER) === key) throw new Error(`The service is already running with these data: ${url}`);
+  if (key && answer?.headers.get(HEADER) === key) throw new Obstacle(`The service is already running with these data: ${url}`);
 }
 
 /** Holds the folder, whatever the other service is busy with. The system lets go of it when this one ends, however it ends. */
@@ -27,21 +35,32 @@ export function hold(folder: string): () => void {
     lock.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
   } catch (error) {
     lock.close();
-    if ((error as { errcode?: number }).errcode === 5) throw new Error('Another service is working with these data');
+    if ((error as { errcode?: number }).errcode === 5) throw new Obstacle('Another service is working with these data');
     throw error;
   }
   return () => lock.close();
 }
 
-/** Answers who asks whether the service is there, and leaves a note of where it is. */
-export function instance({ folder, routes }: Service): { note: (url: string) => void; forget: () => void } {
-  const key = secret();
+/** Answers who asks whether the service is there, and leaves a note of where it is, with the key to its console. */
+export function instance(service: Service): { note: (url: string) => void; forget: () => void } {
+  const { folder, routes } = service;
+  const [key, consoleKey] = [secret(), secret()];
+  const file = join(folder, 'running');
   routes.open('GET /api/health', ({ response }) => {
     response.setHeader(HEADER, key);
     return { ok: true, region: 'local', region_name: 'Этот компьютер', mirrors: [] };
   });
+  routes.openAsync('POST /api/console', async ({ body }) => {
+    if (!timingSafeEqual(digest(check.text(body.key, 'Ключ', 100)), digest(consoleKey)))
+      refuse(403, 'Это может только тот, кто запустил сервис');
+    const line = check.text(body.line, 'Команда', 10_000);
+    return { said: byItself(() => obey(service, line)) };
+  });
   return {
-    note: (url) => writeFileSync(join(folder, 'running'), `${url} ${key}`),
-    forget: () => rmSync(join(folder, 'running'), { force: true }),
+    note(url) {
+      rmSync(file, { force: true });
+      writeFileSync(file, `${url} ${key} ${consoleKey}`, { mode: 0o600 });
+    },
+    forget: () => rmSync(file, { force: true }),
   };
 }

@@ -1,3 +1,4 @@
+import { inspect } from 'node:util';
 import { byItself } from './context';
 
 /** Short waits that end with the service. What must survive a restart is a timer. */
@@ -14,7 +15,7 @@ export class Later {
       try {
         byItself(run);
       } catch (error) {
-        this.print(`Later: ${error instanceof Error ? error.stack : error}`);
+        this.print(`Later: ${inspect(error)}`);
       }
     }, ms);
     this.timers.add(timer);

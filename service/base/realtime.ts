@@ -1,5 +1,6 @@
 import type { Server } from 'node:http';
 import type { Duplex } from 'node:stream';
+import { inspect } from 'node:util';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Frame, ServerFrames } from '#common/types';
 import { Allowance } from './allowance';
@@ -207,7 +208,7 @@ export class Realtime {
     try {
       this.db.transaction(() => this.events.tell(name, what), { light: name === 'presence' });
     } catch (error) {
-      this.print(`${name}: ${error instanceof Error ? error.stack : error}`);
+      this.print(`${name}: ${inspect(error)}`);
     }
   }
 
@@ -243,7 +244,7 @@ export class Realtime {
       };
       causedBy(user_id, () => this.db.transaction(hear));
     } catch (error) {
-      if (!(error instanceof Refusal)) this.print(`Frame ${t}: ${error instanceof Error ? error.stack : error}`);
+      if (!(error instanceof Refusal)) this.print(`Frame ${t}: ${inspect(error)}`);
     }
   }
 

@@ -1,8 +1,9 @@
 import { createCipheriv, createDecipheriv, createHmac, randomBytes } from 'node:crypto';
-import { createReadStream, createWriteStream, existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { createReadStream, createWriteStream, readFileSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { Obstacle } from './obstacle';
 import type { Service } from './service';
 
 /** What stands before and behind the bytes of a sealed file: where the cipher begins, and what shows that nothing was changed. */
@@ -15,13 +16,8 @@ export class Sealing {
 
   constructor({ folder }: Pick<Service, 'folder'>) {
     const file = join(folder, 'secrets.key');
-    if (!existsSync(file)) {
-      // The key has its name once it is whole: with half of one, nothing could be sealed for good.
-      writeFileSync(`${file}.part`, randomBytes(32), { mode: 0o600 });
-      renameSync(`${file}.part`, file);
-    }
     this.key = readFileSync(file);
-    if (this.key.length !== 32) throw new Error(`${file} is damaged: put the one of a copy in its place`);
+    if (this.key.length !== 32) throw new Obstacle(`${file} is damaged: put the one that you keep apart in its place`);
   }
 
   seal(secret: Buffer): string {
@@ -38,6 +34,16 @@ export class Sealing {
     return Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]);
   }
 
+  /** Whether this key has sealed a text. */
+  opens(sealed: string): boolean {
+    try {
+      this.open(sealed);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
   /** Files have a key of their own, made of the one. */
   private get fileKey(): Buffer {
     return createHmac('sha256', this.key).update('files').digest();
@@ -47,7 +53,7 @@ export class Sealing {
   async sealFile(from: string, to: string): Promise<void> {
     const iv = randomBytes(START);
     const cipher = createCipheriv('aes-256-gcm', this.fileKey, iv);
-    const file = createWriteStream(to, { mode: 0o600 });
+    const file = createWriteStream(to, { mode: 0o600, flush: true });
     file.write(iv);
     await pipeline(
       createReadStream(from),
@@ -69,7 +75,11 @@ export class Sealing {
     await file.read(tag, 0, END, size - END);
     await file.close();
     const cipher = createDecipheriv('aes-256-gcm', this.fileKey, iv).setAuthTag(tag);
-    await pipeline(createReadStream(from, { start: START, end: size - END - 1 }), cipher, createWriteStream(to, { mode: 0o600 }));
+    await pipeline(
+      createReadStream(from, { start: START, end: size - END - 1 }),
+      cipher,
+      createWriteStream(to, { mode: 0o600, flush: true }),
+    );
   }
 
   /** What tells a code again without keeping it. */

@@ -1,8 +1,10 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { inspect } from 'node:util';
 import { CORS, readBody, STRANGERS_BODY, sendJson, takeTurns } from './answers';
 import type { Caller } from './callers';
 import { causedBy } from './context';
+import { FULL, isFull } from './full';
 import { type Guests, tokenOf } from './guests';
 import { ownOf } from './own';
 import { Refusal, refuse } from './refusal';
@@ -57,7 +59,8 @@ export const listener =
       // The client has given up waiting: there is nobody to answer.
       if (response.headersSent || !request.socket || request.socket.destroyed) return response.destroy();
       if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message, ...error.more });
-      house.service.print(`${request.method} ${request.url}: ${error?.stack ?? error}`);
+      if (isFull(error)) return sendJson(response, 507, { error: FULL });
+      house.service.print(`${request.method} ${request.url}: ${inspect(error)}`);
       sendJson(response, 500, { error: 'Что-то сломалось. Попробуйте ещё раз' });
     });
   };

@@ -1,3 +1,4 @@
+import { inspect } from 'node:util';
 import type { Database } from './database';
 import { Refusal } from './refusal';
 
@@ -130,5 +131,5 @@ export class Timers {
     }
   }
 
-  private tell = (what: string, error: unknown): void => this.print(`${what}: ${error instanceof Error ? error.stack : error}`);
+  private tell = (what: string, error: unknown): void => this.print(`${what}: ${inspect(error)}`);
 }

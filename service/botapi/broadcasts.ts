@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { inspect } from 'node:util';
 import { LENGTHS } from '#common/limits';
 import type { BotBroadcast } from '#common/records/bots';
 import { isBanned } from '../auth/sessions';
@@ -123,7 +124,7 @@ export function broadcasts(service: Service): void {
     });
     db.afterwards(() => {
       run(row.id, users).catch((error) => {
-        service.print(`Broadcast ${row.id}: ${error?.stack ?? error}`);
+        service.print(`Broadcast ${row.id}: ${inspect(error)}`);
         if (!db.closed) db.run`UPDATE bot_broadcasts SET status = 'interrupted' WHERE id = ${row.id} AND status = 'running'`;
       });
     });

@@ -8,9 +8,9 @@ import { seedAudience } from './audience';
 import { type Bot, draftOf, mindOf } from './bot';
 import { buttons } from './buttons';
 import { bookNamed, CRICKET, keysOf } from './cricket';
-import { mine } from './mine';
+import { mine, sealedToken } from './mine';
 import { places } from './places';
-import { steps } from './tables';
+import { type OwnBotRow, steps } from './tables';
 
 export type { Bot } from './bot';
 
@@ -68,6 +68,13 @@ export default {
   needs: ['messages'],
   steps,
   start,
+  sealed: {
+    table: 'own_bots',
+    column: 'token',
+    renew(db, sealing) {
+      for (const row of db.all<OwnBotRow>`SELECT * FROM own_bots`) db.change('own_bots', row, { token: sealedToken(sealing, row).sealed });
+    },
+  },
   bots: [FATHER, CRICKET],
   seed(seed) {
     const mug = seed.service.db.add('users', { ...MUG, owner_id: seed.user('anya').id, color: 3, last_seen: 0 });

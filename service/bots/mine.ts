@@ -41,10 +41,11 @@ const COMMAND = /^[a-z0-9_]{1,32}$/;
 const sealingOf = ownOf((service) => new Sealing(service));
 
 /** A new token, which begins with the bot's number. It is kept sealed, so that a copy of the data alone doesn't tell it. */
-function newToken(service: Service, bot: UserRow): { token: string; sealed: string } {
-  const token = `${bot.id}:${secret(26)}`;
-  return { token, sealed: sealingOf(service).seal(Buffer.from(token)) };
+export function sealedToken(sealing: Sealing, { id }: { id: number }): { token: string; sealed: string } {
+  const token = `${id}:${secret(26)}`;
+  return { token, sealed: sealing.seal(Buffer.from(token)) };
 }
+const newToken = (service: Service, bot: UserRow) => sealedToken(sealingOf(service), bot);
 
 const opened = (service: Service, row: OwnBotRow): string => sealingOf(service).open(row.token).toString();
 

@@ -1,3 +1,4 @@
+import { inspect } from 'node:util';
 import type { HostLogEntry, HostStatus } from '#common/records/studio';
 import { reach } from '../base/outside';
 import { Refusal, refuse } from '../base/refusal';
@@ -286,7 +287,7 @@ export class Hosted {
     } catch (error) {
       if (error instanceof Refusal) throw error;
       // The words of a fault tell of the service's insides.
-      this.service.print(`Bot ${this.id}, ${name}: ${error instanceof Error ? error.stack : error}`);
+      this.service.print(`Bot ${this.id}, ${name}: ${inspect(error)}`);
       return refuse(500, 'Что-то сломалось. Попробуйте ещё раз');
     }
   }

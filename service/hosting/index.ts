@@ -66,4 +66,10 @@ function start(service: Service): void {
   });
 }
 
-export default { needs: ['botapi', 'staff'], steps, start, seed: seedProject } satisfies Area;
+export default {
+  sealed: { table: 'bot_projects', column: 'env', renew: (db) => db.run`UPDATE bot_projects SET env = NULL` },
+  needs: ['botapi', 'staff'],
+  steps,
+  start,
+  seed: seedProject,
+} satisfies Area;

@@ -1,3 +1,4 @@
+import { inspect } from 'node:util';
 import { LARGEST_FILE, LENGTHS, PER_PAGE } from '#common/limits';
 import type { ExportAnalysis, ExportChoice, ImportAnswer } from '#common/records/importer';
 import type { HistoryLine, ImportMedia } from '#common/types';
@@ -175,7 +176,7 @@ function start(service: Service): void {
     setImmediate(() => {
       carry(row, { state: row.peer_id ? 'asked' : 'read' })
         .then(() => tellDone(row))
-        .catch((error) => service.print(`Import ${row.id}: ${error?.stack ?? error}`));
+        .catch((error) => service.print(`Import ${row.id}: ${inspect(error)}`));
     });
 }
 

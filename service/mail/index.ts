@@ -74,6 +74,11 @@ function start(service: Service): void {
 }
 
 export default {
+  sealed: {
+    table: 'mail',
+    column: 'pass',
+    renew: (db) => db.run`UPDATE mail SET pass = NULL, last_error = 'У сервиса новый ключ: введите пароль от ящика ещё раз'`,
+  },
   steps: [
     `CREATE TABLE mail (
        id INTEGER PRIMARY KEY,

@@ -1,0 +1,38 @@
+import { Obstacle } from './base/obstacle';
+import type { Settings } from './main';
+
+const isPort = (text: string): boolean => /^\d{1,5}$/.test(text) && Number(text) < 65_536;
+const address =
+  (...protocols: string[]) =>
+  (text: string): boolean =>
+    protocols.some((protocol) => text.startsWith(`${protocol}://`)) && URL.canParse(text);
+const web = address('http', 'https');
+
+/** The settings that can be wrong before anybody uses them: what each must be, and an example. */
+const KINDS: Record<string, [fits: (text: string) => boolean, example: string]> = {
+  PORT: [isPort, '8080'],
+  PROXIES: [(text) => /^\d{1,2}$/.test(text), '1'],
+  ADDRESS: [web, 'https://chat.example'],
+  SMTP_PORT: [isPort, '587'],
+  MEDIA_URL: [address('ws', 'wss', 'http', 'https'), 'wss://media.example'],
+  TRANSLATE_URL: [web, 'http://localhost:5000'],
+  TRANSCRIBE_URL: [web, 'http://localhost:9000'],
+};
+
+/** What whoever starts the service has set. */
+export function settingsFrom(env: Record<string, string | undefined>): Settings {
+  for (const [name, [fits, example]] of Object.entries(KINDS)) {
+    const text = env[name];
+    if (text && !fits(text)) throw new Obstacle(`${name}=${text} can't be understood. It looks like this: ${name}=${example}`);
+  }
+  const { PORT, HOST, DATA, ADDRESS, PROXIES, RESTORE, NEW_KEY } = env;
+  return {
+    port: PORT ? Number(PORT) : undefined,
+    host: HOST || undefined,
+    data: DATA || undefined,
+    address: ADDRESS || undefined,
+    proxies: Number(PROXIES) || 0,
+    restore: RESTORE || undefined,
+    newKey: !!NEW_KEY,
+  };
+}
