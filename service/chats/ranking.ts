@@ -62,6 +62,10 @@ export function leaveTo(service: Service, chat: ChatRow, owner: MemberRow): Chat
     if (role === 'member') setRank(service, chat, member, { role_ids: left });
     else setRank(service, chat, member, { role: 'member', rights: undefined, admin_title: null, role_ids: left });
   }
+  // Whoever has made a topic may rename and close it.
+  db.run`
+    UPDATE topics SET created_by = ${owner.user_id}
+    WHERE chat_id = ${chat.id} AND created_by IN (SELECT value FROM json_each(${ranked.map(({ user_id }) => user_id)}))`;
   if (owner.role !== 'owner') setRank(service, chat, owner, { role: 'owner' });
   const perms = chat.perms && Object.fromEntries(Object.entries(chat.perms).filter(([key]) => !KEEPING.has(key)));
   return changeOverwrites(service, db.change('chats', chat, { perms }), ({ allow, deny }) => ({
