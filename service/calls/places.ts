@@ -6,7 +6,7 @@ import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
 import { listeners, seeing } from '../chats/members';
-import { heldBack, isAdmin, need, rightsOf } from '../chats/rights';
+import { ChatRights, heldBack, isAdmin, need, rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 
@@ -91,7 +91,13 @@ export const leads = ({ may }: Place, placeId: number): boolean => may('priority
 
 /** Who sees that people talk there, of those who are connected. */
 export function onlookers(service: Service, placeId: number): number[] {
-  if (placeId > 0) return listeners(service, placeId);
+  if (placeId > 0) {
+    const chat = service.db.get('chats', placeId);
+    const here = listeners(service, placeId);
+    if (!chat?.rules?.require) return here;
+    const rights = new ChatRights(service, chat);
+    return here.filter((user) => !rights.mustAccept(service.db.get('members', placeId, user)));
+  }
   const channel = service.db.get('topics', -placeId);
   return channel ? seeing(service, channel.chat_id, channel.id, listeners(service, channel.chat_id)) : [];
 }

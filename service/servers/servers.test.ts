@@ -513,6 +513,7 @@ test('a newcomer accepts the rules before anything else is there', async () => {
   await owner.listen();
   owner.send('gcall:join', { chat_id: id, video: false, mode: 'call' });
   await owner.hear('gcall:joined');
+  expect([(await stranger.chat(id)).active_call, (await member.chat(id)).active_call?.count]).toEqual([null, 1]);
   await stranger.listen();
   stranger.send('gcall:join', { chat_id: id, video: false, mode: 'call' });
   expect(await stranger.hear('gcall:error')).toEqual({ chat_id: id, error: expect.stringContaining('правила') });

@@ -1,5 +1,5 @@
 import type { Service } from '../../base/service';
-import { everyoneIn } from '../../chats/rights';
+import { ChatRights, everyoneIn } from '../../chats/rights';
 import { callIn, endRoom, roomsOf } from '../rooms';
 import { joining } from './joining';
 import { lines } from './lines';
@@ -22,9 +22,9 @@ export function groups(service: Service): void {
   };
   events.on('chat gone', ({ id }) => end(id));
   events.on('topic gone', ({ topic }) => end(-topic.id));
-  events.on('chat record', ({ record, chat, reader }) => {
+  events.on('chat record', ({ record, chat, member, reader }) => {
     if (chat.pair) return;
-    record.active_call = callIn(service, chat.id, reader);
+    record.active_call = new ChatRights(service, chat).mustAccept(member) ? null : callIn(service, chat.id, reader);
     record.voice_sounds ??= true;
     // Who may begin one is among what every member may do.
     if (chat.type === 'group') record.perms ??= everyoneIn(chat);
