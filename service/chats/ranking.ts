@@ -46,8 +46,8 @@ const KEEPING: ReadonlySet<string> = new Set(
   rightsWith(({ admins, group = 'never' }) => group === 'never' && admins !== 'all' && admins !== 'writers'),
 );
 
-/** Leaves a chat to one person: whatever else lets anybody keep it, or ruin it, is taken away. Roles stay, and nobody has them. */
-export function leaveTo(service: Service, chat: ChatRow, owner: MemberRow): ChatRow {
+/** Takes from everybody but its owner whatever lets them keep a chat, or ruin it. Such roles stay, and nobody has them. */
+export function dismissKeepers(service: Service, chat: ChatRow, owner: MemberRow): ChatRow {
   const { db } = service;
   const rights = new ChatRights(service, chat);
   const keepers = [...rights.roles.values()].filter(({ perms }) => Object.keys(perms).some((key) => perms[key] && KEEPING.has(key)));

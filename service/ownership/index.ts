@@ -7,7 +7,7 @@ import { chatFor, countMembers } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { logOnServer } from '../chats/audit';
 import { join, peerOf } from '../chats/members';
-import { leaveTo, setRank } from '../chats/ranking';
+import { dismissKeepers, setRank } from '../chats/ranking';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { setting } from '../duty/settings';
 import { changeMedia, note, post } from '../messages/posting';
@@ -74,7 +74,7 @@ function handOver(service: Service, given: ChatRow, seller: MemberRow, buyer: Us
     place = join(service, chat.id, buyer.id, { role: 'owner' });
     events.tell('joined', { chat, member: place });
   }
-  if (isSold) chat = leaveTo(service, chat, place);
+  if (isSold) chat = dismissKeepers(service, chat, place);
   else {
     setRank(service, chat, seller, { role: 'admin' });
     setRank(service, chat, place, { role: 'owner' });
