@@ -52,12 +52,13 @@ export function dismissKeepers(service: Service, chat: ChatRow, owner: MemberRow
   const rights = new ChatRights(service, chat);
   const keepers = [...rights.roles.values()].filter(({ perms }) => Object.keys(perms).some((key) => perms[key] && KEEPING.has(key)));
   const isKeeper = (id: number) => keepers.some((role) => role.id === id);
-  const ranked = db.all<MemberRow>`
+  const dismissed = db.all<MemberRow>`
     SELECT * FROM members
-    WHERE chat_id = ${chat.id} AND user_id <> ${owner.user_id} AND (role <> 'member' OR json_array_length(${sound('role_ids')}) > 0)`;
-  for (const member of ranked) {
+    WHERE chat_id = ${chat.id} AND user_id <> ${owner.user_id} AND (role <> 'member' OR json_array_length(${sound('role_ids')}) > 0)`.filter(
+    ({ role, role_ids }) => role !== 'member' || role_ids?.some(isKeeper),
+  );
+  for (const member of dismissed) {
     const { role, role_ids } = member;
-    if (role === 'member' && !role_ids?.some(isKeeper)) continue;
     const left = role_ids?.filter((id) => !isKeeper(id));
     if (role === 'member') setRank(service, chat, member, { role_ids: left });
     else setRank(service, chat, member, { role: 'member', rights: undefined, admin_title: null, role_ids: left });
@@ -65,7 +66,7 @@ export function dismissKeepers(service: Service, chat: ChatRow, owner: MemberRow
   // Whoever has made a topic may rename and close it.
   db.run`
     UPDATE topics SET created_by = ${owner.user_id}
-    WHERE chat_id = ${chat.id} AND created_by IN (SELECT value FROM json_each(${ranked.map(({ user_id }) => user_id)}))`;
+    WHERE chat_id = ${chat.id} AND created_by IN (SELECT value FROM json_each(${dismissed.map(({ user_id }) => user_id)}))`;
   if (owner.role !== 'owner') setRank(service, chat, owner, { role: 'owner' });
   const perms = chat.perms && Object.fromEntries(Object.entries(chat.perms).filter(([key]) => !KEEPING.has(key)));
   return changeOverwrites(service, db.change('chats', chat, { perms }), ({ allow, deny }) => ({
