@@ -75,16 +75,17 @@ test('the posts of the last visit are there without a network, and new ones as s
   await expect(first).toContainText('Свет включили');
 });
 
-test('a post is published once, though the page was loaded anew before the answer came', async ({ signIn }) => {
+test('a post that a reload breaks off is published once, with its picture, and apart from the next one', async ({ signIn }) => {
   const page = await signIn('anya');
   const text = 'Лёд на реке встал за ночь';
   const composer = page.getByRole('dialog', { name: 'Новый пост' });
+  const field = composer.getByLabel('Текст поста');
   const compose = async () => {
     await page.getByRole('button', { name: 'Главная' }).click();
     await page.getByRole('button', { name: 'Новый пост' }).click();
   };
   await compose();
-  await composer.getByLabel('Текст поста').fill(text);
+  await field.fill(text);
   const choosing = page.waitForEvent('filechooser');
   await composer.getByRole('button', { name: 'Фото и видео' }).click();
   await (await choosing).setFiles(join(import.meta.dirname, '../service/messages/seed/lake.jpg'));
@@ -94,13 +95,23 @@ test('a post is published once, though the page was loaded anew before the answe
   await page.route('**/api/posts', (route) => route.fetch().then(arrived), { times: 1 });
   await composer.getByRole('button', { name: 'Опубликовать' }).click();
   await published;
-  await page.reload();
+  await composer.getByRole('button', { name: 'Закрыть' }).click();
   await compose();
-  await expect(composer.getByLabel('Текст поста')).toHaveValue(text);
+  await expect(field).toHaveValue('');
+  await field.fill('Коньки наточены');
+  await page.reload();
+  await expect(page.getByText('Пост опубликован')).toBeVisible();
+  await compose();
+  await expect(field).toHaveValue('Коньки наточены');
+  await expect(composer.getByRole('button', { name: 'Убрать' })).toHaveCount(0);
   await composer.getByRole('button', { name: 'Опубликовать' }).click();
   await expect(composer).toHaveCount(0);
   await page.reload();
-  await expect(page.getByRole('article').filter({ hasText: text })).toHaveCount(1);
+  const post = page.getByRole('article').filter({ hasText: text });
+  await expect(post).toHaveCount(1);
+  await expect(post.getByRole('button', { name: 'Открыть фото' })).toHaveCount(1);
+  await expect(post).not.toContainText('Коньки');
+  await expect(page.getByRole('article').filter({ hasText: 'Коньки наточены' })).toHaveCount(1);
 });
 
 test('comments outlive the page: one that is begun, and those on their way', async ({ signIn, line }) => {

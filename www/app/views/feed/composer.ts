@@ -1,6 +1,6 @@
 import { LENGTHS } from '#common/limits';
 import type { Me } from '#common/types';
-import { requestKey } from '#core/api';
+import { type ApiError, isUnanswered, requestKey } from '#core/api';
 import { latest } from '#core/async';
 import { ls } from '#core/ls';
 import { heldBegun, holdBegun } from '#core/messages/heldfiles';
@@ -12,40 +12,31 @@ import { type IconName, icon } from '#kit/icons';
 import { wouldLose } from '#kit/loss';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { haptic } from '#kit/touch';
 import { type Attachment, drawAttachments, WAYS } from './attachments';
-import { type NewPost, publish } from './publish';
+import { type Away, carry, letDecide, setOff, takeBack } from './away';
+import type { NewPost } from './publish';
 import './composer.css';
 
 /** The words and what is attached outlive the page, too. */
 const KEY = 'draft_post';
-/** The request's key of a draft that may be published already: its answer didn't come, or the page ended before. */
+/** The request's key of a draft that may be published already: its answer didn't come. */
 const TRIED = 'draft_post_tried';
+/** The name under which its files lie. Each post has one of its own. */
+const FILES = 'draft_post_files';
 /** Changes after what is attached: the files themselves tell other tabs nothing. */
 const ATTACHED = 'draft_post_attached';
 
 const tried = (): string | undefined => ls.text(TRIED) || undefined;
+const files = (): string => ls.text(FILES) || 'post';
 
 /** What was begun and not published is there again when the sheet opens the next time. */
 let begun: NewPost = { text: ls.text(KEY), media: [], key: tried() };
-
-/** Posts on their way. */
-const away = new Set<NewPost>();
-
-function together(...posts: NewPost[]): NewPost {
-  const full = posts.filter(({ text, media }) => text || media.length);
-  const texts = full.map(({ text }) => text).filter(Boolean);
-  return { text: texts.join('\n'), media: full.flatMap(({ media }) => media), key: full.length === 1 ? full[0].key : undefined };
-}
-
-/** What the device keeps: all that the service may not have yet. */
-const unpublished = (): NewPost => together(...away, begun);
 
 /** Shows in the sheet what has changed without it. */
 let redraw = (): void => {};
 
 async function attached(): Promise<Attachment[]> {
-  const media = await heldBegun<Attachment>('post');
+  const media = await heldBegun<Attachment>(files());
   for (const one of media) if ('preview' in one && one.preview) one.preview = URL.createObjectURL(one.file);
   return media;
 }
@@ -58,32 +49,49 @@ const keeping = latest();
 const taking = latest();
 
 function keepWords(): void {
-  const { text, key = '' } = unpublished();
-  ls.set(TRIED, key);
-  ls.set(KEY, text);
+  ls.set(TRIED, begun.key ?? '');
+  ls.set(KEY, begun.text);
 }
 
 async function keepAttached(): Promise<void> {
   const current = keeping();
   taking();
   await attachedBefore;
-  const { media } = unpublished();
+  const { media } = begun;
+  const name = files();
   const size = media.reduce((sum, one) => sum + ('file' in one ? one.file.size : 0), 0);
-  wouldLose(KEY, !!size);
-  const kept = await holdBegun('post', media, size);
+  wouldLose(name, !!size);
+  const kept = await holdBegun(name, media, size);
   if (!current()) return;
-  wouldLose(KEY, !kept);
+  wouldLose(name, !kept);
   ls.set(ATTACHED, Date.now());
 }
 
-/** Takes a post off the way. What another tab has made of the draft meanwhile stays. */
-function arrive(post: NewPost, back?: () => void): void {
-  const { text } = unpublished();
-  away.delete(post);
-  back?.();
-  if (ls.text(KEY) !== text) return;
+/** The post leaves the sheet, with all that is its own. Another one can be begun. */
+function sendOff(post: NewPost): Away {
+  post.key ??= requestKey();
+  const away = { text: post.text, key: post.key, files: files() };
+  setOff(away);
+  begun = { text: '', media: [] };
+  ls.set(FILES, `post ${post.key}`);
   keepWords();
-  if (post.media.length) void keepAttached();
+  ls.set(ATTACHED, Date.now());
+  return away;
+}
+
+/** The post wasn't taken: it is begun again as it was, in its own sheet or another, unless something else is written there by now. */
+function comeBack(post: NewPost, away: Away, isOpen: boolean, error: unknown): void {
+  if (begun.text || begun.media.length) {
+    if (!isUnanswered(error)) void letDecide(away, error as ApiError);
+    return;
+  }
+  takeBack(away);
+  if (isOpen) begun = post;
+  else Object.assign(begun, post);
+  ls.set(FILES, away.files);
+  keepWords();
+  ls.set(ATTACHED, Date.now());
+  redraw();
 }
 
 // What is written or published in another tab must not be left in this one, to be published again.
@@ -94,7 +102,7 @@ addEventListener('storage', async ({ key }) => {
     if (!current()) return;
     begun.media.splice(0, Infinity, ...media);
   } else if (key?.endsWith(KEY) || key?.endsWith(TRIED)) {
-    if (ls.text(KEY) !== unpublished().text) begun.text = ls.text(KEY);
+    begun.text = ls.text(KEY);
     begun.key = tried();
   } else return;
   redraw();
@@ -153,34 +161,26 @@ export function openComposer(onDone?: () => void): void {
 
   const line = $('.progress', el)!;
   const send = async () => {
+    await attachedBefore;
     // Another sheet may open while this post is on its way.
-    away.add(post);
-    begun = { text: '', media: [] };
-    post.key ??= requestKey();
-    keepWords();
+    const away = sendOff(post);
     body.inert = true;
+    line.hidden = !post.media.length;
     try {
-      await attachedBefore;
-      line.hidden = !post.media.length;
-      await publish({ ...post, text: post.text.trim() }, (part) => line.style.setProperty('--p', String(part)));
+      await carry(
+        away,
+        async () => post.media,
+        (part) => line.style.setProperty('--p', String(part)),
+      );
     } catch (error) {
-      arrive(post, () => {
-        // It comes back above what was begun since: in this sheet, or else where that is written.
-        const { media, ...rest } = together(post, begun);
-        if (!signal.aborted) begun = post;
-        Object.assign(begun, rest).media.splice(0, Infinity, ...media);
-      });
-      redraw();
+      comeBack(post, away, !signal.aborted, error);
       throw error;
     } finally {
       body.inert = false;
       line.hidden = true;
     }
-    arrive(post);
     for (const one of post.media) if ('preview' in one && one.preview) URL.revokeObjectURL(one.preview);
     close();
-    toast('Пост опубликован ✨');
-    haptic(20);
     onDone?.();
   };
 

@@ -6,6 +6,7 @@ import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
+import { shown } from '#kit/testing';
 
 const post = (id: number): Post => {
   const author = { id: 2, name: 'Лена' };
@@ -132,7 +133,7 @@ test('a post whose answer got lost is tried again under the same key, also from 
   expect(await publish(200, 'Первый снег')).not.toEqual(first);
 });
 
-test('a post that fails while the next is written comes back above it; one that another tab has published is gone here', async () => {
+test('a post that is refused while the next is written stays one of its own; one that another tab has published is gone here', async () => {
   const { openComposer } = await import('./composer');
   const sheet = () => $('.sheet[aria-label="Новый пост"]')!;
   const open = async () => {
@@ -151,12 +152,20 @@ test('a post that fails while the next is written comes back above it; one that 
   const field = await open();
   expect(field.value).toBe('');
   type(field, 'Варежки');
-  const both = 'Первый снег\nВарежки';
-  expect(ls.text('draft_post'), 'the page may end before the answer').toBe(both);
+  expect(ls.text('draft_post'), 'the page may end before the answer').toBe('Варежки');
   first.answer({ error: 'Не так быстро' }, 429);
-  await until(() => expect(field.value).toBe(both));
-  type(field, `${both} нашлись`);
-  expect((await open()).value).toBe(`${both} нашлись`);
+  const question = await shown(() => $('.modal'));
+  expect(question.textContent).toMatch(/Пост не опубликован.*Не так быстро\s+Первый снег/s);
+  expect(field.value).toBe('Варежки');
+  // A question that comes by itself takes no press at once.
+  const again = () => {
+    $('.modal:not([inert]) .primary')?.click();
+    return service.open.find(({ path }) => path === '/api/posts')?.body;
+  };
+  await expect.poll(again, { interval: 600 }).toEqual(first.body);
+  (await service.next('POST /api/posts')).answer(post(2));
+  await until(() => expect(ls.keys('draft_post_away_')).toEqual([]));
+  expect((await open()).value).toBe('Варежки');
 
   const elsewhere = (text: string) => {
     ls.set('draft_post', text);
@@ -172,4 +181,19 @@ test('a post that fails while the next is written comes back above it; one that 
   await until(() => expect(sheet()).toBeNull());
   expect([ls.text('draft_post'), (await open()).value]).toEqual(['Четвёртый', 'Четвёртый']);
   elsewhere('');
+});
+
+test('a post that a reload has broken off goes out with the next page, apart from what was begun since', async () => {
+  const away = { text: 'Лёд встал', key: 'one', files: 'post one' };
+  ls.set('draft_post_away_one', away);
+  ls.set('draft_post', 'Варежки');
+  const { resumePosts } = await import('./away');
+  const [first, second] = [resumePosts(), resumePosts()];
+  const request = await service.next('POST /api/posts');
+  expect(request.body).toEqual({ text: 'Лёд встал', media: [], key: 'one' });
+  request.answer(post(1));
+  await Promise.all([first, second]);
+  expect([ls.keys('draft_post_away_'), ls.text('draft_post')]).toEqual([[], 'Варежки']);
+  expect(service.open.filter(({ path }) => path === '/api/posts')).toEqual([]);
+  ls.del('draft_post');
 });
