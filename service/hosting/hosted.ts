@@ -1,5 +1,6 @@
 import { inspect } from 'node:util';
 import type { HostLogEntry, HostStatus } from '#common/records/studio';
+import { asWork } from '../base/context';
 import { reach } from '../base/outside';
 import { Refusal, refuse } from '../base/refusal';
 import type { Sealing } from '../base/sealing';
@@ -66,10 +67,11 @@ export class Hosted {
 
   get row(): ProjectRow {
     const { db } = this.service;
-    return db.get('bot_projects', this.id) ?? { bot_id: this.id, entry: 'main.js', site: true, autorestart: true };
+    const made = { bot_id: this.id, entry: 'main.js', site: true, autorestart: true };
+    return db.get('bot_projects', this.id) ?? asWork(() => db.add('bot_projects', made));
   }
 
-  change = (changes: Partial<ProjectRow>): void => void this.service.db.put('bot_projects', { ...this.row, ...changes });
+  change = (changes: Partial<ProjectRow>): void => void this.service.db.change('bot_projects', this.row, changes);
 
   get folder(): string {
     return folderOf(this.service, this.id);
