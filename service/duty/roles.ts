@@ -1,3 +1,4 @@
+import { DUTIES, type Duty } from '#common/duties';
 import type { StaffRole } from '#common/records/admin';
 import type { Person } from '../base/guests';
 import { refuse } from '../base/refusal';
@@ -21,16 +22,6 @@ export const ROLES = {
 } as const satisfies Record<StaffRole, string>;
 
 const ORDER = Object.keys(ROLES) as StaffRole[];
-
-/** What is looked after: `service` is all that only administrators see, money and accounts above all. */
-export type Duty = 'support' | 'reports' | 'service';
-
-const DUTIES: Record<StaffRole, readonly Duty[]> = {
-  owner: ['support', 'reports', 'service'],
-  admin: ['support', 'reports', 'service'],
-  moderator: ['support', 'reports'],
-  support: ['support'],
-};
 
 export const roleFields = (role: StaffRole | null): Pick<Person, 'staff_role' | 'is_admin'> => ({
   staff_role: role,

@@ -266,20 +266,39 @@ test('a month of a plan beside a single one, and a browser without its brackets'
 
 test('a price that could not be loaded is not saved over, and goes out as it was typed once it is there', async () => {
   state.me = { id: 1, name: 'Илья', is_admin: true };
-  service.always = ({ path }) => (path.endsWith('/stats') ? {} : undefined);
+  service.always = ({ path }) => (path.endsWith('/stats') ? {} : path.endsWith('-fee') ? { fee: 7 } : undefined);
   openAdmin('prem');
   const plan = { key: 'm1', title: '1 месяц', months: 1, price: 199, old_price: null, badge: '', enabled: true };
   (await service.next('GET /api/admin/premium-prices')).answer({ plans: [plan], defaults: {} });
   (await service.next('GET /api/admin/boost-price')).answer({ error: 'Сервис не отвечает' }, 502);
-  const form = await shown(() => $$('.adm-box > section').find(({ textContent }) => textContent?.includes('Сервис не отвечает')));
-  const save = $<HTMLButtonElement>('[data-act="save"]', form)!;
-  expect([save.disabled, $<HTMLInputElement>('[name="price"]', form)!.value]).toEqual([true, '4']);
-  $('[data-act="again"]', form)!.click();
-  $<HTMLInputElement>('[name="price"]', form)!.value = '4,50';
+  const part = await shown(() => $$('.adm-block').find(({ textContent }) => textContent?.includes('Сервис не отвечает')));
+  expect($('[data-act="save"], input', part)).toBeNull();
+  $('[data-act="again"]', part)!.click();
   (await service.next('GET /api/admin/boost-price')).answer({ price: 5, days: 60, max: 1000 });
-  await until(() => expect(save.disabled).toBe(false));
-  save.click();
+  const price = await shown(() => $<HTMLInputElement>('[name="price"]', part));
+  expect(price.value).toBe('5');
+  price.value = '4,50';
+  $('[data-act="save"]', part)!.click();
   expect((await service.next('POST /api/admin/boost-price')).body).toMatchObject({ price: 4.5, days: 60, max: 1000 });
+});
+
+test.each([
+  ['home', 'GET /api/admin/charts', 'Быстрые действия'],
+  ['sys', 'GET /api/admin/backups', 'Нет блокировок'],
+  ['prem', 'GET /api/admin/emoji-fee', 'Цена одного голоса'],
+  ['more', 'GET /api/admin/broadcasts', 'Также в общий чат'],
+])('on the tab "%s", what can’t be loaded stands alone with "Повторить"', async (key, broken, other) => {
+  state.me = { id: 1, name: 'Илья', is_admin: true };
+  const answers: Record<string, unknown> = { ipbans: [], broadcasts: [], 'premium-prices': { plans: [], defaults: {} } };
+  const isBroken = ({ method, path }: { method: string; path: string }) => `${method} ${path}`.startsWith(broken);
+  service.always = (request) => (isBroken(request) ? undefined : (answers[request.path.split('/').at(-1)!] ?? {}));
+  openAdmin(key);
+  (await service.next(broken)).answer({ error: 'Сломалось' }, 500);
+  await until(() => expect(words('.adm')).toMatch(new RegExp(`${other}.*Сломалось|Сломалось.*${other}`)));
+  expect($$('.adm [data-act="again"]')).toHaveLength(1);
+  await press('Повторить');
+  await service.next(broken);
+  expect(words('.adm')).toContain(other);
 });
 
 test('who has read far into a list stays there when news come; a decision shows nothing beneath another chip', async () => {

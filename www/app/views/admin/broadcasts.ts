@@ -54,6 +54,5 @@ export function lastBroadcasts(signal: AbortSignal): { el: HTMLElement; reload()
         await view.reload();
       }),
   });
-  void view.reload();
   return { el, reload: () => void view.reload() };
 }

@@ -1,6 +1,6 @@
 import { fmt } from '#common/money';
 import type { AdminCharts } from '#common/records/admin';
-import { $, fill, type Html, html } from '#kit/html';
+import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 
 const WIDTH = 300;
@@ -39,7 +39,7 @@ const CHARTS: [series: Series, title: string, icon: IconName, value: (series: re
 ];
 
 /** A card for each series that is there. */
-export function renderCharts(box: HTMLElement, charts: AdminCharts): void {
+export function chartCards(charts: AdminCharts): Html {
   const { labels } = charts;
   const card = ([key, title, sign, value, note]: (typeof CHARTS)[0]): Html | false => {
     const series = charts[key];
@@ -51,6 +51,5 @@ export function renderCharts(box: HTMLElement, charts: AdminCharts): void {
         ${chartSvg(series, 'currentColor', labels)}
       </section>`;
   };
-  fill(box, html`<div class="adm-charts">${CHARTS.map(card)}</div>`);
-  $('.adm-charts', box)!.ariaLabel = 'Динамика';
+  return html`<div class="adm-charts" aria-label="Динамика">${CHARTS.map(card)}</div>`;
 }

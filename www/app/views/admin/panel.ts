@@ -1,4 +1,6 @@
-import type { StaffCounts, StaffNews } from '#common/records/admin';
+import { DUTIES } from '#common/duties';
+import { own } from '#common/own';
+import type { StaffCounts } from '#common/records/admin';
 import type { Me } from '#common/types';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
@@ -12,53 +14,39 @@ import { closePanels } from '#kit/overlays';
 import { isDesk, page } from '#kit/pages';
 import { fault } from '#kit/states';
 import { haptic } from '#kit/touch';
-import { TAB_GROUPS, TABS, type TabKey } from './tables';
+import { GROUPS, type StaffTab, type Tab } from './tab';
 import './admin.css';
 
-/** What a tab gets to know of the panel around it. */
-export interface Tab {
-  /** Fires when another one takes its place, and when the panel closes. Whatever the tab starts takes it. */
-  signal: AbortSignal;
-  /** Leaves for another tab, or draws this one anew. */
-  show(key: TabKey): void;
-  /** Puts numbers of what waits beside the names of the tabs. */
-  setCounts(counts?: StaffCounts | null): void;
-  /** The same for one tab; the others keep theirs. */
-  setCount(key: TabKey, count?: number): void;
-  /** What to do when something has come for this tab or may have been missed: chip, ticks and scrolling stay as they are. */
-  onNews(reload: () => unknown): void;
-}
+const FOUND = Object.values(import.meta.glob<StaffTab>(['./tabs/*.ts', '!./tabs/*.test.ts'], { import: 'default', eager: true }));
 
-/** A module of `tabs/` gives this as its default. It fills the box, and may take its time. */
-export type DrawTab = (box: HTMLElement, tab: Tab) => unknown;
+/** As they are offered, one after the other. */
+const TABS = new Map(
+  FOUND.map((tab) => ({ tab, at: tab.place ? GROUPS.indexOf(tab.place[0]) * 100 + tab.place[1] : Number.POSITIVE_INFINITY }))
+    .sort((a, b) => (a.at < b.at ? -1 : 1))
+    .map(({ tab }) => [tab.key, tab]),
+);
 
-/** What is still to be built isn't here, and its tab isn't shown. */
-const BUILT = import.meta.glob<DrawTab>(['./tabs/*.ts', '!./tabs/*.test.ts'], { import: 'default' });
-const moduleOf = (key: TabKey) => BUILT[`./tabs/${TABS[key].file}.ts`];
-
-const ORDER = Object.keys(TABS) as TabKey[];
-const OF_ROLE: Record<string, readonly TabKey[]> = { moderator: ['rep', 'sup'], support: ['sup'] };
-
-/** The tabs of somebody's role; none for those who aren't of the staff. */
-export function tabsOf(me: Me | null | undefined): readonly TabKey[] {
+/** The tabs of somebody's role, by their keys; none for those who aren't of the staff. */
+export function tabsOf(me: Me | null | undefined): readonly string[] {
   const role = me?.is_admin ? 'admin' : me?.staff_role;
-  return role ? (OF_ROLE[role] ?? ORDER).filter(moduleOf) : [];
+  const duties = role ? (own(DUTIES, role) ?? DUTIES.admin) : [];
+  return [...TABS.values()].filter(({ duty }) => duties.includes(duty)).map(({ key }) => key);
 }
-
-const NEWS: Partial<Record<StaffNews, TabKey>> = { withdraw: 'wd', verify: 'vf', report: 'rep', bug: 'bugs', team: 'team' };
 
 // The settings show how much waits, whether or not the panel is open.
 bus.on('ws:admin', ({ counts }) => state.me?.is_admin && bus.emit('admin:counts', counts));
 
-function menu(tabs: readonly TabKey[]): readonly Html[] {
-  const groups = TAB_GROUPS.map(([title, keys]) => ({ title, keys: keys.filter((key) => tabs.includes(key)) })).filter(
-    ({ keys }) => keys.length,
-  );
+function menu(keys: readonly string[]): readonly Html[] {
+  const tabs = keys.map((key) => TABS.get(key)!);
+  const groups = GROUPS.map((title) => ({ title, own: tabs.filter(({ place }) => place?.[0] === title) })).filter(({ own }) => own.length);
   return each(
     groups,
-    ({ title, keys }) => html`
+    ({ title, own }) => html`
       <h3 aria-level="2">${title}</h3>
-      ${keys.map((key) => html`<button type="button" data-act="tab" data-id="${key}">${icon(TABS[key].icon, 19)}<span>${TABS[key].title}</span><span class="badge danger" hidden></span></button>`)}`,
+      ${own.map(
+        ({ key, title, icon: name }) =>
+          html`<button type="button" data-act="tab" data-id="${key}">${icon(name, 19)}<span>${title}</span><span class="badge danger" hidden></span></button>`,
+      )}`,
   );
 }
 
@@ -83,27 +71,23 @@ export function openAdmin(wanted?: string): void {
       </div>`,
   });
   const [nav, work] = [$('.adm-nav', el)!, $('.adm-work', el)!];
-  let current: TabKey;
+  let current: string;
   let life = new AbortController();
-  let reload: (() => unknown) | undefined;
+  let reloads: (() => unknown)[] = [];
   signal.addEventListener('abort', () => {
     life.abort();
     // A question about somebody's money isn't left standing over what comes next.
     closePanels();
   });
 
-  const setCount = (key: TabKey, count = 0) => {
-    const badge = $(`[data-id="${key}"] > .badge`, nav);
-    if (!badge) return;
-    badge.hidden = !count;
-    badge.textContent = count ? String(count) : '';
-  };
   const setCounts = (counts?: StaffCounts | null) => {
-    if (!counts) return;
-    setCount('wd', counts.withdrawals);
-    setCount('vf', counts.verifications);
-    if (counts.reports !== undefined) setCount('rep', counts.reports);
-    if (counts.bugs !== undefined) setCount('bugs', counts.bugs);
+    for (const { key, waits } of TABS.values()) {
+      const badge = $(`[data-id="${key}"] > .badge`, nav);
+      const count = waits && counts?.[waits];
+      if (!badge || count === undefined) continue;
+      badge.hidden = !count;
+      badge.textContent = count ? String(count) : '';
+    }
   };
 
   const mark = () => {
@@ -114,14 +98,14 @@ export function openAdmin(wanted?: string): void {
       if (chosen && !isDesk()) nav.scrollTo({ left: button.offsetLeft - (nav.clientWidth - button.offsetWidth) / 2, behavior: smoothly() });
     }
   };
-  const show = (key: TabKey) => {
+  const show = (key: string) => {
+    const { title, sub = '', draw } = TABS.get(key)!;
     current = key;
     haptic(6);
     life.abort();
     const own = (life = new AbortController());
-    reload = undefined;
+    reloads = [];
     mark();
-    const { title, sub = '' } = TABS[key];
     $('h2', work)!.textContent = title;
     $('small', work)!.textContent = sub;
     // Whatever still comes for the tab before finds a box that is no longer shown.
@@ -132,36 +116,34 @@ export function openAdmin(wanted?: string): void {
       signal: own.signal,
       show,
       setCounts,
-      setCount,
       onNews(run) {
-        if (!own.signal.aborted) reload = run;
+        if (!own.signal.aborted) reloads.push(run);
       },
     };
-    const draw = async () => {
+    const begin = async () => {
       try {
-        const drawTab = await moduleOf(key)();
-        if (!own.signal.aborted) await drawTab(box, tab);
+        await draw(box, tab);
       } catch (error) {
         if (own.signal.aborted) return;
         fill(box, fault(error));
         $('[data-act="again"]', box)?.addEventListener('click', () => show(key));
       }
     };
-    void draw();
+    void begin();
   };
 
   onActs(el, {
-    tab: ({ dataset }) => show(dataset.id as TabKey),
+    tab: ({ dataset }) => show(dataset.id!),
     refresh: () => show(current),
   });
   const count = () => api.get<StaffCounts>('/api/admin/stats', { signal }).then(setCounts);
-  const news = () => Promise.resolve(reload?.()).catch(showError);
+  const news = () => Promise.all(reloads.map((reload) => reload())).catch(showError);
   bus.on(
     'ws:admin',
     ({ kind, counts }) => {
       setCounts(counts);
-      // The overview tells of everything that waits.
-      if (NEWS[kind] === current || current === 'home') void news();
+      const wanted = TABS.get(current)?.news;
+      if (wanted === kind || wanted === 'all') void news();
     },
     { signal },
   );

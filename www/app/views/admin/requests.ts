@@ -10,7 +10,7 @@ import { sparePress } from '#kit/overlays';
 import { type Page, remoteList } from '#kit/remotelist';
 import { emptyState, skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
-import type { Tab } from './panel';
+import type { Tab } from './tab';
 import type { Tone } from './tables';
 
 const idOf = (item: unknown): number => (item as { id: number }).id;

@@ -1,60 +1,7 @@
 import type { StaffAction } from '#common/records/admin';
 import type { GiftTier, OperationKind } from '#common/types';
-import type { IconName } from '#kit/icons';
 
-/** The words of the panel: its tabs, and what several of them name. */
-
-export interface TabLook {
-  title: string;
-  icon: IconName;
-  /** Beneath the title. */
-  sub?: string;
-  /** Its module in `tabs/`. */
-  file: string;
-}
-
-export type TabKey =
-  | ('home' | 'sup' | 'team' | 'rep' | 'p2p' | 'prem' | 'bugs' | 'users' | 'wd')
-  | ('vf' | 'more' | 'gifts' | 'stk' | 'app' | 'host' | 'sys' | 'log');
-
-/** In the order in which they are offered. */
-export const TABS: Record<TabKey, TabLook> = {
-  home: { title: 'Обзор', icon: 'home', file: 'overview', sub: 'Ключевые показатели и динамика за 30 дней' },
-  sup: { title: 'Поддержка', icon: 'headphones', file: 'support', sub: 'Обращения пользователей' },
-  team: { title: 'Команда', icon: 'shieldAccount', file: 'team', sub: 'Роли администраторов, модераторов и поддержки' },
-  rep: { title: 'Жалобы', icon: 'flag', file: 'reports', sub: 'Жалобы на сообщения, посты и пользователей' },
-  p2p: { title: 'Финансы', icon: 'wallet', file: 'overview' },
-  prem: {
-    title: 'Цены',
-    icon: 'crown',
-    file: 'prices',
-    sub: 'Premium, голоса и комиссия магазина стикеров — меняются сразу в приложении',
-  },
-  bugs: { title: 'Баги', icon: 'code', file: 'bugs', sub: 'Сообщения об ошибках от пользователей' },
-  users: { title: 'Пользователи', icon: 'users', file: 'users', sub: 'Поиск, баланс, Premium, галочки и блокировки' },
-  wd: { title: 'Выводы', icon: 'cash', file: 'withdrawals', sub: 'Заявки на вывод средств' },
-  vf: { title: 'Верификация', icon: 'verified', file: 'verifications', sub: 'Заявки на галочку верификации' },
-  more: { title: 'Рассылка и настройки', icon: 'megaphone', file: 'broadcast', sub: 'Рассылка, заработок, вывод средств и почта' },
-  gifts: { title: 'Подарки', icon: 'gift', file: 'gifts', sub: 'Коллекционные подарки' },
-  stk: { title: 'Стикеры', icon: 'sticker', file: 'stickers', sub: 'Наборы стикеров' },
-  app: { title: 'Обновления', icon: 'appUpdate', file: 'releases', sub: 'Выпуск версий для Android и Windows' },
-  host: {
-    title: 'Хостинг ботов',
-    icon: 'code',
-    file: 'hosting',
-    sub: 'Проекты ботов на сервере: процессы, память, диск и лимиты',
-  },
-  sys: { title: 'Система', icon: 'server', file: 'system', sub: 'Защита, резервные копии и сервер' },
-  log: { title: 'Журнал', icon: 'archive', file: 'log', sub: 'Журнал действий администраторов' },
-};
-
-export const TAB_GROUPS: readonly [title: string, tabs: readonly TabKey[]][] = [
-  ['Главное', ['home', 'users', 'team']],
-  ['Модерация', ['rep', 'sup', 'vf', 'bugs']],
-  ['Деньги', ['prem', 'wd']],
-  ['Контент', ['more', 'gifts', 'stk']],
-  ['Система', ['host', 'app', 'sys', 'log']],
-];
+/** Words that several tabs use. */
 
 /** What an operation of somebody's wallet was. */
 export const KIND: Record<OperationKind | 'bonus', string> = {

@@ -22,7 +22,7 @@ import { switchRow } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { askReason } from './ask';
-import type { Tab } from './panel';
+import type { Tab } from './tab';
 import { KIND } from './tables';
 import { writtenDay } from './who';
 

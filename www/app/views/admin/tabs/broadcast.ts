@@ -7,15 +7,16 @@ import { busy, onActs } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { shrinkPicture } from '#kit/files';
 import { field } from '#kit/form';
-import { $, fill, type Html, h, html } from '#kit/html';
+import { $, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
 import { flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { block } from '../block';
 import { broadcastQuote, lastBroadcasts } from '../broadcasts';
 import { mailForm } from '../mail';
-import type { Tab } from '../panel';
+import type { StaffTab, Tab } from '../tab';
 import { uploadField } from '../uploadfield';
 
 type NumberName = { [K in keyof EarningSettings]: EarningSettings[K] extends number ? K : never }[keyof EarningSettings] & string;
@@ -29,6 +30,8 @@ const NUMBERS: Record<NumberName, string> = {
   ref_reward: '₽ за друга',
   ref_min_msgs: 'Сообщений от друга',
 };
+
+const settingsOf = ({ signal }: Tab) => api.get<EarningSettings>('/api/admin/settings', { signal });
 
 function settingsForm(settings: EarningSettings): Html {
   const numbers = (...names: NumberName[]) =>
@@ -56,37 +59,48 @@ function settingsForm(settings: EarningSettings): Html {
 }
 
 /** Rules by which people earn and are paid out. */
-function rules(loaded: EarningSettings): HTMLElement {
-  let settings = loaded;
-  const el = h(html`<div class="adm-box">${settingsForm(settings)}</div>`);
+function rules(tab: Tab): HTMLElement {
+  let settings: EarningSettings;
   const numberOf = (name: string) => {
-    const { value } = $<HTMLInputElement>(`[name="${name}"]`, el)!;
+    const { value } = $<HTMLInputElement>(`[name="${name}"]`, body)!;
     return value.trim() ? rublesOf(value) : 0;
   };
-  const isOn = (name: string) => $(`[data-id="${name}"]`, el)!.ariaChecked === 'true';
+  const isOn = (name: string) => $(`[data-id="${name}"]`, body)!.ariaChecked === 'true';
   const reckon = () => {
     const most = numberOf('earn_rate') * numberOf('earn_daily_cap') || 0;
-    $('[data-part="most"]', el)!.textContent = `Один активный пользователь может заработать максимум ${fmt(most)} ₽ (₽) в день.`;
+    $('[data-part="most"]', body)!.textContent = `Один активный пользователь может заработать максимум ${fmt(most)} ₽ (₽) в день.`;
   };
   /** Others of the staff may have changed something meanwhile. */
-  const show = () => {
-    redraw(el, settingsForm(settings));
+  const draw = (answer: EarningSettings): void => {
+    settings = answer;
+    redraw(body, settingsForm(settings));
     reckon();
   };
-  el.addEventListener('input', reckon);
-  reckon();
-  onActs(el, {
+  const { el, body } = block(tab, { load: () => settingsOf(tab), draw });
+  body.addEventListener('input', reckon);
+  onActs(body, {
     flip: (row) => void flip(row),
     save: (button) =>
       void busy(button, async () => {
         const numbers = Object.fromEntries(Object.keys(NUMBERS).map((name) => [name, numberOf(name)]));
         const flags = Object.fromEntries(['earn_enabled', 'withdraw_verified'].map((name) => [name, isOn(name) ? 1 : 0]));
         const { mail, ...seen } = settings;
-        settings = await api.post<EarningSettings>('/api/admin/settings', { ...numbers, ...flags, seen });
-        show();
+        draw(await api.post<EarningSettings>('/api/admin/settings', { ...numbers, ...flags, seen }));
         haptic(20);
         toast('Настройки сохранены');
       }),
+  });
+  return el;
+}
+
+/** The mail server through which codes go out. */
+function mail(tab: Tab): HTMLElement {
+  const { el, body, reload } = block<EarningSettings>(tab, {
+    title: 'Почта для кодов (SMTP)',
+    load: () => settingsOf(tab),
+    draw(settings): void {
+      body.replaceChildren(mailForm(settings.mail, reload));
+    },
   });
   return el;
 }
@@ -142,17 +156,17 @@ function announcement(signal: AbortSignal, sent: () => void): HTMLElement {
 }
 
 /** What goes to everybody, how people earn, and the mail through which codes go out. */
-export default async function more(box: HTMLElement, tab: Tab): Promise<void> {
-  const { signal } = tab;
-  const load = () => api.get<EarningSettings>('/api/admin/settings', { signal });
-  const settings = await load();
-  if (signal.aborted) return;
-  const mail = h(html`<div></div>`);
-  const drawMail = ({ mail: now }: EarningSettings): void => {
-    mail.replaceChildren(mailForm(now, async () => drawMail(await load())));
-  };
-  drawMail(settings);
-  fill(box, html`<h2 class="section">Рассылка</h2>`);
-  const last = lastBroadcasts(signal);
-  box.append(announcement(signal, last.reload), last.el, rules(settings), h(html`<h2 class="section">Почта для кодов (SMTP)</h2>`), mail);
+function more(box: HTMLElement, tab: Tab): void {
+  const last = lastBroadcasts(tab.signal);
+  box.replaceChildren(h(html`<h2 class="section">Рассылка</h2>`), announcement(tab.signal, last.reload), last.el, rules(tab), mail(tab));
 }
+
+export default {
+  key: 'more',
+  title: 'Рассылка и настройки',
+  icon: 'megaphone',
+  sub: 'Рассылка, заработок, вывод средств и почта',
+  place: ['Контент', 1],
+  duty: 'service',
+  draw: more,
+} satisfies StaffTab;

@@ -12,8 +12,8 @@ import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { openViewer } from '#screens';
-import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
+import type { StaffTab, Tab } from '../tab';
 import { BUG_ST } from '../tables';
 
 const reports = all(
@@ -73,7 +73,7 @@ const card = ({ id, user, text, images, app_version, device, created_at, status,
 };
 
 /** Faults that people have found: what becomes of each, and an answer to whoever told of it. */
-export default function bugs(box: HTMLElement, tab: Tab): void {
+function bugs(box: HTMLElement, tab: Tab): void {
   const chips = Object.entries(BUG_ST).map(([value, { label }]) => ({ value, label }));
   const move = (status: BugStatus) => (report: BugReport, button: HTMLElement) =>
     found.decide(report, button, { status, was: report.status }, 'Пользователь получил уведомление');
@@ -86,7 +86,7 @@ export default function bugs(box: HTMLElement, tab: Tab): void {
         const count = counts[value as BugStatus];
         $(`[data-value="${value}"]`, box)!.textContent = count ? `${label} · ${count}` : label;
       }
-      tab.setCount('bugs', counts.new);
+      tab.setCounts({ bugs: counts.new ?? 0 });
       return reports(given);
     },
     statuses: chips,
@@ -119,3 +119,15 @@ export default function bugs(box: HTMLElement, tab: Tab): void {
     empty: ['check', 'Здесь пусто'],
   });
 }
+
+export default {
+  key: 'bugs',
+  title: 'Баги',
+  icon: 'code',
+  sub: 'Сообщения об ошибках от пользователей',
+  place: ['Модерация', 4],
+  duty: 'service',
+  waits: 'bugs',
+  news: 'bug',
+  draw: bugs,
+} satisfies StaffTab;

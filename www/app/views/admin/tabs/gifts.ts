@@ -15,7 +15,7 @@ import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { giftEditor } from '../gifteditor';
 import { grantGift, tierOf } from '../grantgift';
-import type { Tab } from '../panel';
+import type { StaffTab, Tab } from '../tab';
 import '../gifts.css';
 
 const checkGift = record<AdminGift>(
@@ -53,7 +53,7 @@ const shelves = (gifts: readonly AdminGift[]): Html => {
 };
 
 /** What people can give each other: made, priced, hidden and granted. */
-export default async function gifts(box: HTMLElement, { signal }: Tab): Promise<void> {
+async function gifts(box: HTMLElement, { signal }: Tab): Promise<void> {
   const load = () => api.get('/api/admin/gifts', { as: read, signal });
   let office = await load();
   if (signal.aborted) return;
@@ -130,3 +130,13 @@ export default async function gifts(box: HTMLElement, { signal }: Tab): Promise<
     },
   });
 }
+
+export default {
+  key: 'gifts',
+  title: 'Подарки',
+  icon: 'gift',
+  sub: 'Коллекционные подарки',
+  place: ['Контент', 2],
+  duty: 'service',
+  draw: gifts,
+} satisfies StaffTab;

@@ -17,8 +17,8 @@ import { switchRow } from '#kit/rows';
 import { actionSheet, sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { openUser } from '#screens';
-import type { Tab } from '../panel';
 import { toned } from '../requests';
+import type { StaffTab, Tab } from '../tab';
 import type { Tone } from '../tables';
 import '../hosting.css';
 
@@ -100,7 +100,7 @@ async function openLog({ bot_id, username }: HostedProject, signal: AbortSignal)
 }
 
 /** The bots whose scripts the service runs, and what they may take. */
-export default async function hosting(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
+async function hosting(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
   let state = await api.get<HostingState>(PATH, { signal });
   if (signal.aborted) return;
   fill(
@@ -236,3 +236,13 @@ export default async function hosting(box: HTMLElement, { signal, onNews }: Tab)
     },
   });
 }
+
+export default {
+  key: 'host',
+  title: 'Хостинг ботов',
+  icon: 'code',
+  sub: 'Проекты ботов на сервере: процессы, память, диск и лимиты',
+  place: ['Система', 1],
+  duty: 'service',
+  draw: hosting,
+} satisfies StaffTab;

@@ -7,7 +7,7 @@ import { all, checkUser, number, record, text, word } from '#core/records';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { remoteList } from '#kit/remotelist';
-import type { Tab } from '../panel';
+import type { StaffTab, Tab } from '../tab';
 import { ACTIONS } from '../tables';
 
 const read = all(
@@ -17,7 +17,7 @@ const read = all(
 );
 
 /** What the staff has done, and what happened by itself. */
-export default function log(box: HTMLElement, { signal }: Tab): void {
+function log(box: HTMLElement, { signal }: Tab): void {
   const list = remoteList<ActionLogEntry>(box, {
     // It is read as a whole: an entry is known by its place.
     load: async () => (await api.get('/api/admin/logs', { as: read, signal })).map((entry, id) => ({ ...entry, id })),
@@ -33,3 +33,13 @@ export default function log(box: HTMLElement, { signal }: Tab): void {
   });
   bus.on('minute', () => list.items.length && list.show(list.items), { signal });
 }
+
+export default {
+  key: 'log',
+  title: 'Журнал',
+  icon: 'archive',
+  sub: 'Журнал действий администраторов',
+  place: ['Система', 4],
+  duty: 'service',
+  draw: log,
+} satisfies StaffTab;

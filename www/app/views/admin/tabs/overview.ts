@@ -2,19 +2,19 @@ import { pluralForm } from '#common/format';
 import { fmt } from '#common/money';
 import type { AdminCharts, AdminStats } from '#common/records/admin';
 import { api } from '#core/api';
-import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { onActs, showError } from '#kit/actions';
-import { $, type Html, html } from '#kit/html';
+import { type Check, object } from '#core/records';
+import { onActs } from '#kit/actions';
+import { type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
 import { row } from '#kit/rows';
-import { renderCharts } from '../charts';
-import type { Tab } from '../panel';
-import type { TabKey } from '../tables';
+import { block } from '../block';
+import { chartCards } from '../charts';
+import type { StaffTab, Tab } from '../tab';
 
 const alerts = ({ reports, withdrawals, verifications, bugs, withdraw_pending_sum }: AdminStats): Html | false => {
-  const waiting: [count: number | undefined, text: string, colour: string, tab: TabKey][] = [
+  const waiting: [count: number | undefined, text: string, colour: string, tab: string][] = [
     [reports, 'Новых жалоб', '#ff5d55', 'rep'],
     [withdrawals, `Заявок на вывод · ${fmt(withdraw_pending_sum)} ₽`, '#ffb020', 'wd'],
     [verifications, 'Заявок на верификацию', '#3e8bff', 'vf'],
@@ -32,69 +32,79 @@ const alerts = ({ reports, withdrawals, verifications, bugs, withdraw_pending_su
 
 const figure = (sign: IconName, value: string, label: string): Html => html`<div>${icon(sign, 22)}<b>${value}</b>${label}</div>`;
 
-const content = (stats: AdminStats): Html => html`
-  ${alerts(stats)}
+const figures = (stats: AdminStats): Html => html`
   <div class="adm-figures">
     <button type="button" data-act="go" data-id="users">${icon('users', 22)}<b>${fmt(stats.users)}</b>${pluralForm(stats.users, 'пользователь', 'пользователя', 'пользователей')}<small>+${fmt(stats.users_today)} сегодня</small></button>
-    ${figure('bolt', fmt(stats.online), 'сейчас онлайн')}${figure('chat', fmt(stats.messages_today), `${pluralForm(stats.messages_today, 'сообщение', 'сообщения', 'сообщений')} сегодня`)}
+    ${figure('bolt', fmt(stats.online), 'сейчас онлайн')}${figure('chat', fmt(stats.messages_today), 'сообщений сегодня')}
     ${figure('crown', fmt(stats.premium), 'Premium')}${figure('verified', fmt(stats.verified), 'с галочкой')}
     ${figure('wallet', `${fmt(stats.balances)} ₽`, 'на балансах')}
-  </div>
-  <h2 class="section">Динамика<small>последние 30 дней</small></h2>
-  <div data-keep="charts"><span class="spin"></span></div>
-  <div class="adm-two">
-    <section>
-      <h2 class="section">Деньги</h2>
-      <div class="list">
-        ${sum('coins', 'Заработано сегодня', stats.earned_today)}${sum('trophy', 'Заработано всего', stats.earned_total)}
-        ${row('go', 'Ждут вывода', { icon: 'clock', id: 'wd', value: `${fmt(stats.withdraw_pending_sum)} ₽` })}
-        ${sum('checks', 'Выплачено', stats.withdraw_paid_sum)}
-      </div>
-    </section>
-    <section>
-      <h2 class="section">Быстрые действия</h2>
-      <div class="list">
-        ${row('go', 'Рассылка всем', { icon: 'megaphone', id: 'more', sub: 'Пост в официальный канал и уведомление' })}
-        ${row('chat', 'Общий чат Vantiro', { icon: 'group', id: stats.community_id ?? '', sub: 'Вы — главный администратор группы' })}
-        ${row('go', 'Заработок и вывод', { icon: 'coins', id: 'more', sub: 'Ставки, лимиты и правила вывода' })}
-        ${row('go', 'Найти пользователя', { icon: 'search', id: 'users', sub: 'По имени, @логину или ID' })}
-      </div>
-    </section>
   </div>`;
 
 const sum = (sign: IconName, label: string, rubles: number): Html =>
   html`<div class="item">${icon(sign, 22)}<span class="grow">${label}</span><span class="value">${fmt(rubles)} ₽</span></div>`;
 
+const money = (stats: AdminStats): Html => html`
+  <section>
+    <h2 class="section">Деньги</h2>
+    <div class="list">
+      ${sum('coins', 'Заработано сегодня', stats.earned_today)}${sum('trophy', 'Заработано всего', stats.earned_total)}
+      ${row('go', 'Ждут вывода', { icon: 'clock', id: 'wd', value: `${fmt(stats.withdraw_pending_sum)} ₽` })}
+      ${sum('checks', 'Выплачено', stats.withdraw_paid_sum)}
+    </div>
+  </section>`;
+
+const shortcuts = (community_id?: number): Html => html`
+  <section>
+    <h2 class="section">Быстрые действия</h2>
+    <div class="list">
+      ${row('go', 'Рассылка всем', { icon: 'megaphone', id: 'more', sub: 'Пост в официальный канал и уведомление' })}
+      ${row('chat', 'Общий чат Vantiro', { icon: 'group', id: community_id ?? '', sub: 'Вы — главный администратор группы' })}
+      ${row('go', 'Заработок и вывод', { icon: 'coins', id: 'more', sub: 'Ставки, лимиты и правила вывода' })}
+      ${row('go', 'Найти пользователя', { icon: 'search', id: 'users', sub: 'По имени, @логину или ID' })}
+    </div>
+  </section>`;
+
+const readCharts: Check<AdminCharts> = (value) => {
+  const charts = object<AdminCharts>(value);
+  return Array.isArray(charts?.labels) ? charts : undefined;
+};
+
 /** What waits, and how the service is doing. */
-export default async function overview(box: HTMLElement, { signal, show, setCounts, onNews }: Tab): Promise<void> {
-  const begin = latest();
-  const load = async () => {
-    const newest = begin();
-    const stats = await api.get<AdminStats>('/api/admin/stats', { signal });
-    if (signal.aborted || !newest()) return;
-    setCounts(stats);
-    redraw(box, content(stats));
-  };
-  await load();
+function overview(box: HTMLElement, tab: Tab): void {
+  const { signal, show, setCounts, onNews } = tab;
+  const end = h(html`<div class="adm-two">${shortcuts()}</div>`);
+  const now = block<AdminStats>(tab, {
+    load: () => api.get('/api/admin/stats', { signal }),
+    draw(stats) {
+      setCounts(stats);
+      redraw(end, html`${money(stats)}${shortcuts(stats.community_id)}`);
+      return html`${alerts(stats)}${figures(stats)}`;
+    },
+  });
+  const days = block(tab, {
+    title: html`Динамика<small>последние 30 дней</small>`,
+    load: () => api.get('/api/admin/charts?days=30', { as: readCharts, signal }),
+    draw: chartCards,
+  });
+  box.replaceChildren(now.el, days.el, end);
   onActs(
     box,
     {
-      go: ({ dataset }) => show(dataset.id as TabKey),
+      go: ({ dataset }) => show(dataset.id!),
       chat: ({ dataset }) => (dataset.id ? bus.emit('open:chat', Number(dataset.id)) : show('more')),
     },
     { signal },
   );
-  const place = $('[data-keep="charts"]', box);
-  if (!place) return;
-  const drawCharts = () =>
-    api.get<AdminCharts>('/api/admin/charts?days=30', { signal }).then(
-      (charts) => (Array.isArray(charts?.labels) ? renderCharts(place, charts) : place.replaceChildren()),
-      () => place.replaceChildren(),
-    );
-  void drawCharts();
-  onNews(() => {
-    // The charts hadn't come before the line was lost.
-    if (!place.hasChildNodes()) void drawCharts();
-    return load().catch(showError);
-  });
+  onNews(now.reload);
 }
+
+export default {
+  key: 'home',
+  title: 'Обзор',
+  icon: 'home',
+  sub: 'Ключевые показатели и динамика за 30 дней',
+  place: ['Главное', 1],
+  duty: 'service',
+  news: 'all',
+  draw: overview,
+} satisfies StaffTab;

@@ -9,7 +9,8 @@ import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
 import { toast } from '#kit/toast';
-import type { Tab } from '../panel';
+import { block } from '../block';
+import type { StaffTab, Tab } from '../tab';
 
 const plans = all(
   record<PlanPrice>({ key: text, title: text, months: number, price: number, old_price: number, badge: text, enabled: flag }, ['key'], {
@@ -60,8 +61,8 @@ const planForm = ({ plans, defaults }: PremiumPrices): Html => html`
 interface Form {
   title: string;
   path: string;
-  /** By the names of the service: what the field is called, and what normally stands there. */
-  fields: Record<string, [label: string, normally: number]>;
+  /** What its fields are called, by the names of the service. */
+  fields: Record<string, string>;
   note?: string;
   done: string;
 }
@@ -70,95 +71,67 @@ const FORMS: Form[] = [
   {
     title: 'Голоса за каналы, группы и ботов',
     path: '/api/admin/boost-price',
-    fields: {
-      price: ['Цена одного голоса, ₽', 4],
-      days: ['Срок голоса, дней (0 — навсегда)', 30],
-      max: ['Максимум голосов за покупку', 1000],
-    },
+    fields: { price: 'Цена одного голоса, ₽', days: 'Срок голоса, дней (0 — навсегда)', max: 'Максимум голосов за покупку' },
     done: 'Цена голосов сохранена',
   },
   {
     title: 'Магазин стикеров и эмодзи',
     path: '/api/admin/emoji-fee',
-    fields: { fee: ['Комиссия с продажи, %', 5] },
+    fields: { fee: 'Комиссия с продажи, %' },
     note: 'Автор набора получает остальное',
     done: 'Комиссия сохранена',
   },
   {
     title: 'Продажа групп, каналов и серверов',
     path: '/api/admin/chat-sale-fee',
-    fields: { fee: ['Комиссия с продажи, %', 5] },
+    fields: { fee: 'Комиссия с продажи, %' },
     note: 'Продавец получает остальное',
     done: 'Комиссия сохранена',
   },
 ];
 
-/** A few numbers of the service with a button of their own. Until they have come, nothing can be saved over them. */
-function smallForm({ title, path, fields, note, done }: Form, signal: AbortSignal): HTMLElement {
-  const el = h(html`
-    <section>
-      <h2 class="section">${title}</h2>
-      <div class="card adm-form">
-        ${Object.entries(fields).map(([name, [label, normally]]) => field(name, label, { value: fmt(normally), inputmode: 'decimal' }))}
-        ${note && html`<p class="note">${note}</p>`}
-        <p class="hint error" role="alert" hidden></p>
-        <button type="button" class="btn" data-act="save" disabled>Сохранить</button>
-      </div>
-    </section>`);
-  const button = $<HTMLButtonElement>('.btn', el)!;
-  const fault = $('.hint', el)!;
-  const input = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, el)!;
-  let seen: Record<string, unknown> = {};
-  /** What somebody has typed while the line was slow stays. */
-  const show = (answer: Record<string, unknown>, typed = false) => {
+/** A few numbers of the service with a button of their own. */
+function smallForm(tab: Tab, { title, path, fields, note, done }: Form): HTMLElement {
+  let seen: Record<string, number>;
+  const draw = (answer: Record<string, number>) => {
     seen = answer;
-    for (const name of Object.keys(fields)) {
-      const field = input(name);
-      if (typeof answer[name] !== 'number' || (typed && field.value !== field.defaultValue)) continue;
-      field.value = field.defaultValue = fmt(answer[name]);
-    }
+    return html`
+      <div class="card adm-form">
+        ${Object.entries(fields).map(([name, label]) => field(name, label, { value: fmt(answer[name]), inputmode: 'decimal' }))}
+        ${note && html`<p class="note">${note}</p>`}
+        <button type="button" class="btn" data-act="save">Сохранить</button>
+      </div>`;
   };
-  const load = async () => {
-    fault.hidden = true;
-    try {
-      show(await api.get<Record<string, number>>(path, { signal }), true);
-      button.disabled = false;
-    } catch (error) {
-      if (signal.aborted) return;
-      fill(fault, html`${(error as Error).message} <button type="button" class="btn small" data-act="again">Повторить</button>`);
-      fault.hidden = false;
-    }
-  };
-  onActs(el, {
-    again: () => load(),
-    save: () =>
+  const { el, body } = block(tab, { title, load: () => api.get<Record<string, number>>(path, { signal: tab.signal }), draw });
+  onActs(body, {
+    save: (button) =>
       void busy(button, async () => {
-        const body = Object.fromEntries(Object.keys(fields).map((name) => [name, numberOf(input(name).value)]));
-        show(await api.post<Record<string, number>>(path, { ...body, seen }));
+        const typed = (name: string) => numberOf($<HTMLInputElement>(`[name="${name}"]`, body)!.value);
+        const numbers = Object.fromEntries(Object.keys(fields).map((name) => [name, typed(name)]));
+        redraw(body, draw(await api.post<Record<string, number>>(path, { ...numbers, seen })));
         toast(done);
       }),
   });
-  void load();
   return el;
 }
 
-/** What the service sells, and what it keeps of what people sell each other. */
-export default async function premiumPrices(box: HTMLElement, { signal }: Tab): Promise<void> {
-  let shown = await api.get('/api/admin/premium-prices', { as: read, signal });
-  if (signal.aborted) return;
-  const cards = h(html`<div class="adm-form"></div>`);
-  const typed = (key: string, name: string) => $<HTMLInputElement>(`[data-plan="${key}"] [name="${name}"]`, cards)!;
+/** What the terms of the subscription cost. */
+function planPrices(tab: Tab): HTMLElement {
+  let shown: PremiumPrices;
+  const typed = (key: string, name: string) => $<HTMLInputElement>(`[data-plan="${key}"] [name="${name}"]`, body)!;
   const priceOf = ({ key }: PlanPrice) => numberOf(typed(key, 'price').value) || 0;
 
   const reckon = () => {
     const month = shown.plans.find(({ key }) => key === 'm1');
     const base = month ? priceOf(month) || month.price : 1;
-    for (const plan of shown.plans) fill($(`[data-plan="${plan.key}"] > p`, cards)!, html`${monthly(plan, priceOf(plan), base)}`);
+    for (const plan of shown.plans) fill($(`[data-plan="${plan.key}"] > p`, body)!, html`${monthly(plan, priceOf(plan), base)}`);
   };
-  const draw = () => {
-    redraw(cards, planForm(shown));
+  const draw = (answer: PremiumPrices) => {
+    shown = answer;
+    redraw(body, html`<div class="adm-form">${planForm(shown)}</div>`);
     reckon();
   };
+  const { el, body } = block(tab, { load: () => api.get('/api/admin/premium-prices', { as: read, signal: tab.signal }), draw });
   const termsOf = ({ key }: PlanPrice) => ({
     price: numberOf(typed(key, 'price').value),
     old_price: orNone(numberOf(typed(key, 'old_price').value)),
@@ -166,25 +139,38 @@ export default async function premiumPrices(box: HTMLElement, { signal }: Tab): 
     enabled: typed(key, 'enabled').checked,
   });
 
-  cards.addEventListener('input', reckon);
-  onActs(cards, {
+  body.addEventListener('input', reckon);
+  onActs(body, {
     plans: (button) =>
       void busy(button, async () => {
-        const body = Object.fromEntries(shown.plans.map((plan) => [plan.key, termsOf(plan)]));
+        const terms = Object.fromEntries(shown.plans.map((plan) => [plan.key, termsOf(plan)]));
         const seen = Object.fromEntries(
           shown.plans.map(({ key, price, old_price, badge, enabled }) => [key, { price, old_price, badge, enabled }]),
         );
         // Sent as it is, it would arrive as none.
-        if (Object.values(body).some(({ old_price }) => Number.isNaN(old_price))) return toast('Старая цена: нужна сумма в рублях');
-        const answer = await api.post('/api/admin/premium-prices', { ...body, seen }, { as: read });
-        shown = { plans: answer.plans.length ? answer.plans : shown.plans, defaults: { ...shown.defaults, ...answer.defaults } };
-        draw();
+        if (Object.values(terms).some(({ old_price }) => Number.isNaN(old_price))) return toast('Старая цена: нужна сумма в рублях');
+        const answer = await api.post('/api/admin/premium-prices', { ...terms, seen }, { as: read });
+        draw({ plans: answer.plans.length ? answer.plans : shown.plans, defaults: { ...shown.defaults, ...answer.defaults } });
         toast('Цены сохранены');
       }),
   });
-  draw();
-  const [votes, ...fees] = FORMS.map((form) => smallForm(form, signal));
+  return el;
+}
+
+/** What the service sells, and what it keeps of what people sell each other. */
+function premiumPrices(box: HTMLElement, tab: Tab): void {
+  const [votes, ...fees] = FORMS.map((form) => smallForm(tab, form));
   const pair = h(html`<div class="adm-two"></div>`);
   pair.append(...fees);
-  box.replaceChildren(cards, votes, pair);
+  box.replaceChildren(planPrices(tab), votes, pair);
 }
+
+export default {
+  key: 'prem',
+  title: 'Цены',
+  icon: 'crown',
+  sub: 'Premium, голоса и комиссия магазина стикеров — меняются сразу в приложении',
+  place: ['Деньги', 1],
+  duty: 'service',
+  draw: premiumPrices,
+} satisfies StaffTab;

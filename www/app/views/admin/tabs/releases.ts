@@ -13,8 +13,8 @@ import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
-import type { Tab } from '../panel';
 import { toned } from '../requests';
+import type { StaffTab, Tab } from '../tab';
 import { bump } from '../tables';
 import { uploadField } from '../uploadfield';
 
@@ -263,6 +263,16 @@ const COMPUTERS: Half = {
 };
 
 /** New programs for phones and computers. */
-export default function appUpdates(box: HTMLElement, tab: Tab): void {
+function appUpdates(box: HTMLElement, tab: Tab): void {
   box.replaceChildren(half(PHONES, tab), half(COMPUTERS, tab));
 }
+
+export default {
+  key: 'app',
+  title: 'Обновления',
+  icon: 'appUpdate',
+  sub: 'Выпуск версий для Android и Windows',
+  place: ['Система', 2],
+  duty: 'service',
+  draw: appUpdates,
+} satisfies StaffTab;

@@ -10,8 +10,8 @@ import { type Html, html } from '#kit/html';
 import { isFilm, loopEl } from '#media/loop';
 import { stickerHtml } from '#media/sticker';
 import { openViewer } from '#screens';
-import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
+import type { StaffTab, Tab } from '../tab';
 
 type Target = NonNullable<AbuseReport['target']>;
 const read = all(
@@ -126,7 +126,7 @@ function card(report: AbuseReport, ticked: ReadonlySet<Measure>): Html {
 }
 
 /** What people have reported, to be judged one by one. */
-export default function reports(box: HTMLElement, tab: Tab): void {
+function reports(box: HTMLElement, tab: Tab): void {
   /** By the reports' numbers: cards are drawn anew while somebody thinks about them. */
   const ticks = new Map<number, Set<Measure>>();
   const ticksOf = (report: AbuseReport): Set<Measure> => {
@@ -171,3 +171,15 @@ export default function reports(box: HTMLElement, tab: Tab): void {
     empty: ['flag', 'Жалоб нет', 'Здесь появятся жалобы пользователей на сообщения, посты и аккаунты'],
   });
 }
+
+export default {
+  key: 'rep',
+  title: 'Жалобы',
+  icon: 'flag',
+  sub: 'Жалобы на сообщения, посты и пользователей',
+  place: ['Модерация', 1],
+  duty: 'reports',
+  waits: 'reports',
+  news: 'report',
+  draw: reports,
+} satisfies StaffTab;

@@ -20,7 +20,7 @@ import { redraw } from '#kit/redraw';
 import { switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { stickerEl } from '#media/sticker';
-import type { Tab } from '../panel';
+import type { StaffTab, Tab } from '../tab';
 
 const packs = all(
   record<OfficialPack>(
@@ -115,7 +115,7 @@ const askPack = (pack: OfficialPack, save: (changes: object) => Promise<unknown>
   });
 
 /** The service's own packs of stickers, as the shop offers them. */
-export default async function stickersAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
+async function stickersAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
   let rows: LongList<OfficialPack> | undefined;
   const begin = latest();
   const load = async () => {
@@ -176,3 +176,13 @@ export default async function stickersAdmin(box: HTMLElement, { signal, onNews }
   onNews(() => load().catch(showError));
   await load();
 }
+
+export default {
+  key: 'stk',
+  title: 'Стикеры',
+  icon: 'sticker',
+  sub: 'Наборы стикеров',
+  place: ['Контент', 3],
+  duty: 'service',
+  draw: stickersAdmin,
+} satisfies StaffTab;

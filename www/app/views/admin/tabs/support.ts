@@ -9,8 +9,8 @@ import { $, fill, type Html, html } from '#kit/html';
 import { remoteList } from '#kit/remotelist';
 import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
-import type { Tab } from '../panel';
 import { pager } from '../requests';
+import type { StaffTab, Tab } from '../tab';
 import { supportChat } from '../ticket';
 
 const tickets = all(
@@ -25,7 +25,7 @@ const row = ({ user, last_text, last_at, unread }: TicketRow): Html => html`
   </button>`;
 
 /** What people have asked the support, to be answered in its name. */
-export default function supportDesk(box: HTMLElement, { signal, onNews }: Tab): void {
+function supportDesk(box: HTMLElement, { signal, onNews }: Tab): void {
   fill(
     box,
     html`
@@ -60,3 +60,13 @@ export default function supportDesk(box: HTMLElement, { signal, onNews }: Tab): 
   bus.on('minute', () => $('[data-act="open"]', box) && list.show(list.items), { signal });
   bus.on('ws:support', () => void list.reload(), { signal });
 }
+
+export default {
+  key: 'sup',
+  title: 'Поддержка',
+  icon: 'headphones',
+  sub: 'Обращения пользователей',
+  place: ['Модерация', 2],
+  duty: 'support',
+  draw: supportDesk,
+} satisfies StaffTab;

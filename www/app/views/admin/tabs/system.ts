@@ -2,11 +2,10 @@ import { ago } from '#common/format';
 import { fmt, rublesOf } from '#common/money';
 import type { AddressBan, BackupFile } from '#common/records/admin';
 import { api } from '#core/api';
-import { ignore } from '#core/async';
 import { fetchBytes } from '#core/net/rawfile';
 import { all, number, record, text, time } from '#core/records';
 import { inTurn } from '#core/wishes';
-import { type Act, busy, onActs, showError } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { during } from '#kit/during';
 import { field } from '#kit/form';
 import { $, each, type Html, html } from '#kit/html';
@@ -16,7 +15,8 @@ import { download } from '#kit/outside';
 import { redraw } from '#kit/redraw';
 import { flip, namedFor, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
-import type { Tab } from '../panel';
+import { block } from '../block';
+import type { StaffTab, Tab } from '../tab';
 
 interface Safety {
   captcha_enabled: boolean | number;
@@ -26,12 +26,17 @@ interface Safety {
   spam_ban_strikes: number;
 }
 
-interface Everything {
-  security: Safety;
-  backups: { list: BackupFile[]; keep: number };
-  bans: AddressBan[];
-  fees: { content_fee: number };
-  live: { livekit?: boolean; livekit_installed?: boolean; limits?: { call: number; stream: number } };
+interface Copies {
+  list: BackupFile[];
+  /** So many daily ones stay, and so many of those made here. */
+  keep: number;
+  keep_own?: number;
+}
+
+interface Live {
+  livekit?: boolean;
+  livekit_installed?: boolean;
+  limits?: { call: number; stream: number };
 }
 
 const LIMITS = {
@@ -47,7 +52,7 @@ const bans = all(record<AddressBan>({ ip: text, reason: text, created_at: time }
 const MB = 1_048_576;
 export const sizeText = (bytes: number): string => (bytes > MB ? `${(bytes / MB).toFixed(1)} МБ` : `${Math.round(bytes / 1024)} КБ`);
 
-const mediaServer = ({ livekit, livekit_installed, limits }: Everything['live']): Html =>
+const mediaServer = ({ livekit, livekit_installed, limits }: Live): Html =>
   livekit_installed
     ? html`<div class="list">${switchRow('livekit', 'LiveKit для групповых звонков и эфиров', !!livekit, {
         sub: limits && `Сейчас: до ${fmt(limits.call)} в звонке, до ${fmt(limits.stream)} в эфире`,
@@ -64,104 +69,156 @@ const banRow = ({ ip, reason, created_at }: AddressBan): Html => html`
 
 const none = (words: string): Html => html`<div class="item"><span class="grow">${words}</span></div>`;
 
-/** What is being filled in stays when a copy is made or a ban lifted meanwhile. */
-const content = ({ security, backups, bans, fees, live }: Everything): Html => html`
-  <h2 class="section">Защита от накрутки</h2>
-  <div class="card adm-form" data-keep="security">
-    ${switchRow('captcha', 'Капча при регистрации', !!security.captcha_enabled)}
-    ${Object.entries(LIMITS).map(([name, label]) => field(name, label, { value: security[name as keyof typeof LIMITS], inputmode: 'numeric', max: 8 }))}
-    <p class="note">За флуд в группах: 1-е нарушение — мут на 1 час, 2-е — на сутки, дальше — автоматическая блокировка.</p>
-    <button type="button" class="btn primary" data-act="safety">Сохранить</button>
-  </div>
-  <h2 class="section">Комиссии платформы</h2>
-  <div class="card adm-form" data-keep="fees">
-    ${field('content_fee', 'Комиссия с платного контента, %', { value: fmt(fees.content_fee), inputmode: 'decimal', max: 8 })}
-    <button type="button" class="btn primary" data-act="fee">Сохранить</button>
-  </div>
-  <h2 class="section">Медиасервер (звонки до 100 человек)</h2>
-  ${mediaServer(live)}
-  <h2 class="section">Резервные копии базы<button type="button" class="btn small" data-act="backup">${icon('plus', 18)}Сделать сейчас</button></h2>
-  <div class="list">${backups.list.length ? each(backups.list, backupRow) : none('Копий пока нет')}</div>
-  <p class="note">Копия создаётся автоматически раз в сутки, хранятся последние ${backups.keep}. Файлы лежат на сервере, в папке backups рядом с данными.</p>
-  <p class="note">Копии зашифрованы. Чтобы восстановить сервис, отдельно сохраните из папки data файл secrets.key, без него копию не открыть, и папки uploads и botprojects: в них файлы людей и проекты ботов.</p>
-  <h2 class="section">Заблокированные IP</h2>
-  ${!bans.length && html`<div class="list">${none('Нет блокировок')}</div>`}
-  <div class="list" data-keep="bans"></div>`;
+/** What was typed as a number; an emptied field takes nothing. */
+const numberOf = (box: HTMLElement, name: string): number => {
+  const { value } = $<HTMLInputElement>(`[name="${name}"]`, box)!;
+  return value.trim() ? rublesOf(value) : 0;
+};
+
+function safety(tab: Tab): HTMLElement {
+  const { el, body } = block<Safety>(tab, {
+    title: 'Защита от накрутки',
+    load: () => api.get('/api/admin/security', { signal: tab.signal }),
+    draw: (now) => html`
+      <div class="card adm-form">
+        ${switchRow('captcha', 'Капча при регистрации', !!now.captcha_enabled)}
+        ${Object.entries(LIMITS).map(([name, label]) => field(name, label, { value: now[name as keyof typeof LIMITS], inputmode: 'numeric', max: 8 }))}
+        <p class="note">За флуд в группах: 1-е нарушение — мут на 1 час, 2-е — на сутки, дальше — автоматическая блокировка.</p>
+        <button type="button" class="btn primary" data-act="save">Сохранить</button>
+      </div>`,
+  });
+  onActs(body, {
+    captcha: (row) => void flip(row),
+    save: (button) =>
+      void busy(button, async () => {
+        const limits = Object.fromEntries(Object.keys(LIMITS).map((name) => [name, numberOf(body, name)]));
+        const captcha_enabled = $('[data-act="captcha"]', body)!.ariaChecked === 'true' ? 1 : 0;
+        await api.post('/api/admin/security', { captcha_enabled, ...limits });
+        toast('Сохранено');
+      }),
+  });
+  return el;
+}
+
+function fees(tab: Tab): HTMLElement {
+  const { el, body } = block<{ content_fee: number }>(tab, {
+    title: 'Комиссии платформы',
+    load: () => api.get('/api/admin/fees', { signal: tab.signal }),
+    draw: ({ content_fee }) => html`
+      <div class="card adm-form">
+        ${field('content_fee', 'Комиссия с платного контента, %', { value: fmt(content_fee), inputmode: 'decimal', max: 8 })}
+        <button type="button" class="btn primary" data-act="save">Сохранить</button>
+      </div>`,
+  });
+  onActs(body, {
+    save: (button) =>
+      void busy(button, async () => {
+        await api.post('/api/admin/fees', { content_fee: numberOf(body, 'content_fee') });
+        // An emptied field takes nothing: that is to be seen.
+        $<HTMLInputElement>('input', body)!.value ||= '0';
+        toast('Сохранено');
+      }),
+  });
+  return el;
+}
+
+function calls(tab: Tab): HTMLElement {
+  const { el, body, reload } = block<Live>(tab, {
+    title: 'Медиасервер (звонки до 100 человек)',
+    load: () => api.get('/api/live/config', { signal: tab.signal }),
+    draw: mediaServer,
+  });
+  onActs(body, {
+    livekit: (row) =>
+      void flip(row, async (enabled) => {
+        try {
+          await inTurn('media server', () => api.post('/api/admin/livekit', { enabled }));
+        } catch (error) {
+          // Without an answer, it may have been done all the same.
+          void reload();
+          throw error;
+        }
+        toast(`Сохранено. Новые звонки пойдут через ${enabled ? 'медиасервер' : 'прямые соединения'}`);
+      }),
+  });
+  tab.onNews(reload);
+  return el;
+}
+
+function copies(tab: Tab): HTMLElement {
+  const { signal } = tab;
+  const { el, reload } = block<Copies>(tab, {
+    title: html`Резервные копии базы<button type="button" class="btn small" data-act="backup">${icon('plus', 18)}Сделать сейчас</button>`,
+    load: () => api.get('/api/admin/backups', { signal }),
+    draw({ list, keep, keep_own }) {
+      const found = files(list)!;
+      return html`
+        <div class="list">${found.length ? each(found, backupRow) : none('Копий пока нет')}</div>
+        <p class="note">Копия создаётся автоматически раз в сутки, хранятся последние ${keep}. ${!!keep_own && `Сделанные вручную хранятся отдельно, последние ${keep_own}. `}Файлы лежат на сервере, в папке backups рядом с данными.</p>
+        <p class="note">Копии зашифрованы. Чтобы восстановить сервис, отдельно сохраните копию файла secrets.key из папки data, без него их не открыть, и папки uploads и botprojects: в них файлы людей и проекты ботов.</p>`;
+    },
+  });
+  onActs(el, {
+    backup: (button) =>
+      void busy(button, async () => {
+        await during('Создаю копию…', () => api.post('/api/admin/backups', {}, { held: true }));
+        toast('Резервная копия создана');
+        await reload();
+      }),
+    save: (button) =>
+      void busy(button, async () => {
+        const { id = '' } = button.dataset;
+        download(await fetchBytes(`/api/admin/backups/${encodeURIComponent(id)}`, 'Ошибка загрузки', signal), id);
+      }),
+  });
+  tab.onNews(reload);
+  return el;
+}
+
+function keptOut(tab: Tab): HTMLElement {
+  const { signal } = tab;
+  let rows: LongList<AddressBan> | undefined;
+  const { el, body, reload } = block<AddressBan[]>(tab, {
+    title: 'Заблокированные IP',
+    load: () => api.get('/api/admin/ipbans', { as: bans, signal }),
+    draw(banned) {
+      redraw(
+        body,
+        html`${!banned.length && html`<div class="list">${none('Нет блокировок')}</div>`}<div class="list" data-keep="bans"></div>`,
+      );
+      const list = $('[data-keep="bans"]', body)!;
+      if (rows?.root !== list) rows = new LongList(list, { key: ({ ip }) => ip, row: banRow, signal });
+      list.hidden = !banned.length;
+      rows.show(banned);
+    },
+  });
+  onActs(body, {
+    unban: (button) =>
+      void busy(button, async () => {
+        try {
+          const { freed } = await api.del<{ freed: number }>(`/api/admin/ipbans/${encodeURIComponent(button.dataset.id!)}`);
+          toast(freed ? `Бан снят, разблокировано аккаунтов: ${freed}` : 'Бан снят');
+        } finally {
+          // Refused, it has been lifted by somebody else; without an answer, perhaps by this one.
+          await reload();
+        }
+      }),
+  });
+  tab.onNews(reload);
+  return el;
+}
 
 /** What keeps the service safe: limits, copies, addresses that are kept out. */
-export default async function system(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
-  let keptOut: LongList<AddressBan> | undefined;
-  const load = async () => {
-    const [security, backups, banned, fees, live] = await Promise.all([
-      api.get<Safety>('/api/admin/security', { signal }),
-      api.get<Everything['backups']>('/api/admin/backups', { signal }),
-      api.get('/api/admin/ipbans', { as: bans, signal }),
-      api.get<Everything['fees']>('/api/admin/fees', { signal }),
-      api.get<Everything['live']>('/api/live/config', { signal }),
-    ]);
-    if (signal.aborted) return;
-    redraw(box, content({ security, backups: { ...backups, list: files(backups.list)! }, bans: banned, fees, live }));
-    keptOut ??= new LongList($('[data-keep="bans"]', box)!, { key: ({ ip }) => ip, row: banRow, signal });
-    keptOut.root.hidden = !banned.length;
-    keptOut.show(banned);
-  };
-  await load();
-  onNews(() => load().catch(showError));
-
-  const numberOf = (name: string): number => {
-    const { value } = $<HTMLInputElement>(`[name="${name}"]`, box)!;
-    return value.trim() ? rublesOf(value) : 0;
-  };
-  const acts: Record<string, (element: HTMLElement) => Promise<unknown>> = {
-    async safety() {
-      const limits = Object.fromEntries(Object.keys(LIMITS).map((name) => [name, numberOf(name)]));
-      await api.post('/api/admin/security', { captcha_enabled: $('[data-act="captcha"]', box)!.ariaChecked === 'true' ? 1 : 0, ...limits });
-      toast('Сохранено');
-    },
-    async fee() {
-      const input = $<HTMLInputElement>('[name="content_fee"]', box)!;
-      await api.post('/api/admin/fees', { content_fee: numberOf('content_fee') });
-      // An emptied field takes nothing: that is to be seen.
-      input.value ||= '0';
-      toast('Сохранено');
-    },
-    async backup() {
-      await during('Создаю копию…', () => api.post('/api/admin/backups', {}, { held: true }));
-      toast('Резервная копия создана');
-      await load();
-    },
-    async save({ dataset: { id = '' } }) {
-      download(await fetchBytes(`/api/admin/backups/${encodeURIComponent(id)}`, 'Ошибка загрузки', signal), id);
-    },
-    async unban({ dataset: { id = '' } }) {
-      try {
-        const { freed } = await api.del<{ freed: number }>(`/api/admin/ipbans/${encodeURIComponent(id)}`);
-        toast(freed ? `Бан снят, разблокировано аккаунтов: ${freed}` : 'Бан снят');
-      } finally {
-        // Refused, it has been lifted by somebody else; without an answer, perhaps by this one.
-        await load();
-      }
-    },
-  };
-  onActs(
-    box,
-    {
-      ...Object.fromEntries(
-        Object.entries(acts).map(([name, act]): [string, Act] => [name, (element) => void busy(element, () => act(element))]),
-      ),
-      captcha: (row) => void flip(row),
-      livekit: (row) =>
-        void flip(row, async (enabled) => {
-          try {
-            await inTurn('media server', () => api.post('/api/admin/livekit', { enabled }));
-          } catch (error) {
-            // Without an answer, it may have been done all the same.
-            load().catch(ignore);
-            throw error;
-          }
-          toast(`Сохранено. Новые звонки пойдут через ${enabled ? 'медиасервер' : 'прямые соединения'}`);
-        }),
-    },
-    { signal },
-  );
+function system(box: HTMLElement, tab: Tab): void {
+  box.replaceChildren(...[safety, fees, calls, copies, keptOut].map((part) => part(tab)));
 }
+
+export default {
+  key: 'sys',
+  title: 'Система',
+  icon: 'server',
+  sub: 'Защита, резервные копии и сервер',
+  place: ['Система', 3],
+  duty: 'service',
+  draw: system,
+} satisfies StaffTab;

@@ -11,7 +11,7 @@ import { icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import type { Tab } from '../panel';
+import type { StaffTab, Tab } from '../tab';
 
 const COLOURS: Record<StaffRole, string> = { owner: '#ff6a00', admin: '#ff3b30', moderator: '#5856d6', support: '#34c759' };
 
@@ -44,7 +44,7 @@ const content = ({ roles, staff }: StaffTeam): Html => html`
   <div class="list">${each(staff, memberRow)}</div>`;
 
 /** Who looks after the service, and as what. */
-export default async function teamAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
+async function teamAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
   let team: StaffTeam;
   const begin = latest();
   const load = async () => {
@@ -93,3 +93,14 @@ export default async function teamAdmin(box: HTMLElement, { signal, onNews }: Ta
     { signal },
   );
 }
+
+export default {
+  key: 'team',
+  title: 'Команда',
+  icon: 'shieldAccount',
+  sub: 'Роли администраторов, модераторов и поддержки',
+  place: ['Главное', 3],
+  duty: 'service',
+  news: 'team',
+  draw: teamAdmin,
+} satisfies StaffTab;

@@ -7,8 +7,8 @@ import { choices } from '#kit/choices';
 import { $, h, html } from '#kit/html';
 import { userItem } from '#kit/people';
 import { remoteList } from '#kit/remotelist';
-import type { Tab } from '../panel';
 import { pager, toned } from '../requests';
+import type { StaffTab, Tab } from '../tab';
 import { userCard } from '../usercard';
 
 const read = all(
@@ -27,7 +27,7 @@ const FILTERS = [
 ];
 
 /** Every account of the service, to be found by its names or its number. */
-export default function users(box: HTMLElement, tab: Tab): void {
+function users(box: HTMLElement, tab: Tab): void {
   const { signal } = tab;
   const chips = h(html`
     <div class="chips" role="radiogroup" aria-label="Кого показать">${FILTERS.map(
@@ -57,3 +57,13 @@ export default function users(box: HTMLElement, tab: Tab): void {
   $('.remote-list', box)!.before(chips);
   tab.onNews(() => list.reload());
 }
+
+export default {
+  key: 'users',
+  title: 'Пользователи',
+  icon: 'users',
+  sub: 'Поиск, баланс, Premium, галочки и блокировки',
+  place: ['Главное', 2],
+  duty: 'service',
+  draw: users,
+} satisfies StaffTab;

@@ -1,6 +1,5 @@
 import { LENGTHS } from '#common/limits';
 import type { VerificationRequest } from '#common/records/admin';
-import { ignore } from '#core/async';
 import { fetchBytes } from '#core/net/rawfile';
 import { all, checkUser, number, record, text, word } from '#core/records';
 import { modal } from '#kit/dialog';
@@ -8,8 +7,8 @@ import { field } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { openViewer } from '#screens';
-import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
+import type { StaffTab, Tab } from '../tab';
 import { asker, writtenDay } from '../who';
 
 const read = all(
@@ -31,13 +30,20 @@ const read = all(
   ),
 );
 
+/** In the place of a picture that hasn't come. */
+const FAILED = 'failed';
+
 const card = ({ user, code, last_name, first_name, birth_date, status, reason, created_at }: VerificationRequest, photo = ''): Html => {
   const facts = { Код: code, Фамилия: last_name, Имя: first_name, 'Дата рождения': writtenDay(birth_date), 'Имя в профиле': user?.name };
   return html`
     <article class="card adm-req">
       ${asker(user, created_at, undefined, false)}
       <div class="adm-proof">
-        <button type="button" data-act="look" aria-label="Открыть снимок">${photo && html`<img src="${photo}" alt="">`}</button>
+        ${
+          photo === FAILED
+            ? html`<button type="button" data-act="again" aria-label="Снимок не загрузился. Повторить">${icon('refresh')}</button>`
+            : html`<button type="button" data-act="look" aria-label="Открыть снимок">${photo && html`<img src="${photo}" alt="">`}</button>`
+        }
         <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value || '—'}</dd></div>`)}</dl>
       </div>
       ${
@@ -86,7 +92,7 @@ function askWhy(value?: string): Promise<string | null> {
 }
 
 /** People who want the badge show who they are. */
-export default function verifications(box: HTMLElement, tab: Tab): void {
+function verifications(box: HTMLElement, tab: Tab): void {
   /** Only the staff gets the pictures, so no address leads to them. */
   const photos = new Map<number, string>();
   tab.signal.addEventListener('abort', () => photos.forEach((url) => void URL.revokeObjectURL(url)));
@@ -94,10 +100,14 @@ export default function verifications(box: HTMLElement, tab: Tab): void {
     const known = photos.get(id);
     if (known !== undefined) return known;
     photos.set(id, '');
-    fetchBytes(`/api/admin/verifications/${id}/photo`, 'Снимок не загрузился', tab.signal).then((bytes) => {
-      photos.set(id, URL.createObjectURL(bytes));
-      list.refresh(id);
-    }, ignore);
+    const show = (photo: string) => {
+      photos.set(id, photo);
+      if (!tab.signal.aborted) list.refresh(id);
+    };
+    fetchBytes(`/api/admin/verifications/${id}/photo`, 'Снимок не загрузился', tab.signal).then(
+      (bytes) => show(URL.createObjectURL(bytes)),
+      () => show(FAILED),
+    );
     return '';
   };
   const list: Requests<VerificationRequest> = requests<VerificationRequest>(box, tab, {
@@ -110,6 +120,10 @@ export default function verifications(box: HTMLElement, tab: Tab): void {
     ],
     card: (request) => card(request, photoOf(request)),
     acts: {
+      again({ id }) {
+        photos.delete(id);
+        list.refresh(id);
+      },
       look: (request) => photoOf(request) && openViewer([{ url: photoOf(request), type: 'image' }]),
       approve: (request, button) => list.decide(request, button, { action: 'approve' }, 'Аккаунт подтверждён'),
       async reject(request, button) {
@@ -120,3 +134,15 @@ export default function verifications(box: HTMLElement, tab: Tab): void {
     empty: ['verified', 'Новых заявок нет', 'Пользователи отправляют заявки в Настройки → Верификация'],
   });
 }
+
+export default {
+  key: 'vf',
+  title: 'Верификация',
+  icon: 'verified',
+  sub: 'Заявки на галочку верификации',
+  place: ['Модерация', 3],
+  duty: 'service',
+  waits: 'verifications',
+  news: 'verify',
+  draw: verifications,
+} satisfies StaffTab;

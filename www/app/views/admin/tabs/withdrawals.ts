@@ -7,8 +7,8 @@ import { confirmDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { askReason } from '../ask';
-import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
+import type { StaffTab, Tab } from '../tab';
 import { asker } from '../who';
 
 type Payee = NonNullable<WithdrawalRequest['user']>;
@@ -77,7 +77,7 @@ const card = (request: WithdrawalRequest): Html => {
 };
 
 /** People want their rubles paid out; somebody does it by hand and says so here. */
-export default function withdrawals(box: HTMLElement, tab: Tab): void {
+function withdrawals(box: HTMLElement, tab: Tab): void {
   const list: Requests<WithdrawalRequest> = requests<WithdrawalRequest>(box, tab, {
     path: '/api/admin/withdrawals',
     read,
@@ -110,3 +110,15 @@ export default function withdrawals(box: HTMLElement, tab: Tab): void {
     empty: ['cash', 'Новых заявок нет', 'Здесь появятся заявки пользователей на вывод рублей на карту'],
   });
 }
+
+export default {
+  key: 'wd',
+  title: 'Выводы',
+  icon: 'cash',
+  sub: 'Заявки на вывод средств',
+  place: ['Деньги', 2],
+  duty: 'service',
+  waits: 'withdrawals',
+  news: 'withdraw',
+  draw: withdrawals,
+} satisfies StaffTab;

@@ -1,0 +1,34 @@
+import { $, Html, h, html } from '#kit/html';
+import { redraw } from '#kit/redraw';
+import { remote } from '#kit/remote';
+import type { Tab } from './tab';
+
+interface Options<A> {
+  title?: string | Html;
+  load(): Promise<A>;
+  /** Makes what stands beneath the title, or changes it by itself. What is being filled in stays when it comes anew. */
+  draw(answer: A): unknown;
+}
+
+export interface Block {
+  el: HTMLElement;
+  /** What `draw` has made. */
+  body: HTMLElement;
+  reload(): Promise<void>;
+}
+
+/** A part of a tab with a request of its own: it fails alone, with "Повторить" in its place. */
+export function block<A>({ signal }: Pick<Tab, 'signal'>, { title, load, draw }: Options<A>): Block {
+  const el = h(html`<section class="adm-block">${title && html`<h2 class="section">${title}</h2>`}<div class="adm-box"></div></section>`);
+  const body = $('.adm-box', el)!;
+  const { reload } = remote<A>(body, {
+    load,
+    draw(answer) {
+      const content = draw(answer);
+      if (content instanceof Html) redraw(body, content);
+    },
+    waits: html`<span class="spin"></span>`,
+    signal,
+  });
+  return { el, body, reload: () => reload() };
+}
