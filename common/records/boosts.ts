@@ -25,8 +25,8 @@ export interface BoostStatus {
   /** The reader's votes here, free and bought ones. */
   my_votes: number;
   my_paid?: number;
-  /** How votes are sold: rubles for one, and for how many days; 0 is for ever. */
-  buy?: { price: number; days?: number; mark?: string };
+  /** How votes are sold: rubles for one, for how many days (0 is for ever), and how many at once. */
+  buy?: { price: number; days?: number; most?: number; mark?: string };
   premium: boolean;
   perks: BoostPerk[];
   /** The votes that each level takes. */

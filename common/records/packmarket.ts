@@ -47,7 +47,7 @@ export interface CreatorPack extends Pack {
 
 export interface OpenCreatorPack extends CreatorPack {
   description?: string;
-  fee?: number;
+  fee: number;
   items: CustomEmoji[];
 }
 

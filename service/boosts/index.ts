@@ -62,7 +62,7 @@ function start(service: Service): void {
       used: usedBy(me),
       my_votes: db.number`SELECT sum(count) FROM boosts WHERE user_id = ${me.id} AND ${here(aim)}`,
       my_paid: db.number`SELECT sum(count) FROM boosts WHERE user_id = ${me.id} AND bought AND ${here(aim)}`,
-      buy: { price: offer.price, days: setting(service, 'vote_days'), mark: markOf(offer) },
+      buy: { price: offer.price, days: setting(service, 'vote_days'), most: setting(service, 'vote_most'), mark: markOf(offer) },
       premium: !!premiumUntil(service, me.id),
       perks: PERKS[aim.type],
       levels: LEVELS,

@@ -26,7 +26,7 @@ const row = ({ id, text: words, image, created_at }: Broadcast): Html => html`
 
 /** The last broadcasts: each can be corrected, and taken back from everybody. */
 export function lastBroadcasts(signal: AbortSignal): { el: HTMLElement; reload(): void } {
-  const el = h(html`<div class="adm-box"></div>`);
+  const el = h(html`<div class="adm-box adm-block"></div>`);
   let list: Broadcast[] = [];
   const view = remote<Broadcast[]>(el, {
     load: () => api.get('/api/admin/broadcasts', { as: read, signal }),

@@ -49,7 +49,7 @@ test('counts on offer, and what a typed one means', () => {
     [1, 5, 10, 25, 50],
     [1, 5, 10, 25, 50],
   ]);
-  expect(['-4', '0', 'три', '2.9', '1500', ''].map(countOf)).toEqual([0, 0, 0, 2, 1000, 0]);
+  expect(['-4', '0', 'три', '2.9', '1500', ''].map((typed) => countOf(typed, 1000))).toEqual([0, 0, 0, 2, 1000, 0]);
 });
 
 test('only those who run a chat or bot dress it up, staff of the service included', () => {

@@ -11,17 +11,16 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 
-const MOST = 1000;
-
 /** How many votes the next level still takes; 0 at the highest. */
 export const neededOf = ({ votes, next }: BoostStatus): number => (next ? Math.max(1, next - votes) : 0);
 
-/** The counts on offer: the usual ones, and what is missing. */
-export const countsFor = (needed: number): number[] =>
-  [...new Set([1, 5, 10, 25, 50, needed])].filter((count) => count > 0).sort((a, b) => a - b);
+/** The counts on offer: the usual ones, and what is missing, as far as so many are sold at once. */
+export const countsFor = (needed: number, most = Number.POSITIVE_INFINITY): number[] =>
+  [...new Set([1, 5, 10, 25, 50, needed])].filter((count) => count > 0 && count <= most).sort((a, b) => a - b);
 
 /** What was typed or tapped, as a count that can be bought; 0 is none. */
-export const countOf = (value: string | undefined): number => Math.min(MOST, Math.max(0, Math.trunc(Number(value)) || 0));
+export const countOf = (value: string | undefined, most = Number.POSITIVE_INFINITY): number =>
+  Math.min(most, Math.max(0, Math.trunc(Number(value)) || 0));
 
 /** What new votes have brought: another level, or else just what was done. */
 export const newsOf = (before: number, level: number, done: string): string => (level > before ? `🚀 Уровень ${level}!` : done);
@@ -40,14 +39,14 @@ function lead(status: BoostStatus): Html {
 
 /** Sells votes for a chat or bot. Nothing asks once more, so the button is off while it pays. */
 export async function buyVotes(aim: { type: Target; id: number; title: string }, status: BoostStatus, onDone: () => void): Promise<void> {
-  const price = status.buy?.price ?? 0;
+  const { price = 0, most } = status.buy ?? {};
   const needed = neededOf(status);
   await refreshBalance();
   const { body, el, close, signal } = sheet({
     title: `Голоса для ${quoted(aim.title)}`,
     body: html`
       ${lead(status)}
-      <div class="level-counts">${countsFor(needed).map(
+      <div class="level-counts">${countsFor(needed, most).map(
         (count) => html`
           <button type="button" class="shop-good${count === needed && ' needed'}" data-act="choose" data-value="${count}" aria-pressed="false">
             ${count === needed && html`<span class="tag">до уровня</span>`}<span>${icon('bolt', 18)} ${count}</span><small>${coins(costOf(count, price))}</small>
@@ -73,14 +72,14 @@ export async function buyVotes(aim: { type: Target; id: number; title: string },
   };
   choose(0);
 
-  own.addEventListener('input', () => choose(countOf(own.value)));
+  own.addEventListener('input', () => choose(countOf(own.value, most)));
   onActs(
     body,
     {
       choose: ({ dataset }) => {
         haptic(6);
         own.value = '';
-        choose(countOf(dataset.value));
+        choose(Number(dataset.value));
       },
     },
     { signal },

@@ -62,7 +62,7 @@ export function openOwnership(chat: Chat, onDone?: () => void): void {
   const { id } = chat;
   const body = h(html`<div class="page-body"></div>`);
   const { signal, close } = page({ title: 'Владелец', body, chat: id });
-  let state: OwnershipState = { fee: 5, pending: null };
+  let state: OwnershipState;
   const part = remote<OwnershipState>(body, {
     load: () => api.get(`/api/chats/${id}/ownership`, { as: answer, signal }),
     draw(answer) {

@@ -17,7 +17,7 @@ export type PackField = keyof typeof FIELDS;
 export async function askField(name: PackField, pack: OpenCreatorPack): Promise<Partial<OpenCreatorPack> | undefined> {
   const { label, ...options } = FIELDS[name];
   const value = name === 'price' ? fmt(pack.price) : pack[name];
-  const share = `С каждой продажи вы получите ${100 - (pack.fee ?? 5)}%, остальное — комиссия Vantiro.`;
+  const share = `С каждой продажи вы получите ${100 - pack.fee}%, остальное — комиссия Vantiro.`;
   const typed = await modal({
     title: label,
     text: name === 'price' ? share : undefined,

@@ -18,7 +18,7 @@ const OWN = { ...PACK, sales: number, earned: number, cover: sticker } as Fields
 const ownPack = record<CreatorPack>(OWN, ['id', 'type'], { title: '', count: 0, price: 0, sales: 0, earned: 0 });
 export const creatorPack = record<OpenCreatorPack>(
   { ...(OWN as Fields<OpenCreatorPack>), description: text, fee: number, items: customEmoji },
-  ['id', 'type', 'items'],
+  ['id', 'type', 'items', 'fee'],
   { title: '', count: 0, price: 0, sales: 0, earned: 0 },
 );
 export const creatorPacks = record<CreatorPacks>({ total_earned: number, fee: number, packs: all(ownPack) }, ['packs'], {

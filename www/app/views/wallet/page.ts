@@ -24,7 +24,7 @@ import { emptyState, skeletonList } from '#kit/states';
 import { haptic } from '#kit/touch';
 import { operationRow, roundTile } from './operations';
 import { sendTransfer } from './transfer';
-import { MINIMUM, withdraw } from './withdraw';
+import { leastOf, withdraw } from './withdraw';
 import './wallet.css';
 
 const answer = all(record<WithdrawalRequest>({ id: number, amount: number, card: text, status: word, created_at: time }, ['id', 'amount']));
@@ -68,7 +68,7 @@ const FILTERS = [
   ['out', 'Списания', 'Списаний пока нет'],
 ] as const;
 
-const about = (wallet: WalletInfo): string => `Переводите рубли друзьям и выводите на карту от ${wallet.withdraw_min || MINIMUM} ₽.`;
+const about = (wallet: WalletInfo): string => `Переводите рубли друзьям и выводите на карту от ${coins(leastOf(wallet))}.`;
 
 const summary = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: boolean): Html => html`
   <div class="wallet-card">

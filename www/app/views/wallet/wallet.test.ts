@@ -20,7 +20,7 @@ const press = (text: string) =>
     .findLast((button) => plain(button.textContent).startsWith(text) || button.ariaLabel === text)!
     .click();
 
-const wallet = (more: Partial<WalletInfo> = {}): WalletInfo => ({ balance: 1234.5, history: [], ...more });
+const wallet = (more: Partial<WalletInfo> = {}): WalletInfo => ({ balance: 1234.5, history: [], withdraw_min: 250, ...more });
 
 beforeEach(() => {
   closeAllPages();

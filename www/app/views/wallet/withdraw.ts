@@ -1,5 +1,5 @@
 import { LENGTHS } from '#common/limits';
-import { coins, rublesOf } from '#common/money';
+import { coins, fmt, rublesOf } from '#common/money';
 import type { WithdrawMethod } from '#common/records/wallet';
 import type { WalletInfo } from '#common/types';
 import { isShort, pay } from '#components/pay';
@@ -18,8 +18,8 @@ import { applyMask, MASKS } from './masks';
 import '#components/paylook';
 import './wallet.css';
 
-/** Rubles, where the wallet names no other sum. */
-export const MINIMUM = 250;
+/** The rubles that can be paid out at least: the staff may ask for nothing, and a kopeck is the smallest sum. */
+export const leastOf = ({ withdraw_min = 0 }: WalletInfo): number => Math.max(withdraw_min, 0.01);
 
 interface Way {
   icon: IconName;
@@ -70,15 +70,15 @@ export const wholeKopecks = (rubles: number): number => Math.floor(Number((ruble
 export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise<void> {
   const wallet = known ?? (await refreshBalance());
   if (!wallet) return;
-  const { withdraw_min, tied = 0 } = wallet;
-  const minimum = withdraw_min || MINIMUM;
+  const { tied = 0 } = wallet;
+  const minimum = leastOf(wallet);
   const { el, body, close, signal } = sheet({
     title: 'Вывод средств',
     full: true,
     body: html`
       <div class="pay-who"><div class="grow"><small>Доступно</small><b class="wallet-have"></b></div><button type="button" class="btn small" data-act="all">Всё</button></div>
-      <label class="pay-sum"><input inputmode="decimal" maxlength="24" placeholder="${minimum}" autocomplete="off" aria-label="Сумма"><span>₽</span></label>
-      <p class="hint wallet-min">Минимум ${minimum} ₽${!!tied && `. Ещё ${coins(tied)} — стартовые: их можно только потратить`}</p>
+      <label class="pay-sum"><input inputmode="decimal" maxlength="24" placeholder="${fmt(minimum)}" autocomplete="off" aria-label="Сумма"><span>₽</span></label>
+      <p class="hint wallet-min">Минимум ${coins(minimum)}${!!tied && `. Ещё ${coins(tied)} — стартовые: их можно только потратить`}</p>
       <div class="qa-row wallet-ways" role="radiogroup" aria-label="Куда вывести">${Object.entries(WAYS).map(
         ([key, { icon: sign, label }]) =>
           html`<button type="button" class="qa" role="radio" aria-checked="${key === 'card'}" data-value="${key}">${icon(sign)}${label}</button>`,

@@ -73,7 +73,7 @@ const input = (form: HTMLElement, name: string): HTMLInputElement => $<HTMLInput
 
 /** What people with an older program are offered, and the form for the next one. */
 function half(options: Half, { signal }: Tab): HTMLElement {
-  const el = h(html`<section class="adm-half"></section>`);
+  const el = h(html`<section class="adm-half adm-block"></section>`);
   let release: Release | null = null;
   const view = remote<Release | null>(el, {
     // Without knowing what is published, an older program could take its place.
