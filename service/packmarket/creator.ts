@@ -3,7 +3,7 @@ import type { CreatorPack, CreatorPacks, OpenCreatorPack } from '#common/records
 import type { CustomEmoji } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Body } from '../base/routes';
+import type { Body, OwnCall } from '../base/routes';
 import type { Service } from '../base/service';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
@@ -108,14 +108,17 @@ export function creator(service: Service): void {
     else db.delete('packs', id);
   });
 
-  routes.on('POST /api/creator/packs/:id/items', ({ me, id, body }) => {
+  const addItem = ({ me, id, body }: OwnCall & { id: number }): number => {
     const pack = ownPack(service, id, me);
     const { file } = uploaded(service, body.url);
     const [most, words] = LARGEST[pack.type];
     if (file.size > most) refuse(413, words);
     if (file.user_id !== me.id) refuse(403, 'Добавлять можно только свои картинки');
-    return itemFor(addSticker(service, pack, body.url, hint(body.emoji)));
-  });
+    return addSticker(service, pack, body.url, hint(body.emoji)).id;
+  };
+  routes.keyed('POST /api/creator/packs/:id/items', addItem, (made) =>
+    itemFor(db.get('stickers', made) ?? refuse(404, 'Этой картинки больше нет')),
+  );
 
   const ownItem = (id: number, me: UserRow): StickerRow => {
     const item = db.get('stickers', id);

@@ -34,8 +34,10 @@ export function packs(service: Service): void {
     ({ me, body }) => makePack(service, me, 'stickers', body.title).id,
     (id, { me }) => packFor(service, found(id), me),
   );
-  routes.on('POST /api/stickers/packs/:id/stickers', ({ me, id, body }) =>
-    stickerFor(addSticker(service, ownPack(service, id, me), body.url)),
+  routes.keyed(
+    'POST /api/stickers/packs/:id/stickers',
+    ({ me, id, body }) => addSticker(service, ownPack(service, id, me), body.url).id,
+    (made) => stickerFor(db.get('stickers', made) ?? refuse(404, 'Этой картинки больше нет')),
   );
 
   routes.on('POST /api/stickers/packs/:id/install', ({ me, id }) => {

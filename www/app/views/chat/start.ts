@@ -1,5 +1,6 @@
 import { ignore, lazy } from '#core/async';
 import { bus } from '#core/bus';
+import { goOnWith } from '#core/device/begunwork';
 import { loadAhead } from '#kit/shell';
 import { openChat } from './screens';
 
@@ -21,6 +22,8 @@ bus.on('start:online', () => {
 bus.on('resync', () => started && void load().then(({ catchUpDrafts }) => catchUpDrafts()));
 bus.on('outbox:refused', () => void load().then(({ tellMarked }) => tellMarked()));
 bus.on('ws:draft', (draft) => void load().then(({ takeDraft }) => takeDraft(draft)));
+
+goOnWith('pack', async () => (await import('./panel/addpictures')).resumePictures);
 
 bus.on('outbox:files', (waiting) => {
   // Should this part not load, the outbox may ask once more a little later.

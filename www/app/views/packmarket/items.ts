@@ -1,3 +1,4 @@
+import { pluralForm } from '#common/format';
 import { LENGTHS } from '#common/limits';
 import type { OpenCreatorPack } from '#common/records/packmarket';
 import type { CustomEmoji, PackType } from '#common/types';
@@ -5,10 +6,9 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { upload } from '#core/net/upload';
 import { inTurn } from '#core/wishes';
-import { showError } from '#kit/actions';
 import { confirmDlg, modal } from '#kit/dialog';
-import { during } from '#kit/during';
 import { pickFiles } from '#kit/files';
+import { fileWork } from '#kit/filework';
 import { field } from '#kit/form';
 import { $ } from '#kit/html';
 import { actionSheet } from '#kit/sheet';
@@ -17,22 +17,27 @@ import { prepareFile } from './preparefile';
 
 const ACCEPT = 'image/png,image/webp,image/gif,image/jpeg,video/webm,.tgs';
 
-/** Lets the author pick pictures and animations for a pack. One that fails is told of and the next one goes on. */
+const pictures = fileWork<{ id: number; type: PackType }>('creator', {
+  async add({ file, id, type, key }) {
+    const { data, name } = await prepareFile(file, type);
+    const { url } = await upload(data, name);
+    const path = `/api/creator/packs/${id}`;
+    await inTurn(path, () => api.post(`${path}/items`, { url, emoji: '🙂', key }));
+  },
+  going: (count) => `Загрузка ${count} ${pluralForm(count, 'файла', 'файлов', 'файлов')}…`,
+  done: (count) => toast(`Добавлено: ${count}`),
+});
+
+/** Goes on with those that an earlier visit had no time for. */
+export const resumeItems = (): Promise<unknown> => pictures.resume().then(() => bus.emit('stickers:changed'));
+
+/** Lets the author pick pictures and animations for a pack. */
 export async function addItems({ id, type }: OpenCreatorPack): Promise<void> {
-  const path = `/api/creator/packs/${id}`;
   const files = await pickFiles(ACCEPT, true);
-  let added = 0;
-  for (const [at, file] of files.entries()) {
-    const one = async () => {
-      const { data, name } = await prepareFile(file, type);
-      const { url } = await upload(data, name);
-      if (await inTurn(path, () => api.post(`${path}/items`, { url, emoji: '🙂' }))) added++;
-    };
-    await during(`Загрузка ${at + 1} из ${files.length}…`, one).catch(showError);
-  }
-  if (added) toast(`Добавлено: ${added}`);
+  if (!files.length) return;
+  await pictures.take(files, { id, type });
   // A picture whose answer was lost may be in the pack all the same.
-  if (files.length) bus.emit('stickers:changed');
+  bus.emit('stickers:changed');
 }
 
 const askHint = (type: PackType, emoji?: string): Promise<string | null> =>

@@ -1,11 +1,11 @@
 import type { ServerEmojiSet } from '#common/records/server';
 import type { Chat } from '#common/types';
 import { api } from '#core/api';
-import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { pickFiles } from '#kit/files';
+import { fileWork } from '#kit/filework';
 import { each, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
@@ -28,6 +28,17 @@ export const emojiName = (file: string): string =>
     .replace(/[^\p{L}\p{N}_]/gu, '_')
     .slice(0, 32);
 
+const emojis = fileWork<{ id: number }>('emoji', {
+  async add({ file, id, key }) {
+    const { url } = await upload(file, file.name || 'emoji.png');
+    await api.post(`/api/servers/${id}/emoji`, { url, name: emojiName(file.name), key });
+  },
+  going: () => 'Загрузка эмодзи…',
+  done: () => toast('Эмодзи добавлены'),
+});
+
+export const resumeEmoji = emojis.resume;
+
 const drawSet = ({ items, max, can_manage: mayManage }: ServerEmojiSet): Html => html`
   ${pageIntro('smile', `${items.length} из ${max}`, 'Эмодзи сервера видят все и могут использовать все участники сервера — в сообщениях на этом и других серверах.')}
   ${
@@ -48,31 +59,10 @@ const drawSet = ({ items, max, can_manage: mayManage }: ServerEmojiSet): Html =>
 /** The emoji that a server brings to its members. */
 export function openServerEmoji({ id }: Pick<Chat, 'id'>): void {
   const path = `/api/servers/${id}/emoji`;
-  const resend = resender();
   const body = h(html`<div class="page-body"></div>`);
   const { signal } = page({ title: 'Эмодзи сервера', chat: id, body });
   const { reload } = remote(body, { load: () => api.get(path, { as: serverEmoji }), draw: (set) => redraw(body, drawSet(set)), signal });
 
-  const add = async (file: File) => {
-    // The same file once more, after a lost answer, is the same emoji.
-    await resend([file.name, file.size, file.lastModified], async (key) => {
-      const { url } = await upload(file, file.name || 'emoji.png');
-      await api.post(path, { url, name: emojiName(file.name), key });
-    });
-  };
-  const addAll = async (files: File[]) => {
-    let added = 0;
-    for (const file of files) {
-      try {
-        await add(file);
-        added++;
-      } catch (error) {
-        showError(error);
-      }
-    }
-    if (added) toast('Эмодзи добавлены');
-    await reload();
-  };
   const remove = async (emojiId: string | undefined) => {
     if (!(await confirmDlg('Удалить эмодзи?', '', 'Удалить', true))) return;
     // One that somebody else has deleted shouldn't be seen any longer, either.
@@ -81,7 +71,7 @@ export function openServerEmoji({ id }: Pick<Chat, 'id'>): void {
   onActs(body, {
     async upload(button) {
       const files = await pickFiles(KINDS, true);
-      if (files.length) await busy(button, () => addAll(files.slice(0, MOST)));
+      if (files.length) await busy(button, () => emojis.take(files.slice(0, MOST), { id }).finally(reload));
     },
     remove: (button) => void remove(button.closest<HTMLElement>('figure')?.dataset.id).catch(showError),
   });

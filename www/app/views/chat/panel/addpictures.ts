@@ -1,24 +1,34 @@
+import { pluralForm } from '#common/format';
 import { api } from '#core/api';
+import { bus } from '#core/bus';
 import { upload } from '#core/net/upload';
 import { inTurn } from '#core/wishes';
-import { showError } from '#kit/actions';
 import { isPicture, pickFiles, shrinkPicture } from '#kit/files';
+import { fileWork } from '#kit/filework';
+import { toast } from '#kit/toast';
 
 const MOST = 20;
 /** These may be see-through or move. */
 const AS_IS = /^image\/(?:png|webp|gif)$/;
 
-/** Lets the user put pictures into a pack of their own. One that fails is told of and the next one goes on. */
+const pictures = fileWork<{ pack: number }>('pack', {
+  async add({ file, pack, key }) {
+    const picture = AS_IS.test(file.type) && (await isPicture(file)) ? file : await shrinkPicture(file, 512, 0.9);
+    const { url } = await upload(picture, file.name);
+    await inTurn(`pack ${pack}`, () => api.post(`/api/stickers/packs/${pack}/stickers`, { url, key }));
+  },
+  going: (count) => `Загрузка ${count} ${pluralForm(count, 'стикера', 'стикеров', 'стикеров')}…`,
+  done(count) {
+    toast(`Добавлено: ${count}`);
+    bus.emit('stickers:changed');
+  },
+});
+
+export const resumePictures = pictures.resume;
+
+/** Lets the user put pictures into a pack of their own. */
 export async function addPictures(pack: number): Promise<boolean> {
   const files = (await pickFiles('image/*', true)).slice(0, MOST);
-  for (const file of files) {
-    try {
-      const picture = AS_IS.test(file.type) && (await isPicture(file)) ? file : await shrinkPicture(file, 512, 0.9);
-      const { url } = await upload(picture, file.name);
-      await inTurn(`pack ${pack}`, () => api.post(`/api/stickers/packs/${pack}/stickers`, { url }));
-    } catch (error) {
-      showError(error);
-    }
-  }
+  if (files.length) await pictures.take(files, { pack });
   return files.length > 0;
 }

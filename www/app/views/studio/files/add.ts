@@ -4,6 +4,7 @@ import { ApiError, api } from '#core/api';
 import { sendBytes } from '#core/net/upload';
 import { during } from '#kit/during';
 import { isReadable, pickFiles } from '#kit/files';
+import { wouldLose } from '#kit/loss';
 import { toast } from '#kit/toast';
 import type { Studio } from '../studio';
 import { askPath } from './askpath';
@@ -55,6 +56,7 @@ export async function newDir(studio: Studio): Promise<void> {
 /** Sends files one after another into a folder. One that fails is named, and the next one follows. */
 export async function sendAll(studio: Studio, files: readonly File[], folder: string, said: string): Promise<void> {
   let sent = 0;
+  wouldLose(files, true);
   for (const [i, file] of files.entries()) {
     const path = join(folder, file.name);
     const one = async () => {
@@ -69,6 +71,7 @@ export async function sendAll(studio: Studio, files: readonly File[], folder: st
     const number = files.length > 1 ? ` (${i + 1} из ${files.length})` : '';
     await during(`Загружаем ${quoted(file.name)}${number}…`, one).catch((error: Error) => toast(`${file.name}: ${error.message}`, 5000));
   }
+  wouldLose(files, false);
   if (sent) toast(`${said}: ${sent}`);
   await studio.loadFiles();
 }

@@ -1,0 +1,3 @@
+import { goOnWith } from '#core/device/begunwork';
+
+goOnWith('creator', async () => (await import('./items')).resumeItems);
