@@ -131,6 +131,9 @@ function begin(
     ...service,
     port: door.port,
     async close() {
+      const waits: Promise<unknown>[] = [];
+      events.tell('ending', waits);
+      await Promise.all(waits);
       life.abort();
       endPolls();
       realtime.close();

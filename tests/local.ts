@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
 import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -70,6 +70,12 @@ export class LocalService extends EventEmitter {
     if (!this.process || this.process.exitCode !== null || this.process.signalCode) return;
     this.process.kill(signal);
     await once(this.process, 'exit');
+  }
+
+  /** Has the scripts of bots end in the middle of whatever they do, as the system does when it needs their memory. */
+  killBots(): void {
+    const { stdout } = spawnSync('pgrep', ['-f', 'liftoff-only', '-P', String(this.process?.pid)]);
+    for (const pid of String(stdout).trim().split('\n').filter(Boolean)) process.kill(Number(pid), 'SIGKILL');
   }
 
   /** Whether these bytes lie anywhere in what the service keeps: its database, uploaded files. */

@@ -21,8 +21,10 @@ export interface Area {
 }
 
 /** What areas tell each other, by name. Who tells declares it: `interface Happenings { joined: MemberRow }`. */
-// biome-ignore lint/suspicious/noEmptyInterface: the areas fill it
-export interface Happenings {}
+export interface Happenings {
+  /** The service is about to end, and waits for whatever is put in here. Until then, everything still works. */
+  ending: Promise<unknown>[];
+}
 
 /** Passes on what happens, at once and inside the same transaction: a listener that throws undoes all of it. */
 export class Events {

@@ -331,7 +331,9 @@ test('whoever pays a bot pays its owner, and the bot hears what for', async () =
 
   // However much happens before the bot asks: money that was paid is told.
   const row = service.db.get('users', bot.id) as UserRow;
-  for (let at = 0; at < 1001; at++) hears(service, row, {});
+  service.db.transaction(() => {
+    for (let at = 0; at < 10_001; at++) hears(service, row, {});
+  });
   const first = nextFor(service, bot.id, 0);
   const second = nextFor(service, bot.id, first?.id ?? 0);
   expect([first, second].map((one) => one?.body.message?.successful_payment?.invoice_payload)).toEqual(['tea-7', 'link']);

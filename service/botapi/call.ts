@@ -1,11 +1,13 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { needUnbanned } from '../auth/sessions';
 import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
 import { causedBy } from '../base/context';
 import { ownOf } from '../base/own';
-import { refuse } from '../base/refusal';
+import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
+import { Turns } from '../base/turns';
 import type { UserRow } from '../people/tables';
 import { chatMethods } from './chats';
 import { type FindFile, withFile } from './files';
@@ -37,37 +39,68 @@ const callsOf = ownOf(() => new Allowance<number>(MOST, MOST));
 
 function brake(service: Service, bot: number): void {
   const calls = callsOf(service);
-  if (calls.wait(bot)) refuse(429, `Не больше ${MOST} вызовов в секунду`, { retry_at: Date.now() + 1000 });
+  const wait = calls.wait(bot);
+  if (wait) refuse(429, `Не больше ${MOST} вызовов в секунду`, { retry_at: Date.now() + Math.ceil(wait * 1000) });
   calls.take(bot);
+}
+
+/** Those that wait for their turn, one after another. */
+const lineOf = ownOf(() => new Turns(1, 1000));
+
+/** Does something as soon as the bot's share allows it, when that is within so many ms. */
+async function inTime<T>(patience: number, run: () => T): Promise<T> {
+  const until = Date.now() + patience;
+  for (;;) {
+    try {
+      return run();
+    } catch (error) {
+      const { retry_at = Number.POSITIVE_INFINITY } = error instanceof Refusal && error.status === 429 ? error.more : {};
+      if (retry_at > until) throw error;
+      await pause(Math.max(retry_at - Date.now(), 20), undefined, { ref: false });
+    }
+  }
+}
+
+/** What a call has besides, when the script of the bot runs here. */
+interface Hosting {
+  /** Knows the files of the project. */
+  find?: FindFile;
+  /** For how many ms it waits for its turn, in the place of a refusal. */
+  patience?: number;
+  /** Hears what has come of it, in the same transaction. */
+  note?: (result: unknown) => void;
 }
 
 /**
  * Does what a bot asks for, by the name that bots' libraries know. Refuses in the service's words what the bot may not do
- * as a member of its chats. `botNow` gives the bot, or refuses where whoever calls doesn't speak for it any more. `find` knows the
- * files of a project, where the bot has one.
+ * as a member of its chats. `botNow` gives the bot, or refuses where whoever calls doesn't speak for it any more.
  */
 export async function callBot(
   service: Service,
   botNow: () => UserRow,
   method: string,
   params: Body = {},
-  find?: FindFile,
+  { find, patience = 0, note }: Hosting = {},
 ): Promise<unknown> {
   const bot = botNow();
   const run = Object.hasOwn(METHODS, method)
     ? METHODS[method]
     : refuse(404, `Метода ${check.text(method, 'Метод', 1000).slice(0, 60)} нет`);
-  brake(service, bot.id);
+  if (patience) await lineOf(service).run(bot.id, () => inTime(patience, () => brake(service, bot.id)));
+  else brake(service, bot.id);
   const ready = await withFile(service, bot, method, params, find);
   const { db } = service;
-  if (db.closed) refuse(503, 'Сервис останавливается');
-  return causedBy(bot.id, () =>
-    db.transaction(() => {
-      // While the files of its request were on their way, the bot may have been deleted, or got another token.
-      const now = botNow();
-      if (!now?.is_bot || now.gone) refuse(401, 'Такого бота больше нет');
-      needUnbanned(db, now.id);
-      return run({ service, bot: now, params: ready }) ?? true;
-    }),
-  );
+  const change = (): unknown => {
+    // While the files of its request were on their way, the bot may have been deleted, or got another token.
+    const now = botNow();
+    if (!now?.is_bot || now.gone) refuse(401, 'Такого бота больше нет');
+    needUnbanned(db, now.id);
+    const result = run({ service, bot: now, params: ready }) ?? true;
+    note?.(result);
+    return result;
+  };
+  return inTime(patience, () => {
+    if (db.closed) refuse(503, 'Сервис останавливается');
+    return causedBy(bot.id, () => db.transaction(change));
+  });
 }

@@ -4,6 +4,7 @@ import { mindOf } from '../bots/bot';
 import { settingsOf } from '../bots/mine';
 import type { BotUpdate } from '../bots/updates';
 import type { UserRow } from '../people/tables';
+import { PASSED_OVER } from './done';
 
 /** Something that a bot has yet to fetch. */
 export interface BotUpdateRow {
@@ -13,6 +14,8 @@ export interface BotUpdateRow {
   at: number;
   /** It tells of money, and is kept until the bot has heard it. */
   paid?: boolean;
+  /** How many processes have broken while they dealt with it. */
+  broke: number;
 }
 
 declare module '../base/database' {
@@ -23,7 +26,7 @@ declare module '../base/database' {
 
 /** Nobody answers what is older, and no bot catches up with more. */
 const KEPT = 86_400_000;
-const MOST = 1000;
+const MOST = 10_000;
 
 /** Whether a bot is one that people have made: the service's own need no telling. */
 export const isMade = (service: Service, user: UserRow | undefined): user is UserRow =>
@@ -40,8 +43,9 @@ export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'upd
   events.tell('bot hears', told);
   if (told.taken) return;
   const at = Date.now();
-  db.add('bot_updates', { bot_id: bot.id, id, body: told.update, at, paid: !!news.message?.successful_payment });
-  db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND NOT paid AND (id <= ${id - MOST} OR at < ${at - KEPT})`;
+  db.add('bot_updates', { bot_id: bot.id, id, body: told.update, at, paid: !!news.message?.successful_payment, broke: 0 });
+  db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND NOT paid AND id <= ${id - MOST}`;
+  db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND paid = FALSE AND at < ${at - KEPT}`;
   db.afterwards(told.handOn ?? (() => events.tell('update waits', { bot_id: bot.id })));
 }
 
@@ -52,10 +56,15 @@ const isOver = ({ body, at }: BotUpdateRow): boolean => !!(body.callback_query |
 
 export const isTold = ({ db }: Service, bot: number, update: number): void => void db.delete('bot_updates', bot, update);
 
+/** The bots for whose scripts something waits. */
+export const awaited = ({ db }: Service): number[] =>
+  db.values<number>`SELECT DISTINCT bot_id FROM bot_updates WHERE broke < ${PASSED_OVER}`;
+
 /** What a bot is to hear next, after the update with a number. */
 export function nextFor(service: Service, bot: number, after: number): BotUpdateRow | undefined {
   for (;;) {
-    const row = service.db.one<BotUpdateRow>`SELECT * FROM bot_updates WHERE bot_id = ${bot} AND id > ${after} ORDER BY id LIMIT 1`;
+    const row = service.db.one<BotUpdateRow>`SELECT * FROM bot_updates 
+      WHERE bot_id = ${bot} AND id > ${after} AND broke < ${PASSED_OVER} ORDER BY id LIMIT 1`;
     if (!row || !isOver(row)) return row;
     isTold(service, bot, row.id);
   }

@@ -1,6 +1,7 @@
 import type { ReplyMarkup } from '#common/types';
 import type { Area } from '../base/service';
 import { BROADCASTS, broadcasts } from './broadcasts';
+import { DONE } from './done';
 import { hearing } from './hearing';
 import { hearPayments, INVOICES } from './payments';
 import { hearPresses } from './presses';
@@ -24,6 +25,7 @@ export default {
     BROADCASTS,
     'ALTER TABLE bot_updates ADD COLUMN paid BOOL NOT NULL DEFAULT FALSE',
     'CREATE INDEX bot_invoices_by_bot ON bot_invoices (bot_id)',
+    DONE,
   ],
   start(service) {
     const { db, events } = service;

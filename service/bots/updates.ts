@@ -16,6 +16,17 @@ export interface BotUpdate {
   inline_query?: { id: string; from: BotPerson; query: string; offset: string };
 }
 
+/**
+ * Something that came of an update before its handlers were through: an answer of the service, or a change in the storage or in a
+ * file. Whoever is told of the update again doesn't do it twice.
+ */
+export interface Done {
+  of: 'ask' | 'key' | 'file';
+  name: string;
+  /** The answer, or what the storage held there before, unless that was long. */
+  was?: { value: unknown };
+}
+
 export interface BotPerson {
   id: number;
   is_bot: boolean;

@@ -1,11 +1,11 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { saidBy } from './engine/said';
 import { Share } from './engine/share';
-import type { Ask, LogLine } from './engine/talk';
+import type { Ask, Kept, LogLine } from './engine/talk';
 import { watched } from './engine/watched';
 import { guardLine } from './guard';
 import { BotProcess, reachOf } from './process';
@@ -19,6 +19,7 @@ interface Run {
   folder: string;
   lines: LogLine[];
   asked: Ask[];
+  kept: Kept[];
   /** Takes the first line that fits out of the journal, whenever it comes. */
   reads: (pattern: RegExp) => Promise<string>;
   ended: Promise<How>;
@@ -34,6 +35,7 @@ function start(files: Record<string, string>, env: Record<string, string> = {}):
   }
   const lines: LogLine[] = [];
   const asked: Ask[] = [];
+  const all: Kept[] = [];
   let wake = () => {};
   let end: (how: How) => void;
   const ended = new Promise<How>((done) => {
@@ -48,13 +50,13 @@ function start(files: Record<string, string>, env: Record<string, string> = {}):
         lines.push(...more);
         wake();
       },
-      kept: () => {},
+      kept: (kept) => all.push(kept),
       asked: async (ask) => {
         asked.push(ask);
         if (ask.name === 'refused') throw new Error('Так нельзя');
         return ask.params;
       },
-      heard: () => {},
+      begun: () => {},
       ended: (error, how) => end({ error, ...how }),
     },
   );
@@ -76,7 +78,7 @@ function start(files: Record<string, string>, env: Record<string, string> = {}):
       await Promise.race([more, over]);
     }
   };
-  return { bot, folder, lines, asked, reads, ended };
+  return { bot, folder, lines, asked, kept: all, reads, ended };
 }
 
 test('a project is made of modules, and keeps what it writes', async () => {
@@ -126,6 +128,32 @@ test('handlers hear commands, patterns and everything else, and a refusal that n
     { chat_id: 5, text: '5', html: true },
     {},
   ]);
+});
+
+test('what the last process has done about an update, the next one goes on from', async () => {
+  const { bot, folder, asked, kept, reads } = start({
+    'main.js': `
+      await sleep(200);
+      bot.on('message', async (ctx) => {
+        const number = bot.storage.incr('visits');
+        bot.fs.append('data/log', ctx.text);
+        const { text } = await ctx.reply('№' + number);
+        const second = await ctx.reply('Ещё ' + bot.storage.get('visits'));
+        bot.storage.set('last', [number, text, second.text]);
+        console.log('through');
+      });`,
+  });
+  const message = { message_id: 1, date: 1, chat: { id: 5, type: 'private' as const }, text: 'раз' };
+  // It comes before the script listens, and others have counted on meanwhile.
+  bot.tell({ update_id: 7, message }, [
+    { of: 'key', name: 'visits', was: { value: '0' } },
+    { of: 'file', name: 'data/log' },
+    { of: 'ask', name: 'sendMessage 1', was: { value: { text: 'Первый' } } },
+  ]);
+  await reads(/through/);
+  expect(asked).toMatchObject([{ of: { update: 7, name: 'sendMessage 2' }, params: { text: 'Ещё 2' } }]);
+  expect(existsSync(join(folder, 'data/log'))).toBe(false);
+  await expect.poll(() => kept).toEqual([{ t: 'kept', changes: { last: '[1,"Первый","Ещё 2"]' }, done: [], heard: [7] }]);
 });
 
 test('dates, sums and sorting are as people in Russia read them', async () => {
@@ -196,6 +224,19 @@ test('what breaks where nobody awaits it is told with its place, and nothing els
       .filter(Boolean)
       .sort(),
   ).toEqual(['20', '6']);
+});
+
+test('errors name the column in which something stands, on whatever line and after whatever function', async () => {
+  const say = `console.log(new Error().stack.split('\\n')[0]);`;
+  const { reads } = start({
+    'main.js': [say, say, `const one = 12345678901234; ${say}`, `const two = async () => 1; ${say}`, `(async () => { ${say} })();`].join(
+      '\n',
+    ),
+  });
+  const columns: number[] = [];
+  for (let line = 1; line <= 5; line++) columns.push(Number(/:(\d+)\)$/.exec(await reads(new RegExp(`main.js:${line}:`)))?.[1]));
+  const [first] = columns;
+  expect(columns).toEqual([first, first, first + 28, first + 27, first + 15]);
 });
 
 test('async functions are watched in the same lines, and whatever only looks like one stays', () => {
@@ -309,8 +350,8 @@ test('a message of a bot is made anew of what it may hold', () => {
       { t: 'failed', error: '…', final: false },
     ],
     [
-      { t: 'kept', changes: { a: 1, b: 'c' } },
-      { t: 'kept', changes: { a: null, b: 'c' } },
+      { t: 'kept', changes: { a: 1, b: 'c' }, done: [{ update: 3, of: 'x', name: 'a', was: { value: 5 } }], heard: [1, 'a'] },
+      { t: 'kept', changes: { a: null, b: 'c' }, done: [{ update: 3, of: 'key', name: 'a', was: { value: null } }], heard: [1, 0] },
     ],
     [{ t: 'constructor' }, undefined],
     [null, undefined],
@@ -361,7 +402,7 @@ test('a larger share lets go whoever waits for a smaller one', () => {
 
 test('whoever can not be interrupted is ended', async () => {
   const { ended } = start({ 'main.js': '[].indexOf.call({ length: 2 ** 53 - 1 }, 1);' });
-  expect(await ended).toEqual({ error: expect.stringContaining('перестал отвечать'), final: false, hung: true });
+  expect(await ended).toEqual({ at: 0, error: expect.stringContaining('перестал отвечать'), final: false, hung: true });
 });
 
 test('whoever can not be interrupted ends with a service that was killed', async () => {

@@ -1,29 +1,34 @@
 import { inspect } from 'node:util';
 import type { HostLogEntry, HostStatus } from '#common/records/studio';
-import { asWork } from '../base/context';
+import { asWork, byItself } from '../base/context';
 import { reach } from '../base/outside';
 import { Refusal, refuse } from '../base/refusal';
 import type { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 import { callBot } from '../botapi';
+import { doneFor, forgetBroken, noteBroken, noteDone } from '../botapi/done';
 import { isTold, nextFor } from '../botapi/hears';
 import type { UserRow } from '../people/tables';
-import type { Ask, Limits, LogLine, Request } from './engine/talk';
+import { aboutOf, Breaks, MOST_BREAKS } from './breaks';
+import type { Ask, Kept, Limits, LogLine, Request } from './engine/talk';
 import { limitsOf, MB } from './limits';
-import { BotProcess } from './process';
+import { BotProcess, type Ending } from './process';
 import { folderOf, Project } from './project';
 import type { ProjectRow, StorageRow } from './tables';
 
 const MOST_LINES = 300;
-/** A bot that breaks so often within this time stays where it is. */
-const CRASHES = 5;
-const WITHIN = 10 * 60_000;
-const FIRST_PAUSE = 1000;
 
 const LARGEST_ANSWER = 4 * MB;
 
+/** For how many ms a script finishes what it has begun, before another version of it starts or the service ends. */
+export const FAREWELL = 2000;
+/** For how many ms a call waits for its turn when the bot does too much at once. */
+const PATIENCE = 15_000;
+
 /** What a bot shares with the others that run here. */
 export interface House {
+  /** The service ends: nothing starts any more. */
+  ending: boolean;
   /** Why a bot can't start now; nothing when it can. */
   refusal: (bot: UserRow) => string | undefined;
   /** Counts a start, and refuses when they come too often. */
@@ -43,7 +48,9 @@ export class Hosted {
   process?: BotProcess;
   /** The last update that the present process was told. */
   private told = 0;
-  private crashes: number[] = [];
+  /** The last process is over: it has handed on what the next one begins with. */
+  gone = Promise.resolve();
+  private breaks = new Breaks();
   private fetches: number[] = [];
   private again?: NodeJS.Timeout;
   /** A start whose turn hasn't come yet. */
@@ -124,8 +131,10 @@ export class Hosted {
     this.house.countStart(this.bot.owner_id);
     const why = this.works ? undefined : this.house.refusal(this.bot);
     if (why) refuse(403, why);
-    this.crashes = [];
-    this.logs.length = 0;
+    this.breaks = new Breaks();
+    const { deployed_at = 0 } = this.row;
+    if (this.project.entries().some(({ path, changed }) => changed > deployed_at && !path.startsWith('data/')))
+      forgetBroken(this.service, this.id);
     this.change({ wanted: true, deployed_at: Date.now() });
     this.service.db.afterwards(() => this.launch());
   }
@@ -142,7 +151,8 @@ export class Hosted {
   /** Starts a bot that is to run and doesn't, where there is room. Tells whether it did. */
   wake(): boolean {
     const may = this.status === 'stopped' && !!this.row.wanted && !this.house.refusal(this.bot);
-    if (may) this.launch();
+    // A visitor of its site may have woken it, who waits and changes nothing.
+    if (may) byItself(() => this.launch());
     return may;
   }
 
@@ -153,19 +163,30 @@ export class Hosted {
     if (this.row.wanted) this.stand('stopped');
   }
 
-  /** Ends the process, without a word. What it hasn't heard yet, the next one hears. */
-  end(): void {
+  /**
+   * Ends the process, which hands over what it keeps, and has so many ms to finish what it has begun. What the script isn't through
+   * with by then, the next one hears.
+   */
+  end(patience = 0): void {
     clearTimeout(this.again);
     this.again = undefined;
     this.coming?.end();
     this.coming = undefined;
-    this.process?.close();
+    const { process } = this;
+    process?.leave(patience);
     this.process = undefined;
+    if (process) this.gone = process.gone;
+  }
+
+  /** Ends the process at once. Nothing that it still says counts: the bot belongs to somebody else, or to nobody. */
+  cut(): void {
+    this.process?.close();
+    this.end();
   }
 
   /** Ends the bot, and forgets its journal and figures. */
   clear(): void {
-    this.end();
+    this.cut();
     this.logs.length = 0;
     this.stand('stopped');
   }
@@ -189,8 +210,8 @@ export class Hosted {
 
   /** Starts the process, in its turn. A bot that runs already ends first. */
   launch(): void {
-    if (this.service.signal.aborted) return;
-    this.end();
+    if (this.house.ending) return;
+    this.end(FAREWELL);
     this.stand('starting');
     let end = () => {};
     const over = new Promise<void>((done) => {
@@ -199,6 +220,7 @@ export class Hosted {
     const mine = { over, end };
     this.coming = mine;
     this.house.inLine(this.bot.owner_id, async () => {
+      await this.gone;
       if (this.coming === mine) await this.run();
     });
   }
@@ -211,7 +233,7 @@ export class Hosted {
     this.requests = 0;
     this.told = 0;
     const { folder, env, storage, siteUrl } = this;
-    this.process = new BotProcess(
+    const process: BotProcess = new BotProcess(
       { folder, entry: this.row.entry, env, storage, siteUrl, memory: limitsOf(service).mem_mb * MB, ...this.limits },
       this.bot.owner_id ?? 0,
       {
@@ -221,17 +243,17 @@ export class Hosted {
           this.hear();
         },
         log: (lines: LogLine[]) => this.log(lines),
-        kept: (changes) => this.keep(changes),
-        heard: (update) => {
+        kept: (kept) => this.keep(kept),
+        begun: () => {
           this.updates++;
-          isTold(service, this.id, update);
-          this.hear();
+          if (this.process === process) this.hear();
         },
-        asked: (ask) => this.answer(ask),
+        asked: (ask) => this.answer(ask, process),
         ended: (error, how) => this.broke(error, how),
       },
     );
-    return this.process.ready;
+    this.process = process;
+    return process.ready;
   }
 
   private get limits(): Limits {
@@ -244,29 +266,35 @@ export class Hosted {
     this.process?.limit(this.limits);
   }
 
-  private keep(changes: Record<string, string | null>): void {
+  /** Keeps what the script has written, and with it how far that has come with its updates. */
+  private keep({ changes, done, heard }: Kept): void {
     const { db } = this.service;
     db.transaction(() => {
       for (const [key, value] of Object.entries(changes)) {
         if (value === null) db.delete('bot_storage', this.id, key);
         else db.put('bot_storage', { bot_id: this.id, key, value });
       }
+      for (const { update, ...one } of done) noteDone(this.service, this.id, update, one);
+      for (const update of heard) isTold(this.service, this.id, update);
     });
   }
 
-  private broke(error: string, { final, hung }: { final: boolean; hung: boolean }): void {
+  private broke(error: string, { final, hung, at }: Ending): void {
     this.end();
     if (hung) this.house.countHang(this.bot.owner_id);
     this.log([{ level: 'error', text: error }]);
     this.stand('error', error);
-    const now = Date.now();
-    this.crashes = [...this.crashes.filter((at) => at > now - WITHIN), now];
+    const passed = noteBroken(this.service, this.id, at, hung);
+    if (passed)
+      this.log([{ level: 'error', text: `На этом бот прерывается. Пока вы не исправите скрипт, он это пропускает: ${aboutOf(passed)}` }]);
+    const pause = this.breaks.pause(at, !!passed);
     if (final || !this.row.autorestart) return this.change({ wanted: false });
-    if (this.crashes.length >= CRASHES) {
-      this.log([{ level: 'error', text: `Бот прервался ${CRASHES} раз за 10 минут. Исправьте ошибку и запустите его снова` }]);
-      return this.change({ wanted: false });
+    if (pause) {
+      this.again = setTimeout(() => this.launch(), pause);
+      return;
     }
-    this.again = setTimeout(() => this.launch(), FIRST_PAUSE * 2 ** (this.crashes.length - 1));
+    this.log([{ level: 'error', text: `Бот прервался ${MOST_BREAKS} раз за 10 минут. Исправьте ошибку и запустите его снова` }]);
+    this.change({ wanted: false });
   }
 
   /** Tells the bot what has happened, as long as it keeps up. After a start of the service, the first one who writes wakes it. */
@@ -277,15 +305,20 @@ export class Hosted {
       const next = nextFor(service, this.id, this.told);
       if (!next) return;
       this.told = next.id;
-      process.tell(next.body);
+      process.tell(next.body, doneFor(service, this.id, next.id));
     }
   }
 
   /** What its script asks for, with the rights of the bot. */
-  private async answer(ask: Ask): Promise<unknown> {
-    const { name } = ask;
+  private async answer(ask: Ask, process: BotProcess): Promise<unknown> {
+    const { name, of } = ask;
+    // Of an update that counts as unheard, the next process asks for the same.
+    const note = (value: unknown) => {
+      if (process.over) refuse(503, 'Бот остановлен');
+      if (of) noteDone(this.service, this.id, of.update, { of: 'ask', name: of.name, was: { value } });
+    };
     try {
-      return await (ask.kind === 'fetch' ? this.fetch(name, ask.params) : this.call(name, ask.params));
+      return await (ask.kind === 'fetch' ? this.fetch(name, ask.params) : this.call(name, ask.params, note));
     } catch (error) {
       if (error instanceof Refusal) throw error;
       // The words of a fault tell of the service's insides.
@@ -295,11 +328,12 @@ export class Hosted {
   }
 
   /** Calls a method as the bot, with files of the project where it names them by their paths. */
-  call(method: string, params: Record<string, unknown>): Promise<unknown> {
+  call(method: string, params: Record<string, unknown>, note?: (result: unknown) => void): Promise<unknown> {
     const { owner_id } = this.bot;
     // The files of a call take their time to come. What a bot has begun for its last owner isn't done for the next one.
     const find = () => (this.bot.owner_id === owner_id ? this.bot : refuse(403, 'У бота другой владелец'));
-    return callBot(this.service, find, method, params, (path) => this.project.at(this.project.file(path)));
+    const findFile = (path: string) => this.project.at(this.project.file(path));
+    return callBot(this.service, find, method, params, { find: findFile, patience: PATIENCE, note });
   }
 
   private async fetch(url: string, { method, headers, body }: Request): Promise<unknown> {

@@ -373,13 +373,28 @@ test('bots end with the service, and whoever writes to them after the next start
     .toEqual(['Доброе утро', 'Доброе утро']);
 });
 
+test('what breaks a bot is passed over until the script is mended; its log tells of it after the next start', PATIENT, async () => {
+  const { owner, bot, path, run, reads, hears } = await hostedBot();
+  const answer = `ctx.reply('Да, ' + ctx.text)`;
+  await run(`bot.on('message', (ctx) => { if (ctx.text === 'зло') [].indexOf.call({ length: 2 ** 53 - 1 }, 1); return ${answer}; });`);
+  const { id } = await owner.post<Chat>('/api/chats/private', { user_id: bot.id });
+  for (const text of ['зло', 'добро']) await owner.say(id, text);
+  expect(await reads(/прерывается/)).toMatch(/: \S+ зло$/);
+  expect((await hears(owner)).text).toBe('Да, добро');
+  await owner.ask('PUT', `${path}/script`, { code: `bot.on('message', (ctx) => ${answer});` });
+  await owner.post(`${path}/script/start`);
+  expect((await hears(owner)).text).toBe('Да, зло');
+  const { logs } = await owner.get<BotHostInfo>(`${path}/script`);
+  expect(logs.filter(({ level }) => level === 'error')).toHaveLength(2);
+});
+
 test('a bot answers those who wrote before it ran', PATIENT, async () => {
   const { owner, bot, path, run, hears } = await hostedBot();
   const { id } = await owner.post<Chat>('/api/chats/private', { user_id: bot.id });
   await owner.say(id, 'Есть кто?');
   await run(`bot.on('message', (ctx) => ctx.reply('Да! Вы спросили: ' + ctx.text));`);
   expect((await hears(owner)).text).toBe('Да! Вы спросили: Есть кто?');
-  expect(await owner.get(path)).toMatchObject({ pending_updates: 0 });
+  await expect.poll(() => owner.get(path)).toMatchObject({ pending_updates: 0 });
 
   // Nor is one lost that ends before it has begun.
   await owner.post(`${path}/script/start`);

@@ -12,7 +12,7 @@ import { Turns } from '../base/turns';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
 import { comingFor } from './disk';
-import { Hosted, type House } from './hosted';
+import { FAREWELL, Hosted, type House } from './hosted';
 import { limitsOf } from './limits';
 
 /** Between one start and the next, in milliseconds: people come first. */
@@ -27,6 +27,7 @@ const HANG = 4;
 /** All bots whose scripts run here. */
 export class Hosting implements House {
   private bots = new Map<number, Hosted>();
+  ending = false;
   private sealing?: Sealing;
   /** A start needs a processor for a while: few at a time, and each owner's one after another. */
   private starting = new Turns<number | undefined>(1, 1000);
@@ -47,6 +48,7 @@ export class Hosting implements House {
 
   /** Why somebody's bots may not run, whatever room there is; nothing when they may. */
   private bar = ({ id }: UserRow): string | undefined => {
+    if (this.ending) return 'Сервис перезапускается';
     if (!this.enabled) return 'Хостинг ботов выключен администратором';
     return isBanned(this.service.db, id) ? 'Бот или его владелец заблокирован' : undefined;
   };
@@ -104,9 +106,11 @@ export class Hosting implements House {
   }
 
   /** Starts all that are to run and don't, one after another. */
-  async wakeAll(): Promise<void> {
+  wakeAll = (): Promise<void> => this.wake(this.service.db.values<number>`SELECT bot_id FROM bot_projects WHERE wanted ORDER BY bot_id`);
+
+  async wake(bots: number[]): Promise<void> {
     const { db, signal } = this.service;
-    for (const id of db.values<number>`SELECT bot_id FROM bot_projects WHERE wanted ORDER BY bot_id`) {
+    for (const id of bots) {
       // Somebody may have stopped or deleted it meanwhile.
       if (!db.get('bot_projects', id)?.wanted || !this.find(id).wake()) continue;
       await pause(BREATH, undefined, { ref: false });
@@ -115,11 +119,15 @@ export class Hosting implements House {
   }
 
   forget(id: number): void {
-    this.bots.get(id)?.end();
+    this.bots.get(id)?.cut();
     this.bots.delete(id);
   }
 
-  end(): void {
-    for (const hosted of this.bots.values()) hosted.end();
+  /** Ends all of them, since the service does. They hand over what they keep first. */
+  async end(): Promise<void> {
+    this.ending = true;
+    const bots = [...this.bots.values()];
+    for (const hosted of bots) hosted.end(FAREWELL);
+    await Promise.all(bots.map(({ gone }) => gone));
   }
 }

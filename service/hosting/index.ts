@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Area, Service } from '../base/service';
+import { awaited } from '../botapi/hears';
 import type { UserRow } from '../people/tables';
 import { Hosting } from './hosting';
 import { requests } from './requests';
@@ -11,9 +12,16 @@ import { steps } from './tables';
 
 /** The service runs the scripts of people's bots, each in a process of its own. */
 
-/** Bots start so many ms after the service, which has people to serve first. A bot that somebody writes to starts at once. */
+/**
+ * Bots start so many ms after the service, which has people to serve first. A bot that somebody writes to starts at once, and before
+ * the others all to whom somebody has written meanwhile.
+ */
 const REST = 60_000;
-async function begin({ signal }: Service, hosting: Hosting): Promise<void> {
+const SHORT_REST = 1000;
+async function begin(service: Service, hosting: Hosting): Promise<void> {
+  const { signal } = service;
+  await pause(SHORT_REST, undefined, { signal, ref: false });
+  await hosting.wake(awaited(service));
   await pause(REST, undefined, { signal, ref: false });
   await hosting.wakeAll();
 }
@@ -60,7 +68,7 @@ function start(service: Service): void {
     });
   });
 
-  signal.addEventListener('abort', () => hosting.end());
+  events.on('ending', (waits) => void waits.push(hosting.end()));
   begin(service, hosting).catch((error) => {
     if (!signal.aborted) service.print(`Bots: ${error.stack}`);
   });

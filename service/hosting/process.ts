@@ -3,10 +3,10 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { MessagePort } from 'node:worker_threads';
 import { Refusal, refuse } from '../base/refusal';
-import type { BotUpdate } from '../bots/updates';
+import type { BotUpdate, Done } from '../bots/updates';
 import { comingFor } from './disk';
 import engine from './engine/main.ts?program';
-import type { Answer, Ask, Call, Limits, LogLine, Start, ToBot } from './engine/talk';
+import type { Answer, Ask, Call, Kept, Limits, LogLine, Start, ToBot } from './engine/talk';
 import { guarded } from './guard';
 import { startProcess } from './porter';
 import type { News } from './porter/news';
@@ -41,16 +41,28 @@ const MOST_CALLS = 500;
 const LARGEST_TABLE = 4 << 20;
 const MOST_UPDATES = 100;
 
+/** A process that was told to leave and is still there is ended after so many ms more. */
+const LAST_PATIENCE = 1500;
+
 export interface Ears {
   started: () => void;
   log: (lines: LogLine[]) => void;
-  kept: (changes: Record<string, string | null>) => void;
-  /** The script has been told of an update. */
-  heard: (id: number) => void;
+  kept: (kept: Kept) => void;
+  /** The script has begun with an update. */
+  begun: () => void;
   /** The script wants something of the service. */
   asked: (ask: Ask) => Promise<unknown>;
-  /** The process is gone by itself. `final` when another start would end the same way, `hung` when it had to be ended. */
-  ended: (error: string, how: { final: boolean; hung: boolean }) => void;
+  /** The process is gone by itself. */
+  ended: (error: string, how: Ending) => void;
+}
+
+export interface Ending {
+  /** Another start would end the same way. */
+  final: boolean;
+  /** It had to be ended. */
+  hung: boolean;
+  /** The update that the script was dealing with, if any. */
+  at: number;
 }
 
 /** The seconds for which a process has computed, where the system tells. */
@@ -71,6 +83,9 @@ export class BotProcess {
   /** It is at work, or over. */
   readonly ready: Promise<void>;
   private isReady = () => {};
+  /** Nothing of it is left. */
+  readonly gone: Promise<void>;
+  private isGone = () => {};
 
   private line: MessagePort;
   private pid?: number;
@@ -85,7 +100,10 @@ export class BotProcess {
   /** Beats since it was last heard, and how long it had computed then; nothing before it has begun. */
   private silent?: { beats: number; worked?: number };
   private error?: { error: string; final: boolean; hung: boolean };
-  private over = false;
+  private at = 0;
+  private leaving = false;
+  /** Nothing that it says counts any more. */
+  over = false;
 
   constructor(
     start: Omit<Start, 't'>,
@@ -94,6 +112,9 @@ export class BotProcess {
   ) {
     this.ready = new Promise((done) => {
       this.isReady = done;
+    });
+    this.gone = new Promise((done) => {
+      this.isGone = done;
     });
     const coming = dirname(comingFor(start.folder, ''));
     if (!existsSync(coming)) mkdirSync(coming);
@@ -105,7 +126,10 @@ export class BotProcess {
       owner,
     });
     this.line.on('message', (news: News) => this.hear(news));
-    this.line.on('close', () => this.end('Процесс бота прервался'));
+    this.line.on('close', () => {
+      this.end('Процесс бота прервался');
+      this.isGone();
+    });
     this.beat = setInterval(() => this.check(), BEAT);
     this.send({ t: 'start', ...start });
   }
@@ -125,9 +149,9 @@ export class BotProcess {
     if (this.silent) this.silent = { beats: 0 };
     if (message.t === 'started') this.begin();
     else if (message.t === 'log') this.ears.log(message.lines);
-    else if (message.t === 'kept') this.ears.kept(message.changes);
+    else if (message.t === 'kept') this.ears.kept(message);
     else if (message.t === 'failed') this.error = { ...message, hung: false };
-    else if (message.t === 'heard') this.takeOff(message.id);
+    else if (message.t === 'at') this.takeOff(message.id);
     else if (message.t === 'over')
       this.end(
         /heap out of memory/.test(message.complaint)
@@ -166,11 +190,12 @@ export class BotProcess {
   }
 
   private takeOff(update: number): void {
+    this.at = update;
     const size = this.told.get(update);
     if (size === undefined) return;
     this.told.delete(update);
     this.onTable -= size;
-    this.ears.heard(update);
+    this.ears.begun();
   }
 
   private check(): void {
@@ -197,10 +222,10 @@ export class BotProcess {
     return !this.held && this.told.size < MOST_UPDATES && this.onTable < LARGEST_TABLE;
   }
 
-  /** Tells the bot of something that has happened. */
-  tell(update: BotUpdate): void {
+  /** Tells the bot of something that has happened, and what the last process has done about it. */
+  tell(update: BotUpdate, done?: Done[]): void {
     const { update_id: id } = update;
-    const size = this.say({ t: 'call', id, kind: 'update', data: update });
+    const size = this.say({ t: 'call', id, kind: 'update', data: update, done });
     this.told.set(id, size);
   }
 
@@ -236,9 +261,18 @@ export class BotProcess {
 
   private end(otherwise: string): void {
     if (this.over) return;
-    const { error, ...how } = this.error ?? { error: otherwise, final: false, hung: false };
+    const { error, final, hung } = this.error ?? { error: otherwise, final: false, hung: false };
     this.close();
-    this.ears.ended(error, how);
+    if (!this.leaving) this.ears.ended(error, { final, hung, at: this.at });
+  }
+
+  /** Has the script finish what it has begun, for so many ms at most, and hand over what it keeps. Then the process ends. */
+  leave(patience: number): void {
+    if (this.held) return this.close();
+    if (this.over || this.leaving) return;
+    this.leaving = true;
+    this.send({ t: 'leave', patience });
+    setTimeout(() => this.line.postMessage(null), patience + LAST_PATIENCE).unref();
   }
 
   /** Ends the process, of which nothing is heard from now on. */

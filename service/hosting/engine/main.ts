@@ -1,10 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { appendFileSync, readFileSync, statSync } from 'node:fs';
 import { Socket } from 'node:net';
-import { join } from 'node:path';
-import { fullFor, writeWhole } from '../disk';
 import surroundings from '../inside/main.ts?program';
 import { tidyPath } from '../paths';
+import { Files } from './files';
 import { explained, importsHint } from './hints';
 import { Keeper } from './keeper';
 import { hearLines, sayLine } from './lines';
@@ -13,8 +11,9 @@ import { Output } from './output';
 import { Pace } from './pace';
 import { LONGEST_SAID, saidBy } from './said';
 import { Share } from './share';
-import type { Ask, FromBot, FromScript, Limits, Reply, Start, ToBot, ToScript } from './talk';
-import { watched } from './watched';
+import type { Answer, Ask, Call, FromBot, FromScript, Limits, Reply, Start, ToBot, ToScript } from './talk';
+import type { Task } from './task';
+import { Tasks } from './tasks';
 import { worded } from './words';
 
 /**
@@ -30,8 +29,13 @@ const LONGEST_WAIT = 2 ** 31 - 1;
 /** How many questions a second go to the service; others wait for their turn. */
 const ASKS_A_SECOND = 30;
 
+/** So long (ms) the first file of a script may wait for something before all of its handlers are there. */
+const LONGEST_FIRST = 10_000;
+
 /** How many bytes may be on their way to the service before the script has to wait. */
 const MOST_WAITING = 4 * LONGEST_SAID;
+/** Questions that an update may have at once, and the script besides. */
+const MOST_ASKS = 200;
 const AT_ONCE = 'Слишком много запросов сразу: дождитесь ответов, с await';
 
 /** The line to the service. */
@@ -49,12 +53,25 @@ class Desk {
   private begun = false;
   private failed = false;
   private keeper: Keeper;
+  private files: Files;
   private share: Share;
+  private tasks: Tasks;
+  private leaving = false;
+  /** Updates that came before the script listened to any like them. Nothing once its first file has run. */
+  private early?: (() => void)[] = [];
   private weighed = { at: Number.NEGATIVE_INFINITY, bytes: 0 };
 
   constructor(private project: Start) {
+    this.files = new Files(project);
     this.share = new Share(project.share, worked);
-    this.keeper = new Keeper(project.storage, (changes) => send({ t: 'kept', changes }));
+    this.keeper = new Keeper(project.storage, (kept) => send({ t: 'kept', ...kept }));
+    this.tasks = new Tasks(
+      (id) => send({ t: 'at', id }),
+      (update) => {
+        this.keeper.through(update);
+        this.keeper.handOn();
+      },
+    );
   }
 
   async begin(): Promise<void> {
@@ -66,6 +83,8 @@ class Desk {
     if (this.failed) return;
     this.keeper.handOn();
     this.begun = true;
+    // Some first files never end.
+    setTimeout(() => this.goOn(), LONGEST_FIRST);
     output.flush();
     send({ t: 'started' });
   }
@@ -73,6 +92,7 @@ class Desk {
   /** The process can't go on. What breaks at once would break again. */
   fail(error: string): void {
     this.failed = true;
+    this.keeper.end();
     output.end();
     send({ t: 'failed', error: explained(error), final: !this.begun }, () => process.exit(1));
   }
@@ -96,44 +116,77 @@ class Desk {
     return found;
   }
 
-  private text(path: string): string {
-    try {
-      return readFileSync(join(this.project.folder, path), 'utf8');
-    } catch {
-      throw new Error(`В проекте нет файла ${path}`);
-    }
-  }
-
   private take(message: FromScript, length: number): unknown {
     if ((message.t === 'ask' || message.t === 'answer') && length > LONGEST_SAID)
       throw new Error('Слишком много данных за один раз: не больше 1 МБ');
     switch (message.t) {
       case 'log':
-        return output.add(message.level, String(message.text));
+        return output.add(message.level, this.files.placed(String(message.text)));
       case 'ask':
-        // Whoever sees what comes of it finds what was kept before.
-        this.keeper.handOn();
-        if (line.writableLength > MOST_WAITING || !asks.take(() => send(message as Ask))) throw new Error(AT_ONCE);
-        return undefined;
+        return this.ask(message as Ask);
       case 'answer':
-        return send(message);
+        this.tasks.finish('http', message.id);
+        return send(message.error === undefined ? message : { ...message, error: this.files.placed(String(message.error)) });
+      case 'done':
+        return this.tasks.finish('update', message.id);
+      case 'later':
+        return this.putOff(message.id);
+      case 'loaded':
+        return this.goOn();
       case 'timer':
         return this.wait(message.id, message.ms);
       case 'read':
-        return this.text(this.path(message.path));
+        return this.files.text(this.path(message.path));
       case 'write':
         return this.write(this.path(message.path), String(message.text), message.append);
       case 'load':
         return this.load(this.path(message.path), message.first);
       case 'keep':
-        return this.keeper.set(String(message.key), message.value === null ? null : String(message.value));
+        return this.keep(String(message.key), message.value === null ? null : String(message.value));
       case 'words':
         return worded(message);
       case 'uuid':
         return randomUUID();
       case 'broken':
-        return this.fail(String(message.error));
+        return this.fail(this.files.placed(String(message.error)));
     }
+  }
+
+  /** Asks the service something, unless the last process has had the answer already. */
+  private ask(ask: Ask): void {
+    const { current: task } = this.tasks;
+    if (line.writableLength > MOST_WAITING || (task ?? this.tasks).asks >= MOST_ASKS) throw new Error(AT_ONCE);
+    const of = task?.update && ask.kind === 'api' ? { update: task.update, name: task.nameOf(ask.name) } : undefined;
+    const known = of && task?.again('ask', of.name)?.was;
+    // Whoever sees what comes of it finds what was kept before.
+    this.keeper.handOn();
+    if (known) setImmediate(() => this.answered({ t: 'answer', id: ask.id, result: known.value }));
+    else asks.take(() => send({ ...ask, of }));
+    this.tasks.ask(ask.id);
+  }
+
+  answered(answer: Answer): void {
+    this.tell(answer, this.tasks.answered(answer.id));
+  }
+
+  /** While the first file runs, an update that nobody listens to is told again later. */
+  private putOff(id: number): boolean {
+    const { current: task } = this.tasks;
+    this.early?.push(() => this.tell({ t: 'again', id }, task));
+    return !!this.early;
+  }
+
+  private goOn(): void {
+    for (const again of this.early ?? []) setImmediate(again);
+    this.early = undefined;
+  }
+
+  /** Keeps a value in the storage. True when the last process has done so already. */
+  private keep(key: string, value: string | null): boolean {
+    const { current: task } = this.tasks;
+    if (task?.again('key', key)) return true;
+    this.keeper.set(key, value, task?.update);
+    return false;
   }
 
   private wait(id: number, ms: number | null): void {
@@ -141,46 +194,70 @@ class Desk {
     timers.delete(id);
     if (ms === null) return;
     if (timers.size >= MOST_TIMERS) throw new Error(`Таймеров не может быть больше ${MOST_TIMERS}`);
+    const { current: task } = this.tasks;
     const run = () => {
       timers.delete(id);
-      this.tell({ t: 'timer', id });
+      if (task || !this.leaving) this.tell({ t: 'timer', id }, task);
     };
     timers.set(id, setTimeout(run, Math.min(Math.max(Number(ms) || 0, 1), LONGEST_WAIT)));
   }
 
   private write(path: string, text: string, append: boolean): void {
-    if (!path.startsWith('data/')) throw new Error('Скрипт может записывать файлы только в папку data/');
-    const { folder, quota } = this.project;
-    const longer = append ? statSync(join(folder, path), { throwIfNoEntry: false }) : undefined;
-    const full = fullFor(folder, Buffer.byteLength(text) + (longer?.size ?? 0), quota, path);
-    if (full) throw new Error(full);
-    if (longer) appendFileSync(join(folder, path), text);
-    else writeWhole(folder, path, text);
+    const { current: task } = this.tasks;
+    if (task?.again('file', path)) return;
+    this.files.write(path, text, append);
+    if (task) this.keeper.wrote(path, task.update);
   }
 
   private load(path: string, first: boolean): void {
     const head = `globalThis.loaded = ${first ? 'async ' : ''}function (require, module, exports, __filename, __dirname, watched) {`;
-    const source = this.text(path);
-    const compile = (text: string) => this.machine?.run(`${head}${text}\n}`, path);
-    // Where that can't be compiled, the file as it was written tells why.
-    const wrong = compile(watched(source)) && compile(source);
+    let wrong: string | undefined;
+    for (const program of this.files.programs(path, head)) {
+      wrong = this.machine?.run(program, path);
+      if (!wrong) return;
+    }
     // The engine knows the line of a slip, and where in it the whole function began.
-    if (wrong) throw new Error(wrong.replace(/(:\d+):\d+$/, '$1') + importsHint(source));
+    if (wrong) throw new Error(wrong.replace(/(:\d+):\d+$/, '$1') + importsHint(this.files.text(path)));
   }
 
-  tell(message: ToScript): void {
-    this.share.run(() => this.pass(message));
+  /** Has the script deal with something new. While its questions wait in a line, so does that. */
+  call(call: Call): void {
+    asks.begin(() =>
+      this.share.run(() => {
+        const { done: _, ...told } = call;
+        // What wasn't begun, the next process hears.
+        if (!this.leaving) this.pass(told, this.tasks.begin(call));
+      }),
+    );
   }
 
-  private pass(message: ToScript): void {
-    if (message.t === 'call' && message.kind === 'update') send({ t: 'heard', id: message.id });
+  private tell(message: ToScript, task?: Task): void {
+    this.share.run(() => this.pass(message, task));
+  }
+
+  private pass(message: ToScript, task?: Task): void {
     try {
-      const wrong = this.machine?.tell(JSON.stringify(message));
-      if (wrong) output.add('error', wrong);
+      const wrong = this.tasks.turn(task, () => this.machine?.tell(JSON.stringify({ ...message, past: task?.past })));
+      if (wrong) output.add('error', this.files.placed(wrong));
       this.keeper.handOn();
+      if (this.leaving && !this.tasks.busy) this.end();
     } catch (error) {
       this.fail(error instanceof Error ? error.message : String(error));
     }
+  }
+
+  /** Ends once the script is through with what it has begun, and at the latest after so many ms. */
+  leave(patience: number): void {
+    this.leaving = true;
+    if (patience && this.tasks.busy) setTimeout(() => this.end(), patience);
+    else this.end();
+  }
+
+  private end(): void {
+    this.machine = undefined;
+    this.keeper.end();
+    output.end();
+    line.end(() => process.exit());
   }
 
   limit({ quota, share }: Limits): void {
@@ -202,7 +279,9 @@ hearLines(line, (text) => {
   const message = JSON.parse(text) as ToBot;
   if (message.t === 'ping') return send({ t: 'pong', memory: desk?.memory() ?? 0 });
   if (message.t === 'limits') return desk?.limit(message);
-  if (message.t !== 'start') return desk?.tell(message);
+  if (message.t === 'leave') return desk?.leave(message.patience);
+  if (message.t === 'answer') return desk?.answered(message);
+  if (message.t === 'call') return desk?.call(message);
   send({ t: 'pong', memory: 0 });
   const begun = new Desk(message);
   desk = begun;

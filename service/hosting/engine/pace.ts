@@ -1,22 +1,30 @@
+/** With so many things waiting, nobody begins what causes more of them. */
+const MANY = 50;
+
 /** Lets so many things a second happen, and the others when their turn comes. */
 export class Pace {
   private waiting: (() => void)[] = [];
+  private held: (() => void)[] = [];
   private free: number;
   private timer?: NodeJS.Timeout;
 
-  constructor(
-    private most: number,
-    private longest = 200,
-  ) {
+  constructor(private most: number) {
     this.free = most;
   }
 
-  /** False when too much is waiting already. */
-  take(run: () => void): boolean {
-    if (this.waiting.length >= this.longest) return false;
+  take(run: () => void): void {
     this.waiting.push(run);
     this.next();
-    return true;
+  }
+
+  /** Begins something once not too much is waiting. */
+  begin(run: () => void): void {
+    this.held.push(run);
+    this.go();
+  }
+
+  private go(): void {
+    while (this.held.length && this.waiting.length < MANY) this.held.shift()?.();
   }
 
   private next(): void {
@@ -24,6 +32,7 @@ export class Pace {
       this.free--;
       this.waiting.shift()?.();
     }
+    this.go();
     if (this.free < this.most)
       this.timer ??= setTimeout(() => {
         this.timer = undefined;

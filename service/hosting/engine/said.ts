@@ -1,4 +1,4 @@
-import type { FromBot, LogLine, Request } from './talk';
+import type { Ask, FromBot, Kept, LogLine, Request } from './talk';
 
 /**
  * What a bot's process may say to the service. Scripts are strangers, so each message is made anew of the fields that it has,
@@ -9,12 +9,14 @@ import type { FromBot, LogLine, Request } from './talk';
 export const LONGEST_TEXT = 4000;
 /** What a bot asks or answers, as JSON. */
 export const LONGEST_SAID = 1 << 20;
-/** The longest line between the processes: a whole storage, with its signs written in the longest way. */
-export const LONGEST_LINE = 8 << 20;
+/** The longest line between the processes: a whole storage and what updates have to do with it, its signs written in the longest way. */
+export const LONGEST_LINE = 12 << 20;
 /** An address of the web, or the name of a method. */
 const LONGEST_NAME = 8000;
 const MOST_LINES = 100;
 const MOST_HEADERS = 100;
+/** A key or a value that is noted for whoever does something again. */
+export const LONGEST_NOTED = 200;
 
 type Fields = Record<string, unknown>;
 type Makers = { [T in FromBot['t']]: (said: Fields) => Omit<Extract<FromBot, { t: T }>, 't'> };
@@ -41,19 +43,40 @@ const lineFrom = (value: unknown): LogLine => {
   return { level: level === 'warn' || level === 'error' ? level : 'info', text: clip(text), t: numberFrom(t) || Date.now() };
 };
 
+function doneFrom(value: unknown): Kept['done'][number] {
+  const { update, of, name, was } = fieldsOf(value);
+  const before = fieldsOf(was).value;
+  return {
+    update: numberFrom(update),
+    of: of === 'file' ? of : 'key',
+    name: clip(name, LONGEST_NOTED),
+    was: was ? { value: typeof before === 'string' ? clip(before, LONGEST_NOTED) : null } : undefined,
+  };
+}
+
+const listFrom = <T>(value: unknown, make: (one: unknown) => T): T[] => (Array.isArray(value) ? value.map(make) : []);
+
+function partFrom(value: unknown): Ask['of'] {
+  const { update, name } = fieldsOf(value);
+  return update ? { update: numberFrom(update), name: clip(name, LONGEST_NAME) } : undefined;
+}
+
 const MAKERS: Makers = {
-  ask: ({ id, kind, name, params }) => ({
+  ask: ({ id, kind, name, params, of }) => ({
     id: numberFrom(id),
     name: clip(name, LONGEST_NAME),
+    of: partFrom(of),
     ...(kind === 'fetch' ? { kind, params: requestFrom(params) } : { kind: 'api', params: fieldsOf(params) }),
   }),
   answer: ({ id, result, error }) => ({ id: numberFrom(id), result, error: error === undefined ? undefined : clip(error) }),
-  heard: ({ id }) => ({ id: numberFrom(id) }),
+  at: ({ id }) => ({ id: numberFrom(id) }),
   started: () => ({}),
   failed: ({ error, final }) => ({ error: clip(error), final: final === true }),
   log: ({ lines }) => ({ lines: Array.isArray(lines) ? lines.slice(0, MOST_LINES).map(lineFrom) : [] }),
-  kept: ({ changes }) => ({
+  kept: ({ changes, done, heard }) => ({
     changes: Object.fromEntries(Object.entries(fieldsOf(changes)).map(([key, value]) => [key, typeof value === 'string' ? value : null])),
+    done: listFrom(done, doneFrom),
+    heard: listFrom(heard, numberFrom),
   }),
   pong: ({ memory }) => ({ memory: numberFrom(memory) }),
 };

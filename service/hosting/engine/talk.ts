@@ -1,3 +1,4 @@
+import type { Done } from '../../bots/updates';
 import type { Visitor } from '../../webapps/launch';
 import type { Wording } from './words';
 
@@ -37,6 +38,18 @@ export interface Call {
   id: number;
   kind: 'update' | 'http' | 'js';
   data: unknown;
+  /** What the last process has done about an update. */
+  done?: Done[];
+}
+
+/** Changes in the storage, and whatever counts together with them. */
+export interface Kept {
+  /** Null for what is gone. */
+  changes: Record<string, string | null>;
+  /** What came of updates that the script isn't through with. */
+  done: (Done & { update: number })[];
+  /** The updates that it is through with: it needn't hear them again. */
+  heard: number[];
 }
 
 /** How something ended that one side had asked of the other. */
@@ -47,7 +60,14 @@ export interface Answer {
   error?: string;
 }
 
-export type ToBot = Start | ({ t: 'limits' } & Limits) | Call | Answer | { t: 'ping' };
+export type ToBot =
+  | Start
+  | ({ t: 'limits' } & Limits)
+  | Call
+  | Answer
+  | { t: 'ping' }
+  /** It finishes what it has begun, for so many ms at most, hands over what it keeps, and ends. */
+  | { t: 'leave'; patience: number };
 
 /** A request into the web, beside its address. */
 export interface Request {
@@ -57,7 +77,7 @@ export interface Request {
 }
 
 /** What a script asks of the service: a method of the bots' interface, or something from the web. */
-export type Ask = { t: 'ask'; id: number; name: string } & (
+export type Ask = { t: 'ask'; id: number; name: string; of?: { update: number; name: string } } & (
   | { kind: 'api'; params: Record<string, unknown> }
   | { kind: 'fetch'; params: Request }
 );
@@ -66,21 +86,25 @@ export type FromBot =
   | Ask
   | Answer
   | { t: 'started' }
-  /** The script has been told of an update: it needn't hear it again. */
-  | { t: 'heard'; id: number }
+  /** The update that the script deals with from now on; 0 when it is something else. */
+  | { t: 'at'; id: number }
   /** It can't go on: the process ends. `final` when another start would end the same way. */
   | { t: 'failed'; error: string; final: boolean }
   | { t: 'log'; lines: LogLine[] }
-  /** What has changed in the storage; null for what is gone. */
-  | { t: 'kept'; changes: Record<string, string | null> }
+  | ({ t: 'kept' } & Kept)
   | { t: 'pong'; memory: number };
 
 /** What a script says through its one door. It gets a `Reply` at once. */
 export type FromScript =
   | { t: 'ask'; id: number; kind: Ask['kind']; name: string; params: unknown }
   | Answer
+  /** The handlers of an update are through. */
+  | { t: 'done'; id: number }
+  /** Nobody listens to an update. The reply tells whether it comes again, as somebody may when the first file has run. */
+  | { t: 'later'; id: number }
+  | { t: 'loaded' }
   | { t: 'log'; level: LogLine['level']; text: string }
-  /** Null takes it out. */
+  /** Null takes it out. The reply tells whether this was kept before. */
   | { t: 'keep'; key: string; value: string | null }
   | ({ t: 'words' } & Wording)
   | { t: 'uuid' }
@@ -98,7 +122,13 @@ export interface Reply {
   error?: string;
 }
 
-export type ToScript = Call | Answer | { t: 'timer'; id: number } | ({ t: 'start' } & Pick<Start, 'entry' | 'env' | 'siteUrl' | 'storage'>);
+export type ToScript = { past?: Record<string, string | null> } & (
+  | Omit<Call, 'done'>
+  | Answer
+  | { t: 'timer'; id: number }
+  | { t: 'again'; id: number }
+  | ({ t: 'start' } & Pick<Start, 'entry' | 'env' | 'siteUrl' | 'storage'>)
+);
 
 /** A request to the interface of a bot's site. */
 export interface Site {

@@ -34,8 +34,23 @@ interface Value {
   asks: number;
 }
 
-export function watched(source: string): string {
-  const edits: [at: number, length: number, text: string][] = [];
+export const watched = (source: string): string => edited(source, editsFor(source));
+
+/** A change of a source: so many signs at a place give way to a text without line breaks. */
+export type Edit = [at: number, length: number, text: string];
+
+export function edited(source: string, edits: Edit[]): string {
+  let [result, done] = ['', 0];
+  for (const [at, length, text] of edits) {
+    result += source.slice(done, at) + text;
+    done = at + length;
+  }
+  return result + source.slice(done);
+}
+
+/** What has the async functions of a source watched, in the order of the places. */
+export function editsFor(source: string): Edit[] {
+  const edits: Edit[] = [];
   const open: Open[] = [];
   const values: Value[] = [];
   let head: Head | undefined;
@@ -57,7 +72,7 @@ export function watched(source: string): string {
   };
   for (let at = 0; at < source.length; ) {
     const found = skip(TOKEN, at);
-    if (!found) return source;
+    if (!found) return [];
     let [token] = found;
     const { space, word, sign } = found.groups ?? {};
     const start = at;
@@ -73,13 +88,13 @@ export function watched(source: string): string {
     if (inTemplate) {
       if (sign === '}') open.pop();
       const text = skip(TEMPLATE, at);
-      if (!text) return source;
+      if (!text) return [];
       at += text[0].length;
       if (text[1] === '${') open.push({ sign: '${' });
       token = text[1] === '${' ? '(' : '"';
     } else if (sign === '/' && (/^[^\w$)\]}"'`]?$/.test(before.slice(-1)) || BEFORE_PATTERN.test(before))) {
       const pattern = skip(PATTERN, start);
-      if (!pattern) return source;
+      if (!pattern) return [];
       at = start + pattern[0].length;
       token = '"';
     }
@@ -100,7 +115,7 @@ export function watched(source: string): string {
     else head = next;
     if (Object.hasOwn(CLOSES, token)) {
       const last = open.pop();
-      if (last?.sign !== CLOSES[token]) return source;
+      if (last?.sign !== CLOSES[token]) return [];
       if (token === ')' && last.head) head = { ...last.head, stage: 'given' };
       if (token === '}' && last.head) edits.push([start, 0, '})']);
     }
@@ -108,14 +123,9 @@ export function watched(source: string): string {
     before = token;
     [end, newLine] = [at, false];
   }
-  if (open.length) return source;
+  if (open.length) return [];
   endValues('', end);
-  let [result, done] = ['', 0];
-  for (const [at, length, text] of edits.sort(([one], [other]) => one - other)) {
-    result += source.slice(done, at) + text;
-    done = at + length;
-  }
-  return result + source.slice(done);
+  return edits.sort(([one], [other]) => one - other);
 }
 
 /** Where the head of an async function stands after one more sign; nothing when it is none. */

@@ -62,13 +62,20 @@ export class Bot {
     for (const run of this.handlers.get('ready') ?? []) void attempt(() => run(undefined as never));
   }
 
-  /** Finds who deals with something: a command, a pattern, or else whoever hears everything of the kind. */
-  hear(update: BotUpdate): void {
-    for (const happening of happeningsOf(update)) {
+  /** Has something dealt with, and waits until it is. False when nobody listens. */
+  async hear(update: BotUpdate): Promise<boolean> {
+    const deeds = happeningsOf(update).flatMap((happening) => {
       const ctx = new Context(happening, update);
-      const found = ctx.event === 'message' ? this.answerTo(ctx) : undefined;
-      for (const run of found ? [found] : (this.handlers.get(ctx.event) ?? [])) void attempt(() => run(ctx));
-    }
+      return this.handlersOf(ctx).map((run) => () => run(ctx));
+    });
+    await Promise.all(deeds.map(attempt));
+    return deeds.length > 0;
+  }
+
+  /** Who deals with something: a command, a pattern, or else whoever hears everything of the kind. */
+  private handlersOf(ctx: Context): Handler[] {
+    const found = ctx.event === 'message' ? this.answerTo(ctx) : undefined;
+    return found ? [found] : (this.handlers.get(ctx.event) ?? []);
   }
 
   private answerTo(ctx: Context): Handler | undefined {

@@ -6,7 +6,7 @@ import { answered, parse, say, wordsOf } from './door';
 import { inspect } from './inspect';
 import { runFirst } from './modules';
 import { speakRussian } from './russian';
-import { clearTimer, setRepeating, setTimer, sleep, timeIsUp } from './timers';
+import { attempt, clearTimer, setRepeating, setTimer, sleep, timeIsUp } from './timers';
 import { watched } from './watched';
 import { fetch } from './web';
 
@@ -79,12 +79,35 @@ async function evaluate(code: string): Promise<string> {
   return inspect(await value);
 }
 
+/** Updates that nobody listened to while the first file was running. */
+const early = new Map<number, BotUpdate>();
+
+/** Has the handlers of an update deal with it: the bot has heard it when they are through. */
+const tell = (id: number, update: BotUpdate): Promise<void> =>
+  attempt(async () => {
+    let heard = true;
+    try {
+      heard = await bot.hear(update);
+    } finally {
+      if (!heard && say({ t: 'later', id })) early.set(id, update);
+      else say({ t: 'done', id });
+    }
+  });
+
+function tellAgain(id: number): void {
+  const update = early.get(id);
+  early.delete(id);
+  if (update) void tell(id, update);
+}
+
 function hear(text: string): void {
   const message = parse(text) as ToScript;
+  bot.storage.look(message.past);
   if (message.t === 'answer') answered(message);
   else if (message.t === 'timer') timeIsUp(message.id);
+  else if (message.t === 'again') tellAgain(message.id);
   else if (message.t === 'start') begin(message);
-  else if (message.kind === 'update') bot.hear(message.data as BotUpdate);
+  else if (message.kind === 'update') void tell(message.id, message.data as BotUpdate);
   else if (message.kind === 'http') void serve(message.id, message.data as Site);
   else void deal(message.id, () => evaluate(String(message.data)));
 }
@@ -93,6 +116,9 @@ function begin({ entry, env: given, siteUrl, storage }: Extract<ToScript, { t: '
   Object.assign(env, given);
   bot.siteUrl = siteUrl;
   bot.storage.fill(storage);
-  runFirst(entry).catch((error) => say({ t: 'broken', error: wordsOf(error) }));
+  runFirst(entry).then(
+    () => say({ t: 'loaded' }),
+    (error) => say({ t: 'broken', error: wordsOf(error) }),
+  );
   bot.ready();
 }

@@ -3,20 +3,27 @@ import { say } from './door';
 /** What the bot keeps from one start to the next. A value that was got is a copy: only `set` changes what is kept. */
 export class Storage {
   private kept = new Map<string, string>();
+  /** What an update that was interrupted found here the first time, for as long as it is dealt with again. */
+  private past: Record<string, string | null> = {};
 
   fill(storage: Record<string, string>): void {
     for (const [key, value] of Object.entries(storage)) this.kept.set(key, value);
   }
 
+  look(past: Record<string, string | null> = {}): void {
+    this.past = past;
+  }
+
   get(key: string): unknown {
-    const value = this.kept.get(String(key));
-    return value === undefined ? undefined : JSON.parse(value);
+    const value = Object.hasOwn(this.past, key) ? this.past[key] : this.kept.get(String(key));
+    return value === undefined || value === null ? undefined : JSON.parse(value);
   }
 
   set(key: string, value: unknown): void {
     const text = value === undefined || value === null ? null : JSON.stringify(value);
-    say({ t: 'keep', key: String(key), value: text });
-    if (text === null) this.kept.delete(String(key));
+    // What was kept before the interruption may have changed since.
+    if (say({ t: 'keep', key: String(key), value: text })) this.past[String(key)] = text;
+    else if (text === null) this.kept.delete(String(key));
     else this.kept.set(String(key), text);
   }
 
