@@ -1,5 +1,4 @@
 import type { ServerFrames } from '#common/types';
-import type { Session } from '../base/guests';
 import { ownOf } from '../base/own';
 import type { Service } from '../base/service';
 import { type Sql, sound, sql } from '../base/sql';
@@ -64,15 +63,14 @@ export function tellReaders<T extends keyof ServerFrames>(
   service.realtime.send(seeing(service, chat_id, topic_id, listeners(service, chat_id)), t, d);
 }
 
-/** Tells everybody in a chat, on all their devices but the one that knows. */
+/** Tells everybody in a chat, on all their devices: of two changes, the one that asked may not know which came last. */
 export function tellChat<T extends keyof ServerFrames>(
   service: Service,
   chatId: number,
   t: T,
   d: ServerFrames[T] | ((reader: number) => ServerFrames[T]),
-  except?: Session,
 ): void {
-  service.realtime.send(listeners(service, chatId), t, d, except);
+  service.realtime.send(listeners(service, chatId), t, d);
 }
 
 /** Up to which message somebody other than this person has read. */

@@ -24,13 +24,13 @@ function start(service: Service): void {
     record.theme = chat.theme ?? null;
   });
 
-  routes.on('POST /api/chats/:id/theme', ({ me, id, body, session }) => {
+  routes.on('POST /api/chats/:id/theme', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
     need(service, chat, member, 'change_info', 'Тему чата меняют администраторы');
     mayMeet(service, chat, member);
     const theme = body.theme ? check.text(body.theme, 'Тема', 40) : null;
     const changed = db.change('chats', chat, { theme });
-    tellChat(service, id, 'chat', { id, theme }, session);
+    tellChat(service, id, 'chat', { id, theme });
     return chatFor(service, changed, me.id);
   });
 }
