@@ -1,6 +1,7 @@
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterEach, expect, onTestFinished, test } from 'vitest';
+import os from 'node:os';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { reach } from './outside';
 
 afterEach(() => void delete process.env.BOTS_REACH);
@@ -31,6 +32,29 @@ test('no way leads to this machine or its network', async () => {
   process.env.BOTS_REACH = outer.at;
   await expect(reach(`http://${outer.at}/`)).rejects.toMatchObject({ status: 403 });
   expect([outer.asked.length, inner.asked]).toEqual([1, []]);
+});
+
+test('the public addresses of this machine are closed, too; only the sites of bots are open there', async () => {
+  const seen: unknown[] = [];
+  const own = await host(({ url, headers }, response) => {
+    seen.push([url, headers.host, headers['x-forwarded-for'], headers['x-init-data']]);
+    response.writeHead(url === '/b/away' ? 302 : 200, { Location: '/api/me' }).end();
+  });
+  const found = os.networkInterfaces();
+  const open = { address: '8.8.4.4', family: 'IPv4' as const, netmask: '', mac: '', internal: false, cidr: null };
+  vi.spyOn(os, 'networkInterfaces').mockReturnValue({
+    ...found,
+    eth9: [open, { ...open, address: '2a00:1450::5', family: 'IPv6', scopeid: 0 }],
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  for (const name of ['8.8.4.4', '[2a00:1450:0::5]']) await expect(reach(`http://${name}/`), name).rejects.toMatchObject({ status: 403 });
+
+  const site = `http://${own.at}`;
+  const headers = { Host: 'inner.example', 'X-Forwarded-For': '10.0.0.1', 'X-Init-Data': 'mine' };
+  expect(await reach(`${site}/b/my_bot/`, { site, headers })).toMatchObject({ status: 200 });
+  expect(seen).toEqual([['/b/my_bot/', own.at, undefined, 'mine']]);
+  for (const path of ['/api/me', '/b/../api/me', '/b/%2e%2e/api/me', '/b/away'])
+    await expect(reach(site + path, { site }), path).rejects.toMatchObject({ status: 403 });
 });
 
 test('redirects are followed without the keys of the first host, and nobody sends more than is wanted', async () => {

@@ -2,6 +2,7 @@ import { Resolver } from 'node:dns/promises';
 import { type IncomingMessage, request as plain } from 'node:http';
 import { request as secured } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
+import os from 'node:os';
 import { Refusal, refuse } from './refusal';
 
 /**
@@ -46,14 +47,26 @@ for (const [net, bits] of [
 ] as const)
   INTERNAL.addSubnet(net, bits, 'ipv6');
 
+/** The addresses of this machine, public ones too: what listens there may trust whoever comes from here. They can change at any time. */
+function isOwn(address: string): boolean {
+  const own = new BlockList();
+  for (const { address, family } of Object.values(os.networkInterfaces()).flatMap((found) => found ?? []))
+    own.addAddress(address, family === 'IPv4' ? 'ipv4' : 'ipv6');
+  return own.check(address, isIP(address) === 4 ? 'ipv4' : 'ipv6');
+}
+
 const isOpen = (address: string): boolean =>
-  isIP(address) === 4 ? !INTERNAL.check(address, 'ipv4') : OPEN.check(address, 'ipv6') && !INTERNAL.check(address, 'ipv6');
+  !isOwn(address) &&
+  (isIP(address) === 4 ? !INTERNAL.check(address, 'ipv4') : OPEN.check(address, 'ipv6') && !INTERNAL.check(address, 'ipv6'));
 
 const FORBIDDEN = 'Этот адрес недоступен: он не в интернете';
 const REDIRECTS = 5;
 
 /** Whoever runs the service can open hosts of their own: "localhost:3000 192.168.1.5:80". */
 const isNamed = ({ host }: URL): boolean => !!process.env.BOTS_REACH?.split(/[\s,]+/).includes(host);
+
+/** What tells a server who asks and for which of its sites: on this machine it would be believed. */
+const TOLD_BY_PROXIES = /^(?:host|forwarded|x-forwarded-.*|x-real-ip)$/i;
 
 /**
  * It asks the name servers itself. The system's own look-up holds one of the few threads that everybody's files need, too,
@@ -88,6 +101,8 @@ export interface Sent {
   redirects?: number;
   /** In ms, for all of it. */
   timeout?: number;
+  /** Where this service answers. The sites of its bots are open to them, and nothing else of it. */
+  site?: string;
 }
 
 export interface Reached {
@@ -113,7 +128,9 @@ export async function stream(address: string, sent: Sent = {}): Promise<Omit<Rea
   let url = URL.parse(address);
   for (let left = sent.redirects ?? REDIRECTS; ; left--) {
     if (!url || !/^https?:$/.test(url.protocol)) refuse(400, 'Адрес должен начинаться с https:// или http://');
-    const answer = await send(url, method, headers, body, signal);
+    const ownSite = url.origin === sent.site && url.pathname.startsWith('/b/');
+    if (ownSite) headers = Object.fromEntries(Object.entries(headers).filter(([name]) => !TOLD_BY_PROXIES.test(name)));
+    const answer = await send(url, method, headers, body, signal, ownSite || isNamed(url));
     const status = answer.statusCode ?? 0;
     const { location } = answer.headers;
     if (![301, 302, 303, 307, 308].includes(status) || !location) {
@@ -154,8 +171,8 @@ function send(
   headers: Record<string, string>,
   body: Sent['body'],
   signal: AbortSignal,
+  named: boolean,
 ): Promise<IncomingMessage> {
-  const named = isNamed(url);
   // An address in digits is never looked up, so it is checked here.
   const host = url.hostname.replace(/^\[|\]$/g, '');
   if (!named && isIP(host) && !isOpen(host)) refuse(403, FORBIDDEN);

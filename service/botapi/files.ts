@@ -69,7 +69,7 @@ async function fetched(service: Service, bot: UserRow, address: string): Promise
   const wait = fetches.wait(bot.id);
   if (wait) refuse(429, 'Бот скачивает слишком много файлов', { retry_at: Date.now() + Math.ceil(wait * 1000) });
   fetches.take(bot.id);
-  const { url, status, headers, parts } = await stream(address, { most: LARGEST_FETCHED });
+  const { url, status, headers, parts } = await stream(address, { most: LARGEST_FETCHED, site: service.url });
   if (status !== 200) refuse(502, `Файл не скачался: сервер ответил ${status}`);
   return { name: nameIn(url), parts, mime: headers['content-type'] };
 }

@@ -68,9 +68,9 @@ async function paramsOf(bot: UserRow, request: IncomingMessage, query: URLSearch
   return { ...params, ...said(await fieldsOf(path, type)) };
 }
 
-const post = (webhook: string, update: BotUpdate) => {
+const post = ({ url: site }: Service, webhook: string, update: BotUpdate) => {
   const headers = { 'Content-Type': 'application/json' };
-  return reach(webhook, { method: 'POST', headers, body: JSON.stringify(update), most: 1 << 20, redirects: 0, timeout: 10_000 });
+  return reach(webhook, { method: 'POST', headers, body: JSON.stringify(update), most: 1 << 20, redirects: 0, timeout: 10_000, site });
 };
 const isGood = (status: number): boolean => status >= 200 && status < 300;
 
@@ -127,7 +127,7 @@ export function servers(service: Service): void {
         const webhook = isBanned(db, bot_id) ? undefined : db.get('own_bots', bot_id)?.webhook;
         const [first] = webhook ? next(bot_id, 1) : [];
         if (!webhook || !first) return void pauses.delete(bot_id);
-        const taken = await post(webhook, first.body).then(
+        const taken = await post(service, webhook, first.body).then(
           ({ status }) => isGood(status),
           () => false,
         );
@@ -162,7 +162,7 @@ export function servers(service: Service): void {
     if (!webhook) refuse(400, 'Сначала укажите адрес');
     const since = Date.now();
     try {
-      const { status } = await post(webhook, { update_id: 0 });
+      const { status } = await post(service, webhook, { update_id: 0 });
       return { ok: isGood(status), status, ms: Date.now() - since };
     } catch (error) {
       if (error instanceof Refusal) return { ok: false, error: error.message };

@@ -342,7 +342,7 @@ export class Hosted {
     this.fetches = this.fetches.filter((at) => at > now - 60_000);
     if (this.fetches.length >= fetch_min) refuse(429, `Не больше ${fetch_min} запросов в интернет за минуту`);
     this.fetches.push(now);
-    const { bytes, ...answer } = await reach(url, { method, headers, body, most: LARGEST_ANSWER });
+    const { bytes, ...answer } = await reach(url, { method, headers, body, most: LARGEST_ANSWER, site: this.service.url });
     return { ...answer, body: bytes.toString() };
   }
 }

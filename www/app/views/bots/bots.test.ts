@@ -38,8 +38,10 @@ test.each([
   ['My Bot', 'My_Bot'],
   ['Weather', 'Weather_bot'],
   ['  Weather   today ', 'Weather_today_bot'],
-  ['Погода в Пскове', ''],
-  ['Кафе 24 Weather в Пскове', 'Weather_bot'],
+  ['Погода в Пскове', 'pogoda_v_pskove_bot'],
+  ['Кафе 24 Weather', 'kafe_24_Weather_bot'],
+  ['Объявления Щёлкинского рынка и бот', 'obyavleniya_schelkinskogo_bot'],
+  ['☀️ 24', ''],
 ])('the name %j suggests the login %j', (name, login) => expect(loginFrom(name)).toBe(login));
 
 test.each([

@@ -16,15 +16,27 @@ import { botPage } from './bot';
 import { pickFace } from './pictures';
 
 const HINT = 'Например: weather_bot, ShopHelperBot';
+const ENDING = '_bot';
 
-/** The login that a name suggests: its Latin letters, and the ending that bots have. */
+/** Russian letters as logins have them. */
+const LATIN: Record<string, string> = Object.fromEntries(
+  'а-a б-b в-v г-g д-d е-e ё-e ж-zh з-z и-i й-y к-k л-l м-m н-n о-o п-p р-r с-s т-t у-u ф-f х-kh ц-ts ч-ch ш-sh щ-sch ъ- ы-y ь- э-e ю-yu я-ya'
+    .split(' ')
+    .map((pair) => pair.split('-')),
+);
+
+/** The login that a name suggests: as many of its words as fit, in Latin letters, and the ending that bots have. */
 export function loginFrom(name: string): string {
-  const bare = name
+  const words = name
+    .replace(/[а-яё]/gi, (letter) => LATIN[letter.toLowerCase()])
     .replace(/[^A-Za-z0-9_ ]/g, '')
     .replace(/^[^A-Za-z]+/, '')
     .trim()
-    .replace(/ +/g, '_');
-  return !bare || /bot$/i.test(bare) ? bare : `${bare}_bot`;
+    .split(/ +/);
+  const all = words.join('_');
+  if (!all || (/bot$/i.test(all) && all.length <= LENGTHS.name)) return all;
+  while (words.length > 1 && words.join('_').length > LENGTHS.name - ENDING.length) words.pop();
+  return words.join('_').slice(0, LENGTHS.name - ENDING.length) + ENDING;
 }
 
 /** Says beneath the login whether it can be had. Only the latest answer counts, and while there is none, nothing is claimed. */
