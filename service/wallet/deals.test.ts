@@ -1,8 +1,8 @@
 import { afterAll, expect, test, vi } from 'vitest';
-import type { Chat, Message, UploadResult } from '#common/types';
+import type { Chat, Message, StickerPack, UploadResult } from '#common/types';
 import { type Sql, sql } from '../base/sql';
-import { type Answer, ask, expectSoundBooks, newcomer, PASSWORD, Person, service, useService } from '../testing';
-import type { DealRow, EntryRow } from './tables';
+import { type Answer, ask, expectSoundBooks, newcomer, PASSWORD, Person, sampleOf, service, useService } from '../testing';
+import type { AccountRow, DealRow, EntryRow } from './tables';
 
 /**
  * People deal with each other, leave, throw each other out and are thrown out, in any order, and after each step everybody has what is
@@ -29,7 +29,7 @@ const one = <T>(all: readonly T[]): T => all[Math.floor(random() * all.length)];
 let judge: Person;
 const people: Person[] = [];
 const isBanned = ({ me }: Person): boolean => !!service.db.get('account_bans', me.id);
-const anybody = (but?: Person): Person => one(people.filter((person) => person !== but && !isBanned(person)));
+const anybody = (but?: Person): Person => one(people.filter((person) => person !== but && !isBanned(person))) ?? people[0];
 const anyOther = (): Person => one(people);
 
 const anyOf = (found: Sql): number => one(service.db.values<number>`${found}`);
@@ -50,7 +50,7 @@ const posts = new Map<number, string>();
 let names = 0;
 async function picture({ token }: Person): Promise<string> {
   const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'image/png' };
-  const answer = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: `${++names}` });
+  const answer = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: sampleOf('image/png', `${++names}`) });
   return ((await answer.json()) as UploadResult).url;
 }
 
@@ -83,7 +83,7 @@ const DEEDS: Record<string, () => Asked | Promise<Asked | undefined>> = {
     return [ownerOf(chat), `POST /api/chats/${chat}/ownership`, { user_id: readerOf(chat).me.id, confirm }];
   },
   offer(chat = channel()) {
-    return [ownerOf(chat), `POST /api/chats/${chat}/ownership`, { user_id: anybody().me.id, price: 9 + upTo(400), hours: 240 }];
+    return [ownerOf(chat), `POST /api/chats/${chat}/ownership`, { user_id: anybody().me.id, price: 9 + upTo(400), hours: 336 }];
   },
   accept(offer = anyOf(sql`SELECT max(id) FROM messages WHERE type = 'chat_sale'`)) {
     const both = sql`SELECT user_id FROM members JOIN messages USING (chat_id) WHERE messages.id = ${offer} AND user_id <> sender_id`;
@@ -166,7 +166,7 @@ const DEEDS: Record<string, () => Asked | Promise<Asked | undefined>> = {
     return [leaver, 'DELETE /api/me', { password: PASSWORD }];
   },
   async time() {
-    vi.setSystemTime(Date.now() + upTo(35 * DAY));
+    vi.setSystemTime(Date.now() + upTo(one([1, 4, 35]) * DAY));
     service.timers.begin();
     await expect.poll(() => service.db.number`SELECT count(*) FROM timers WHERE at <= ${Date.now()}`, { interval: 2 }).toBe(0);
     return undefined;
@@ -174,7 +174,21 @@ const DEEDS: Record<string, () => Asked | Promise<Asked | undefined>> = {
 };
 /** What happens more often than the rest. */
 const OFTEN = {
-  ...{ subscribe: 12, unlock: 6, takePart: 5, collect: 4, votes: 3, botVotes: 3, give: 3, keepOut: 3, putOut: 2, end: 2, endBot: 2 },
+  ...{
+    subscribe: 12,
+    unlock: 6,
+    takePart: 6,
+    offer: 4,
+    accept: 6,
+    collect: 4,
+    votes: 3,
+    botVotes: 3,
+    give: 3,
+    keepOut: 3,
+    putOut: 2,
+    end: 2,
+    endBot: 2,
+  },
   ...{ correct: 6, time: 4, post: 4, giveaway: 3, withdraw: 4, decide: 4, bot: 2, forgive: 3 },
 };
 const NAMES = Object.keys(DEEDS).flatMap((name) => Array<string>(OFTEN[name as keyof typeof OFTEN] ?? 1).fill(name));
@@ -192,9 +206,15 @@ interface Before {
   free: number;
   /** What was paid for time, and not over or back. */
   open: DealRow[];
+  /** What people had, in kopecks. */
+  balances: Map<number, number>;
 }
-const open = (): DealRow[] => service.db.all`SELECT * FROM deals WHERE back IS NULL AND until > ${Date.now()}`;
-const now = (): Before => ({ entry: service.db.number`SELECT max(id) FROM entries`, free: free(), open: open() });
+const now = (): Before => ({
+  entry: service.db.number`SELECT max(id) FROM entries`,
+  free: free(),
+  open: service.db.all`SELECT * FROM deals WHERE back IS NULL AND until > ${Date.now()}`,
+  balances: new Map(service.db.all<AccountRow>`SELECT * FROM accounts WHERE user_id`.map(({ user_id = 0, balance }) => [user_id, balance])),
+});
 
 /** Looks whether everybody has what is theirs after some have done something. */
 function look(step: string, acting: number[], before: Before): void {
@@ -245,19 +265,26 @@ function look(step: string, acting: number[], before: Before): void {
     WHERE title LIKE 'Голоса%' AND until > ${Date.now()} AND back IS NULL AND ${here}
       AND NOT EXISTS (SELECT 1 FROM boosts WHERE user_id = buyer_id AND thing IN ('chat ' || chat_id, 'bot ' || bot_id))`;
   none(uncounted, 'votes are gone, and their money');
-  for (const { id, since = 0, until = 0, paid, seller_id } of before.open) {
-    const { back } = db.get('deals', id) as DealRow;
-    if (back === undefined) continue;
-    const left = since > Date.now() ? paid : Math.floor((paid * (until - Date.now())) / (until - since));
-    const poor = seller_id && (db.get('users', seller_id)?.gone || !db.number`SELECT balance FROM accounts WHERE user_id = ${seller_id}`);
-    if (!poor) expect(back, `less came back than was left: ${step}`).toBeGreaterThanOrEqual(left - 1);
+  const ended = before.open.filter(({ id }) => db.get('deals', id)?.back !== undefined);
+  const leftOf = ({ since = 0, until = 0, paid }: DealRow) =>
+    since > Date.now() ? paid : Math.floor((paid * Math.max(until - Date.now(), 0)) / (until - since));
+  for (const deal of ended) {
+    // A seller who hadn't enough for all gives what there was.
+    const owed = ended.filter(({ seller_id }) => seller_id === deal.seller_id).reduce((sum, one) => sum + leftOf(one), 0);
+    if (deal.seller_id && owed > (before.balances.get(deal.seller_id) ?? 0)) continue;
+    expect(db.get('deals', deal.id)?.back, `less came back than was left: ${step}`).toBeGreaterThanOrEqual(leftOf(deal) - 1);
   }
 }
 
-/** Everybody still sees the pictures that they have paid for. */
+/** Everybody still has the pictures and stickers that they have paid for. */
 async function lookAtBought(): Promise<void> {
   for (const buyer of people) {
     if (isBanned(buyer)) continue;
+    const packs = await buyer.get<StickerPack[]>('/api/stickers');
+    for (const thing of service.db.values<string>`SELECT thing FROM deals WHERE thing LIKE 'pack %' AND buyer_id = ${buyer.me.id}`) {
+      const [sticker] = packs.find(({ id }) => `pack ${id}` === thing)?.stickers ?? [];
+      expect((await fetch(`${service.url}${sticker?.url}`)).status, `${buyer.me.id} has lost ${thing}, SEED=${SEED}`).toBe(200);
+    }
     const bought = service.db.values<string>`
       SELECT thing FROM deals WHERE kind = 'paid_content' AND buyer_id = ${buyer.me.id} AND back IS NULL`;
     for (const thing of bought) {
@@ -282,6 +309,7 @@ test(`money and goods are where they belong, whatever people do (SEED=${SEED})`,
   vi.useFakeTimers({ now: Date.now(), toFake: ['Date'] });
 
   const counts: Record<string, number> = {};
+  const tries = new Map<string, boolean[]>();
   for (let step = 0; step < STEPS; step++) {
     // Some channels are always there, and people have earned something.
     const name = step < 10 ? one(['found', 'correct']) : channel() ? one(NAMES) : 'found';
@@ -292,9 +320,13 @@ test(`money and goods are where they belong, whatever people do (SEED=${SEED})`,
     const answer: Answer<unknown> | undefined = who && (await who.ask(method, path, body));
     expect(answer?.status ?? 200, told).toBeLessThan(500);
     look(told, [who?.me.id ?? 0, ...(who === judge ? [Number(path.split('/')[4])] : [])], before);
-    const result = `${name}: ${answer && answer.status !== 200 ? answer.body.error : 'done'}`;
+    const done = !answer || answer.status === 200;
+    tries.set(name, [...(tries.get(name) ?? []), done]);
+    const result = `${name}: ${done ? 'done' : answer.body.error}`;
     counts[result] = (counts[result] ?? 0) + 1;
   }
+  const never = [...tries].filter(([, all]) => all.length > 15 && !all.includes(true)).map(([name]) => name);
+  expect(never, `these are always refused, SEED=${SEED}: the requests must have changed`).toEqual([]);
   await lookAtBought();
   if (process.env.STEPS) console.log(Object.entries(counts).sort());
 });

@@ -143,19 +143,20 @@ export const owes = (service: Service, seller: number, chatId: number, buyer?: n
  * have it.
  */
 export function refund(service: Service, deals: DealRow[], comment?: string): void {
+  const open = deals.filter(({ back }) => back === undefined);
   const isHeld = ({ waits, seller_id }: DealRow) => waits || !seller_id;
   // A year has twelve deals, and is one line of its buyer's history.
   const together = new Map<string, DealRow[]>();
-  for (const deal of deals.filter(isHeld)) {
+  for (const deal of open.filter(isHeld)) {
     const key = `${deal.buyer_id} ${deal.waits} ${deal.title}`;
     together.set(key, [...(together.get(key) ?? []), deal]);
   }
   for (const held of together.values()) release(service, held, comment);
-  for (const deal of deals.filter((one) => !isHeld(one))) takeBack(service, deal, comment);
+  for (const deal of open.filter((one) => !isHeld(one))) takeBack(service, deal, comment);
 }
 
 /** So many of the kopecks that come back could only be spent. */
-const tiedIn = (deal: DealRow, paid: number): number => Math.ceil((deal.tied * paid) / deal.paid);
+const tiedIn = (deal: DealRow, paid: number): number => Math.ceil((deal.tied * paid) / (deal.paid || 1));
 
 /** Gives back what the service has of one buyer, for one thing. */
 function release(service: Service, held: DealRow[], comment = held[0].title): void {
@@ -164,7 +165,7 @@ function release(service: Service, held: DealRow[], comment = held[0].title): vo
     const { paid } = unused(deal);
     amount += paid;
     tied += tiedIn(deal, paid);
-    if (paid) service.db.change('deals', deal, { waits: false, back: paid });
+    service.db.change('deals', deal, { waits: false, back: paid });
   }
   const [{ buyer_id, waits }] = held;
   book(service, [
@@ -177,7 +178,6 @@ function release(service: Service, held: DealRow[], comment = held[0].title): vo
 function takeBack(service: Service, deal: DealRow, comment = deal.title): void {
   const { buyer_id: buyer, seller_id: seller = 0 } = deal;
   const { paid, fee } = unused(deal);
-  if (!paid) return;
   const { balance, tied: bound } = accountOf(service, seller);
   const given = Math.min(paid - fee, balance);
   const tied = tiedIn(deal, paid);
