@@ -115,7 +115,7 @@ export function sellAhead(service: Service, order: Order & { seller: number; cha
 }
 
 /** The kopecks that would come back now, with the part of the service in them: those of the time that is left, or all where time doesn't matter. */
-export function unused({ paid, fee, waits, since, until, back }: DealRow): Pick<DealRow, 'paid' | 'fee'> {
+function unused({ paid, fee, waits, since, until, back }: DealRow): Pick<DealRow, 'paid' | 'fee'> {
   const left = back === undefined ? 1 : 0;
   const share = waits || !since || !until ? left : left * Math.min(Math.max(until - Date.now(), 0) / (until - since), 1);
   return { paid: Math.floor(paid * share), fee: Math.floor(fee * share) };
