@@ -239,6 +239,9 @@ export interface ReportSnapshot {
   title?: string;
   description?: string;
   chat?: string;
+  /** Whose words they are, where somebody else has passed them on or brought them along with a history. */
+  from?: string;
+  imported?: boolean;
   text?: string;
   type?: string;
   media?: StoredFile | (StoredFile & { type?: string })[];

@@ -88,12 +88,30 @@ export function logOnServer(service: Service, chat_id: number, action: Action, a
   realtime.send(keepers.filter(realtime.online), 'server:kept', { chat_id });
 }
 
+type Words<T> = { [K in keyof T]?: string | ((now: NonNullable<T[K]>, before?: T[K]) => string) };
+
+/** Words for a switch that was flipped. */
+export const flipped = (name: string) => (on: unknown) => `${name} — ${on ? 'вкл.' : 'выкл.'}`;
+
+/** Words for a list: what has joined it, and what has left, as far as there is room. */
+export const changedList =
+  (name: string) =>
+  (now: readonly string[], before: readonly string[] = []): string => {
+    const joined = now.filter((one) => !before.includes(one)).map((one) => `+${one.slice(0, 40)}`);
+    const left = before.filter((one) => !now.includes(one)).map((one) => `−${one.slice(0, 40)}`);
+    const all = [...joined, ...left];
+    return `${name} (${all.slice(0, 10).join(', ')}${all.length > 10 ? ` и ещё ${all.length - 10}` : ''})`;
+  };
+
 /** What is another now than before, in the words for it. Nothing and an empty text are the same. */
-export function changedWords<T extends object>(before: T, after: Partial<T>, words: { [K in keyof T]?: string }): string[] {
+export function changedWords<T extends object>(before: T, after: Partial<T>, words: Words<T>): string[] {
   const same = (a: unknown, b: unknown) => JSON.stringify(a || null) === JSON.stringify(b || null);
   return (Object.keys(words) as (keyof T)[])
     .filter((key) => key in after && !same(before[key], after[key]))
-    .map((key) => words[key] as string);
+    .map((key) => {
+      const said = words[key];
+      return typeof said === 'function' ? said(after[key] as NonNullable<T[keyof T]>, before[key]) : (said as string);
+    });
 }
 
 export function auditing(service: Service): void {

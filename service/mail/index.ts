@@ -6,7 +6,7 @@ import { Sealing } from '../base/sealing';
 import type { Area, Service } from '../base/service';
 import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
-import { MAIL, mailboxOf } from './letter';
+import { isMailUp, MAIL, mailboxOf } from './letter';
 import { addressOf, type MailFault, sendMail, tryMailbox } from './smtp';
 
 /** The ports at which mail servers take letters, the usual one first. */
@@ -16,6 +16,8 @@ const line = (value: unknown, what: string): string => check.text(value, what, 2
 
 function start(service: Service): void {
   const { db, routes } = service;
+  // Whoever has named a mail server learns of a wrong name before somebody waits for a code.
+  db.afterwards(() => void isMailUp(service));
   const mailbox = () => mailboxOf(service) ?? refuse(400, 'Сначала укажите сервер SMTP и сохраните');
 
   routes.on('POST /api/admin/mail', ({ me, body }) => {

@@ -53,27 +53,39 @@ export function mailSettings(service: Service): MailSettings {
 /** So long it holds whether the mail server took us in, in ms. */
 const TRIED_FOR = 20_000;
 /** What became of the last try, and of which mailbox. */
-const lastOf = ownOf(() => ({ box: '', at: 0, trial: Promise.resolve() }));
+const lastOf = ownOf(() => ({ box: '', at: 0, trial: Promise.resolve(true) }));
+
+/** Looks whether the mail server would take a letter, and tells the console and the staff's panel. */
+export async function isMailUp(service: Service): Promise<boolean> {
+  const mailbox = mailboxOf(service);
+  if (!mailbox) return true;
+  const box = JSON.stringify(mailbox);
+  const last = lastOf(service);
+  if (last.box !== box || Date.now() - last.at > TRIED_FOR) {
+    const trial = tryMailbox(mailbox, 5000).then(
+      () => note(service, ''),
+      (error) => note(service, error.message),
+    );
+    Object.assign(last, { box, at: Date.now(), trial });
+  }
+  return last.trial;
+}
 
 /** Refuses to begin what a mailed code finishes while the mail server is down: whoever waits for the letter would wait in vain. */
 export async function needMail(service: Service): Promise<void> {
-  const { print } = service;
-  const mailbox = mailboxOf(service);
-  if (!mailbox) return;
-  const box = JSON.stringify(mailbox);
-  const last = lastOf(service);
-  if (last.box !== box || Date.now() - last.at > TRIED_FOR) Object.assign(last, { box, at: Date.now(), trial: tryMailbox(mailbox, 5000) });
-  await last.trial.catch(({ message }: Error) => {
-    print(`Mail: ${message}`);
-    note(service, message);
-    refuse(503, 'Почта сейчас не работает, и код не дойдёт. Попробуйте позже', { mail_down: true });
-  });
+  if (!(await isMailUp(service))) refuse(503, 'Почта сейчас не работает, и код не дойдёт. Попробуйте позже', { mail_down: true });
 }
 
-/** Keeps for the staff what became of the last letter. */
-function note({ db }: Service, last_error: string): void {
-  const row = !db.closed && db.get('mail', 1);
-  if (row) asWork(() => db.change('mail', row, { last_error }));
+/** A row for what is known of a mail server that isn't set in the panel. */
+const NO_BOX: MailRow = { id: 1, host: '', port: 587, user: '', from_name: '' };
+
+/** Keeps for the staff what became of the last letter; an empty fault is none. Answers whether all is well. */
+function note({ db, print }: Service, fault: string): boolean {
+  if (fault) print(`Mail: ${fault}`);
+  if (db.closed) return !fault;
+  const row = db.get('mail', 1);
+  if ((row?.last_error ?? '') !== fault) asWork(() => db.put('mail', { ...(row ?? NO_BOX), last_error: fault }));
+  return !fault;
 }
 
 /** Letters that one account, or one address of strangers, may cause: some at once, as in an office on its first day, and one every ten seconds. */
@@ -95,10 +107,7 @@ export function letter(service: Service, to: string, subject: string, text: stri
   db.afterwards(() => {
     sendMail(box, to, subject, text).then(
       () => note(service, ''),
-      (error: Error) => {
-        print(`Mail: ${error.message}`);
-        note(service, error.message);
-      },
+      (error: Error) => note(service, error.message),
     );
   });
 }

@@ -1,8 +1,8 @@
 import { createServer, type Server } from 'node:net';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { EarningSettings, MailProbe } from '#common/records/admin';
 import { roleFields } from '../duty/roles';
-import { ask, newcomer, PASSWORD, type Person, printed, service, useService } from '../testing';
+import { ask, newcomer, PASSWORD, type Person, printed, restart, service, useService } from '../testing';
 import { tryMailbox } from './smtp';
 
 useService();
@@ -112,4 +112,20 @@ test('a mail server that falls silent before the encryption is given up', async 
   onTestFinished(() => void silent.close());
   const box = { host: '127.0.0.1', port: (silent.address() as { port: number }).port, user: '', pass: '', from: 'help@example.org' };
   await expect(tryMailbox(box, 1000)).rejects.toMatchObject({ stage: 'encryption', message: 'Сервер не отвечает' });
+});
+
+test('a dead mail server that whoever runs the service has named shows in the panel before anybody waits for a code', async () => {
+  service.db.delete('mail', 1);
+  const ilya = await newcomer();
+  service.db.change('users', service.db.get('users', ilya.me.id)!, roleFields('admin'));
+  const told = async () => (await ilya.get<EarningSettings>('/api/admin/settings')).mail;
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('SMTP_HOST', '127.0.0.1');
+  vi.stubEnv('SMTP_FROM', 'help@example.org');
+  vi.stubEnv('SMTP_PORT', '1');
+  await restart();
+  await expect.poll(told).toMatchObject({ enabled: true, from_env: true, last_error: expect.stringContaining('не принимает соединения') });
+  vi.stubEnv('SMTP_PORT', String(port));
+  await restart();
+  await expect.poll(told).toMatchObject({ last_error: '' });
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, ChatMember, FriendLists, Message, ServerFrames, User } from '#common/types';
+import type { Chat, ChatMember, FriendLists, Message, Post, ServerFrames, User } from '#common/types';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();
@@ -82,5 +82,39 @@ test('a report keeps how its target looked, once for each person, and only of wh
       comment: 'Пишет всем',
       snapshot: expect.objectContaining({ name: boris.me.name }),
     },
+  ]);
+});
+
+test('a report says whose words were passed on or brought along with a history', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await anna.chatWith(boris);
+  const news = await boris.post<Chat>('/api/chats', { type: 'channel', title: 'Вести', is_public: true, username: 'report_news' });
+  const post = await boris.say(news.id, 'Срочно');
+  await boris.post(`/api/messages/${post.id}/forward`, { chat_ids: [id] });
+  const reposted = await boris.post<Post>(`/api/messages/${post.id}/repost`, { text: '' });
+  const { id: brought } = await boris.say(id, 'Старое');
+  const { db } = service;
+  const { id: import_id } = db.add('imports', {
+    token: 'a',
+    user_id: boris.me.id,
+    upload: '',
+    root: '',
+    found: {},
+    state: 'done',
+    own: [],
+  } as never);
+  const { id: author_id } = db.add('import_authors', { import_id, key: 'v', name: 'Вера' });
+  db.change('messages', db.get('messages', brought)!, { import_id, author_id });
+  const passed = db.number`SELECT id FROM messages WHERE chat_id = ${id} AND text = 'Срочно'`;
+  for (const [kind, about] of [
+    ['message', passed],
+    ['post', reposted.id],
+    ['message', brought],
+  ])
+    await anna.post('/api/reports', { kind, id: about, reason: 'spam' });
+  expect(db.all`SELECT about_id, snapshot FROM reports WHERE user_id = ${anna.me.id} ORDER BY id`).toMatchObject([
+    { about_id: boris.me.id, snapshot: { from: 'Вести', text: 'Срочно' } },
+    { about_id: boris.me.id, snapshot: { from: 'Вести' } },
+    { about_id: boris.me.id, snapshot: { from: 'Вера', imported: true } },
   ]);
 });

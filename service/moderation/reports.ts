@@ -26,17 +26,18 @@ const TARGETS: Record<Reported, (service: Service, id: number, me: UserRow) => T
   },
   message(service, id, me) {
     const { message, chat } = seenMessage(service, id, me);
-    const { sender_id, text, type, media, import_id } = message;
+    const { sender_id, text, type, media, import_id, author_id, forward_from } = message;
+    const said = { chat: chat.title || undefined, text, type, media };
+    if (!import_id) return { about_id: sender_id, chat_id: chat.id, snapshot: { ...said, from: forward_from?.name } };
+    const { db } = service;
+    const from = (db.get('import_authors', author_id) ?? db.get('users', sender_id))?.name;
     // Whoever has brought a history along answers for what it says.
-    return {
-      about_id: import_id ? service.db.get('imports', import_id)?.user_id : sender_id,
-      chat_id: chat.id,
-      snapshot: { chat: chat.title || undefined, text, type, media },
-    };
+    return { about_id: db.get('imports', import_id)?.user_id, chat_id: chat.id, snapshot: { ...said, from, imported: true } };
   },
   post(service, id, me) {
-    const { user_id, text, media } = readablePost(service, id, me.id);
-    return { about_id: user_id, snapshot: { text, media } };
+    const { user_id, text, media, source_id } = readablePost(service, id, me.id);
+    const source = service.db.get('chats', service.db.get('messages', source_id)?.chat_id);
+    return { about_id: user_id, snapshot: { text, media, from: source?.title } };
   },
 };
 

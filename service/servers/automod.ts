@@ -5,7 +5,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { logOnServer } from '../chats/audit';
+import { changedList, changedWords, flipped, logOnServer } from '../chats/audit';
 import { listeners } from '../chats/members';
 import { ChatRights, isAdmin, may } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
@@ -28,6 +28,21 @@ const OFF: Automod = {
   exempt_roles: [],
 };
 const SWITCHES = ['enabled', 'links', 'invites', 'caps', 'spam', 'notify'] as const;
+
+/** What the server's log says of each. */
+const WORDS = {
+  enabled: flipped('автомодерация'),
+  links: flipped('ссылки'),
+  invites: flipped('приглашения'),
+  caps: flipped('КАПС'),
+  spam: flipped('спам и флуд'),
+  notify: flipped('уведомления модераторам'),
+  words: changedList('запрещённые слова'),
+  link_allow: changedList('разрешённые сайты'),
+  mentions: (most: number) => (most ? `упоминаний не больше ${most}` : 'упоминаний сколько угодно'),
+  timeout: (minutes: number) => (minutes ? `запрет писать на ${minutes} мин.` : 'без запрета писать'),
+  exempt_roles: 'роли-исключения',
+};
 
 const WEEK = 7 * 24 * 60;
 /** More than so many messages in so many ms are a flood. */
@@ -95,8 +110,9 @@ export function automod(service: Service): void {
     const now = settingsOf(id);
     const sent = { ...now, words: now.words.join('\n'), link_allow: now.link_allow.join(' ') };
     const seen = settingsFrom({ ...sent, ...check.fields(body.seen ?? {}, 'Форма') });
-    db.put('automod', { chat_id: id, settings: merged(now, seen, settingsFrom({ ...sent, ...body })) });
-    logOnServer(service, id, 'automod_update', me);
+    const settings = merged(now, seen, settingsFrom({ ...sent, ...body }));
+    db.put('automod', { chat_id: id, settings });
+    logOnServer(service, id, 'automod_update', me, { details: { changed: changedWords(now, settings, WORDS) } });
   });
 
   const isFlood = (chat: ChatRow, { user_id }: MemberRow, text: string): boolean => {

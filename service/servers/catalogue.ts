@@ -7,7 +7,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { callIn } from '../calls/rooms';
 import { countMembers } from '../chatlist/records';
-import { logOnServer } from '../chats/audit';
+import { changedList, changedWords, flipped, logOnServer } from '../chats/audit';
 import { onlineIn } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import { serverFor } from './records';
@@ -80,7 +80,11 @@ export function catalogue(service: Service): void {
       ...new Set(check.list(value ?? [], what, most).map((one) => check.text(one, what, LENGTHS.game, 1))),
     ];
     const games = names(body.games, 'Игры', MOST_OF.games);
-    db.put('server_listings', { chat_id: id, listed, games, tags: names(body.tags, 'Темы', TOPICS.length) });
-    logOnServer(service, id, 'catalog_update', me);
+    const listing = { listed, games, tags: names(body.tags, 'Темы', TOPICS.length) };
+    db.put('server_listings', { chat_id: id, ...listing });
+    const words = { listed: flipped('показывать в каталоге'), games: changedList('игры'), tags: changedList('темы') };
+    logOnServer(service, id, 'catalog_update', me, {
+      details: { changed: changedWords({ listed: isListed, games: known, tags }, listing, words) },
+    });
   });
 }

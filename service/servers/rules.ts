@@ -3,12 +3,21 @@ import type { ServerRules } from '#common/records/server';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
-import { logOnServer } from '../chats/audit';
+import { changedWords, flipped, logOnServer } from '../chats/audit';
 import { tellAccess } from '../topics/records';
 import { uploadedFace } from '../uploads/files';
 import { serverFor, serverOf } from './records';
 
 const NONE: ServerRules = { enabled: false, require: false, welcome: '', text: '', image: null };
+
+/** What the server's log says of each. */
+const WORDS = {
+  enabled: flipped('экран приветствия'),
+  require: flipped('согласие с правилами'),
+  welcome: 'приветствие',
+  text: 'текст правил',
+  image: 'картинка',
+};
 
 /** The rules of a server. Newcomers accept them first, where that is asked of them. */
 export function rules(service: Service): void {
@@ -27,7 +36,7 @@ export function rules(service: Service): void {
       image: uploadedFace(service, body.image, /^image\//, 'Картинка'),
     };
     db.change('chats', chat, { rules });
-    logOnServer(service, id, 'rules_update', me);
+    logOnServer(service, id, 'rules_update', me, { details: { changed: changedWords(chat.rules ?? NONE, rules, WORDS) } });
     tellAccess(service, id);
   });
 

@@ -590,6 +590,9 @@ test('automoderation stops a message, its new words, and what is passed on; whoe
   }
   expect((await owner.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: 'Тьфу' })).status).toBe(200);
   const { items } = await owner.get<{ items: AuditEntry[] }>(`/api/servers/${id}/audit?action=automod`);
+  await owner.post(`/api/servers/${id}/automod`, { caps: 0, words: 'Тьфу\n18+\nказино' });
+  const { items: updates } = await owner.get<{ items: AuditEntry[] }>(`/api/servers/${id}/audit?action=automod_update`);
+  expect(updates[0].details?.changed).toEqual(['КАПС — выкл.', 'запрещённые слова (+казино, −гад*)']);
   expect(items[0]).toMatchObject({
     action: 'automod',
     actor: null,

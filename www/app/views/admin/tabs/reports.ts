@@ -78,14 +78,14 @@ function othersOf({ snapshot }: AbuseReport): (Html | false | null | undefined)[
 function quote(report: AbuseReport): Html | false {
   const { kind, snapshot } = report;
   if (!snapshot) return false;
-  const { name, username, bio, title, description, chat, text, type, media } = snapshot;
+  const { name, username, bio, title, description, chat, from, imported, text, type, media } = snapshot;
   const about = kind === 'user' ? bio : description;
   const pictures = picturesOf(report);
   return html`
     <div class="adm-quote">${
       kind === 'user' || kind === 'chat'
         ? html`<b>${kind === 'user' ? name : title}</b>${kind === 'user' && ` @${username}`}${about && html`<br>${about}`}`
-        : html`${chat && html`<small>${chat}</small>`}${text || html`<i>[${type ? labelOf({ type: type as MessageType, media: Array.isArray(media) ? undefined : media }) : 'медиа'}]</i>`}`
+        : html`${chat && html`<small>${chat}</small>`}${from && html`<small>${imported ? 'Из импортированной истории, автор' : 'Переслано от'}: <b>${from}</b></small>`}${text || html`<i>[${type ? labelOf({ type: type as MessageType, media: Array.isArray(media) ? undefined : media }) : 'медиа'}]</i>`}`
     }${linesOf(report).map((line) => html`<br>— ${line}`)}${
       !!pictures.length &&
       html`<div>${pictures.map(
