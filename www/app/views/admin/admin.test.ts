@@ -13,7 +13,7 @@ import { deviceText } from './tabs/bugs';
 import { monthly } from './tabs/prices';
 import { picturesOf } from './tabs/reports';
 import { plainTarget } from './tabs/withdrawals';
-import { signedRubles } from './usercard';
+import { signedRubles } from './usercard/acts';
 
 beforeEach(() => {
   closeAllPages();

@@ -9,7 +9,7 @@ import { userItem } from '#kit/people';
 import { remoteList } from '#kit/remotelist';
 import { pager, toned } from '../requests';
 import type { StaffTab, Tab } from '../tab';
-import { userCard } from '../usercard';
+import { userCard } from '../usercard/card';
 
 const read = all(
   record<AdminUserRow>({ ...(PERSON as Fields<AdminUserRow>), banned: flag, balance: number }, ['id'], {
