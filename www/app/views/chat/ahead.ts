@@ -2,21 +2,21 @@ import type { Topic } from '#common/types';
 import { isField } from '#kit/focus';
 import { overlayStack } from '#kit/overlays';
 
-/** Wide windows with a mouse: what one types belongs to the conversation, wherever the focus is. */
+/** Wide windows with a mouse: typing goes to the open conversation, wherever the focus is. */
 export const deskInput = (): boolean => matchMedia('(min-width: 900px) and (pointer: fine)').matches;
 
-/** The conversation that was just chosen, and what was typed since. `from` had the focus then. */
+/** The conversation that was just chosen and is still loading, and the text typed since. `from` had the focus at that moment. */
 let awaited: { id: number; from: Element | null; text: string; askers: number } | null = null;
 
 type GiveWay = (id: number, topic?: Topic | number) => (() => void) | undefined;
 
-/** Has the open conversation give way to the one that was chosen, until the returned function is called. */
+/** `open.ts` sets this: the conversation on screen gives way to the chosen one until the returned function is called. */
 let giveWay: GiveWay = () => undefined;
 export const onChosen = (run: GiveWay): void => {
   giveWay = run;
 };
 
-/** Until the conversation is there, what is typed is meant for it, and not for the one before. */
+/** While a conversation loads, keeps what is typed for it: the old conversation is still on screen and would get the letters. */
 export async function typeAhead<T>(id: number, topic: Topic | number | undefined, opening: Promise<T>): Promise<T> {
   const stay = giveWay(id, topic);
   if (awaited?.id !== id) awaited = { id, from: document.activeElement, text: '', askers: 0 };
@@ -30,12 +30,12 @@ export async function typeAhead<T>(id: number, topic: Topic | number | undefined
   }
 }
 
-/** The conversation is there: from now on its field takes what is typed. */
+/** Hands the kept text to the conversation that has loaded. From here on its own field takes the keys. */
 export function takeTyped(id: number): string {
   if (awaited?.id !== id) return '';
   const { text } = awaited;
   awaited = null;
-  // Enter sends nothing that its writer hasn't seen.
+  // The user hasn't seen this text in the field yet, so a typed Enter doesn't send it.
   return text.replace(/\n+$/, '');
 }
 
@@ -45,7 +45,7 @@ function take(event: KeyboardEvent): void {
   const letter = [...key].length === 1;
   const command = letter && (event.ctrlKey || event.metaKey || event.altKey);
   if (key === 'Escape' || command) {
-    // Escape and shortcuts lead away from the conversation: what follows isn't meant for it.
+    // Escape and shortcuts lead away from the conversation, so the keys that follow aren't for it.
     awaited = null;
     return;
   }

@@ -20,7 +20,7 @@ import { onListActs } from './list/acts';
 import { appendMsg, confirmRow, nameDays, redraw, removeRow, renderAll, showProgress, updateRow } from './list/draw';
 import { attachGestures } from './list/gestures';
 import { loadAnew, moved, refreshList, renderToEnd, toEnd } from './list/load';
-import { announcer, sayChange, sayReactions } from './list/spoken';
+import { announceChange, announceReactions, announcer } from './list/spoken';
 import { toggleSel } from './menu/select';
 import type { ChatView } from './view';
 
@@ -36,7 +36,7 @@ export function bind(view: ChatView): void {
     const partial = state.partial.has(id);
     if (!partial || message.id === null) appendMsg(view, message);
     if (partial) {
-      // The list ends before the newest message. Who sends goes there; to others the way tells how many came.
+      // The list ends before the newest message: the user's own message leads there, others only count up on the "to the end" button.
       if (isMe(message.sender)) return void toEnd(view).catch(ignore);
       view.place.miss();
       return renderToEnd(view);
@@ -53,12 +53,12 @@ export function bind(view: ChatView): void {
   on('msgs:reload', (chatId) => chatId === id && void loadAnew(view));
   on('msg:edit', (message) => {
     if (message.chat_id !== id) return;
-    sayChange(view, message, () => updateRow(view, message));
+    announceChange(view, message, () => updateRow(view, message));
     followMessage(view, message);
   });
   on('msg:reactions', (change) => {
     if (change.chat_id !== id) return;
-    sayReactions(view, view.drawn.get(change.id), change.reactions);
+    announceReactions(view, view.drawn.get(change.id), change.reactions);
     redraw(view, change.id);
   });
   on('ws:comments', (change) => change.chat_id === id && redraw(view, change.id));
@@ -83,7 +83,7 @@ export function bind(view: ChatView): void {
     if (view.chat.cant_write?.until) renderComposer(view);
   });
   openLater(view);
-  // A mail address or a phone number may be confirmed now.
+  // The user may have just confirmed a mail address or phone number that the chat requires for writing.
   on('ws:me:refresh', () => view.chat.cant_write && void fetchChat(id).catch(ignore));
   on('gcall:changed', () => renderCall(view));
   on('typing', (chatId) => chatId === id && renderStatus(view));
@@ -95,7 +95,7 @@ export function bind(view: ChatView): void {
   });
   on(`chat:${id}`, (chat) => followChat(view, chat));
   on('chats', (changed) => {
-    // The chat is missing in a list that came anew: the user may have left it elsewhere.
+    // The whole chat list came anew and lacks this chat: the user may have left it on another device.
     if (changed === undefined && view.chat.member && !state.chats.has(id)) void askAgain(view);
   });
   on('chat_removed', (chatId) => {
@@ -121,26 +121,26 @@ export function bind(view: ChatView): void {
   window.addEventListener('quorvex:pause', () => view.reading.leave(), { signal });
   window.addEventListener('quorvex:resume', () => view.reading.mark(), { signal });
   view.list.addEventListener('animationend', ({ target }) => (target as Element).classList.remove('flash'), { signal });
-  // What came below and wasn't seen is unread, which the service alone has counted.
+  // Messages below that were never scrolled into view are unread, and only the service has counted them.
   signal.addEventListener('abort', () => view.place.newBelow && void fetchChat(id).catch(ignore));
   view.place.watch(() => moved(view));
   onListActs(view);
   attachGestures(view);
 }
 
-/** A bot's messages bring and take its keyboard; the first one of all takes the place of the button that starts the bot. */
+/** A bot's messages bring and take its keyboard. The user's first message to a bot replaces the Start button with the field. */
 function followBot(view: ChatView, message?: Message): void {
   const markup = message?.sender?.is_bot && message.reply_markup;
   if ((markup && (markup.keyboard || markup.remove_keyboard)) || (view.chat.peer?.is_bot && !message?.sender?.is_bot)) renderComposer(view);
 }
 
-/** The list no longer has the chat: the user may have left it on another device, without a connection here. */
+/** Asks whether the user is still a member: they may have left on another device while this one was offline. */
 async function askAgain(view: ChatView): Promise<void> {
   const { id, signal } = view;
   try {
     const chat = await api.get(`/api/chats/${id}`, { as: checkChat, signal });
     if (signal.aborted) return;
-    // Without being a member nobody gets frames about the chat: the answer serves all of its open pages.
+    // The service sends no frames about a chat to non-members, so this answer updates every open page of the chat.
     if (chat.member) followChat(view, chat);
     else upsertChat(chat);
   } catch (error) {
@@ -148,7 +148,7 @@ async function askAgain(view: ChatView): Promise<void> {
   }
 }
 
-/** Marks what the others have read by now. Everything before the newest read message is marked already. */
+/** Marks the user's messages that others have read. Everything before the newest read message is marked already. */
 function showRead(view: ChatView): void {
   if (view.chat.saved) return;
   for (let row = view.list.lastElementChild as HTMLElement | null; row; row = row.previousElementSibling as HTMLElement | null) {
@@ -159,11 +159,11 @@ function showRead(view: ChatView): void {
   }
 }
 
-/** All that decides what stands at the foot of the conversation, as a text to compare. */
+/** Everything that decides what stands at the foot of the conversation, as a text to compare. */
 const standing = ({ role, member, muted, i_blocked, write_restricted, silenced_until, cant_write, my_perms }: Chat): string =>
   JSON.stringify([role, member, my_perms?.send_messages, !!muted, !!i_blocked, !!write_restricted, silenced_until ?? 0, cant_write ?? 0]);
 
-/** The field opens by itself once a newcomer's time is over; the service's clock may be a moment behind. */
+/** Draws the text field when a newcomer's waiting time is over. The service's clock may be half a second behind. */
 function openLater(view: ChatView): void {
   const left = (view.chat.cant_write?.until ?? 0) - Date.now();
   if (left > 0) after(left + 500, () => renderComposer(view), view.signal);
@@ -178,7 +178,7 @@ function followChat(view: ChatView, chat: Chat): void {
   showRead(view);
   showNames(view, old);
   const { members, members_count: count = 0 } = old;
-  // Only where all members are known are they asked for again: of a large group the first ones will do.
+  // Members are loaded again only if all of them were known: for a large group the first ones are enough.
   if (members && members.length >= count && count !== view.chat.members_count) void loadMembers(view.id);
   if (standing(old) !== standing(view.chat)) {
     renderComposer(view);
@@ -189,8 +189,8 @@ function followChat(view: ChatView, chat: Chat): void {
 }
 
 /**
- * A group that has topics now, or none any more, opens anew as what it is: once nothing lies upon it, as the settings do in which
- * somebody has just decided that. Only a member gets the topics; to others it is a plain conversation.
+ * Opens the conversation anew when the group has got topics or lost them. This waits until the page is on top, since
+ * that switch is in the settings, which lie above it. Non-members see a plain conversation either way.
  */
 export function followKind(view: ChatView): void {
   const { chat, id, topicId } = view;
@@ -199,7 +199,7 @@ export function followKind(view: ChatView): void {
   void openChat(id);
 }
 
-/** Nicknames, roles and titles stand in the rows of those who have them. */
+/** Redraws rows whose sender has a new nickname, role or title. */
 function showNames(view: ChatView, old: Chat): void {
   const { chat } = view;
   if (chat.type !== 'group' || (chat.members === old.members && chat.roles === old.roles && chat.nicks === old.nicks)) return;

@@ -12,7 +12,7 @@ import { openChat } from './open';
 import { openChat as chooseChat } from './screens';
 import { openPages } from './view';
 
-/** Other tests may keep the machine busy. */
+/** Other tests may keep the machine busy for longer than the default timeout. */
 const until = <T>(done: () => T): Promise<T> => vi.waitUntil(done) as Promise<T>;
 
 let posted: string[] = [];
@@ -89,7 +89,7 @@ test('the move of the other player is heard, and what becomes of the message wit
 });
 
 test('only the conversation on screen is marked as read; the one beneath when it comes back', async () => {
-  // What other tests keep of their chats on this device must not show here.
+  // Remove what other tests have kept on this device for these chats.
   for (const id of [401, 402]) state.chats.set(id, record(id));
   const { fetch } = window;
   let arriveLate = () => {};
@@ -219,7 +219,7 @@ test('a forum is a plain conversation to who has not joined, and otherwise one p
   await openChat(5, null, { topic: 3 });
   await until(() => titles()[0] === 'Палатки');
   expect(stack.length).toBe(1);
-  // Each topic is read up to what was there when one left it.
+  // Each topic is marked as read up to its newest message at the moment of leaving it.
   await until(() => posted.length > 1);
   expect(posted).toEqual(['5/topics/0/read {"message_id":50}', '5/topics/3/read {"message_id":53}']);
 });
@@ -256,7 +256,6 @@ test('on a computer, an opened conversation takes the focus once; what is typed 
   search.focus();
   vi.advanceTimersByTime(500);
   expect(document.activeElement).toBe(search);
-  // The words of an edit that has failed come back into the composer.
   setEdit(openPages.get(410)!, message(410));
   expect(document.activeElement).toBe(search);
   vi.useRealTimers();
@@ -303,7 +302,7 @@ test('of two changes of rights, the last one decides whether a channel is there'
   answers[1]([{ id: 4, title: 'Явная' }]);
   await until(() => titles()[0]?.includes('Явная'));
   answers[0]([]);
-  // The same line of work brings the next answer only after this one was taken.
+  // Topics are fetched one after another: the third request shows that the second answer was taken.
   bus.emit('ws:topics:changed', { chat_id: 408 });
   await until(() => answers.length === 3);
   answers[2]([{ id: 4, title: 'Новая' }]);

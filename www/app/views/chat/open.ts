@@ -25,16 +25,16 @@ import { buildPage } from './page';
 import { isPanelOpen } from './panel/toggle';
 import { ChatView, openPages } from './view';
 
-/** What of a closed conversation stays loaded, so that it opens at once the next time. */
+/** So many messages of a closed conversation stay loaded, and it opens at once the next time. */
 const KEPT = 80;
 
-/** Opens the conversation of a chat. `preview` is shown when the chat is not known yet. */
+/** `preview` is shown when the chat is not known yet. */
 export async function openChat(id: number, preview?: Chat | null, { topic: asked, jumpTo }: OpenChat = {}): Promise<void> {
   const wanted = stillWanted();
   const from = document.activeElement;
   const topic = asked === undefined ? null : topicOf(asked);
   const open = openPages.get(id);
-  // A forum or server itself isn't what is open of it.
+  // With a topic open, a tap on the forum itself still has to open its list of topics.
   if (open?.onTop && topic?.id === open.topicId) {
     goOnTyping(open);
     if (jumpTo) await jumpOrLoad(open, jumpTo);
@@ -52,7 +52,7 @@ onChosen((id, topic) => {
   return isOther ? open.giveWay() : undefined;
 });
 
-/** Begins to load a conversation. Some chats open as something else, or not at all. */
+/** Starts to load a conversation. Forums and servers open their own pages instead, and a locked chat may not open at all. */
 async function begin(chat: Chat, topic: Topic | null, jumpTo: number | undefined, wanted: () => boolean): Promise<ChatView | undefined> {
   if ((chat.locked || chat.hidden) && !(await ensureUnlocked(chat))) return undefined;
   if (!wanted()) return undefined;
@@ -68,7 +68,7 @@ async function begin(chat: Chat, topic: Topic | null, jumpTo: number | undefined
     view.topicId = topic.id;
     view.unread = new UnreadMark(topic);
   }
-  // A topic has its own messages, and only once it is the open one.
+  // Topics share the chat's message list, so a topic's messages load only after its page has taken the list over.
   else await beginList(view);
   return view;
 }
@@ -98,23 +98,23 @@ function show(view: ChatView, from: Element | null): void {
   for (const start of gather('onOpen')) start(view);
   if (!deskInput()) return;
   takeFocus(view, from);
-  // The page that slides in, and the click that opened it, may take the focus again.
+  // The opening animation and the end of the click may take the focus away again.
   for (const ms of [120, 420]) after(ms, () => isPanelOpen(view) || takeFocus(view), view.signal);
 }
 
-/** Puts what was typed since the conversation was chosen into its field. */
+/** Puts into the field what was typed while the conversation was loading. */
 function goOnTyping(view: ChatView): void {
   const typed = takeTyped(view.id);
   if (typed && view.ta) setText(view, view.ta.value + typed);
 }
 
-/** Whoever has pressed something in the conversation meanwhile goes on there. */
+/** Focuses the text field, unless the user has already focused something else in the conversation. */
 function takeFocus(view: ChatView, from?: Element | null): void {
   const focused = document.activeElement;
   if (focused === view.el || !view.el.contains(focused)) focusComposer(view, from);
 }
 
-/** Tells the service what was seen, and fetches what the chat's record lacks. Each answer arrives as a change of the chat. */
+/** Clears the unread mentions, and fetches what the chat's record lacks. The answers arrive as changes of the chat. */
 function complete(view: ChatView): void {
   const { id, chat, topic } = view;
   if (chat.mentions) api.post('/api/mentions/seen', { chat_id: id }).then(() => upsertChat({ id, mentions: 0 }), ignore);
@@ -130,7 +130,7 @@ function complete(view: ChatView): void {
     }, ignore);
 }
 
-/** Another page came over the conversation, or the last one over it closed. */
+/** Runs when another page covers the conversation, and when the last one over it closes. */
 function turn(view: ChatView, top: boolean): void {
   const { id } = view;
   if (!top) {
@@ -154,7 +154,7 @@ function close(view: ChatView): void {
   if (openPages.get(id) !== view) return;
   openPages.delete(id);
   if (state.openChat === id) showChat(null);
-  // Whoever comes back wants the newest messages, not the part of the history that was read last.
+  // Next time the user wants the newest messages, not the part of the history that was read last.
   if (state.partial.has(id)) dropMessages(id);
   else trimMessages(id, KEPT);
 }

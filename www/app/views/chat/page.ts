@@ -21,7 +21,7 @@ import { isVisual } from './sending/batches';
 import { sendSticker } from './sending/send';
 import { type ChatView, openPages } from './view';
 
-/** Builds the page of a conversation, puts it on the stack and draws everything but the messages. */
+/** Builds the page of a conversation, pushes it and draws everything but the messages. */
 export function buildPage(view: ChatView, options: PushOptions): void {
   view.el = h(html`
     <section class="page chat-page">
@@ -53,7 +53,7 @@ export function buildPage(view: ChatView, options: PushOptions): void {
   renderComposer(view);
 }
 
-/** The sign lies beside others, and whoever is on air is seen by all. */
+/** Asks before a stream begins: its button lies close to others, and all subscribers see the stream at once. */
 async function goOnAir(view: ChatView): Promise<void> {
   const asks = !view.chat.active_call;
   if (asks && !(await confirmDlg('Начать прямой эфир?', 'Подписчики сразу увидят и услышат вас.', 'Начать эфир'))) return;
@@ -78,7 +78,7 @@ function pageActs(view: ChatView): void {
       pinned: () => void jumpOrLoad(view, view.pinned?.id ?? 0),
       unpin: (button) => void busy(button, () => pinMessage(id, null, view.topicId)),
       'to-end': (button) => {
-        // At the end this button hides, and would leave those who use keys without a focus: they go on from the newest message.
+        // The button hides at the end of the list, and the focus would be lost with it: it goes to the newest message.
         const byKeys = button.matches(':focus-visible');
         void busy(button, async () => {
           await toEnd(view);
@@ -93,7 +93,10 @@ function pageActs(view: ChatView): void {
   );
 }
 
-/** Files dropped on the page wait in the tray. Where the user may not write they are refused, or the browser would open them. */
+/**
+ * Puts files that are dropped on the page into the tray. Where the user may not write, the drop is still handled: the
+ * browser would open the files in place of the application.
+ */
 function acceptFiles(view: ChatView): void {
   const { el, signal } = view;
   const carries = ({ dataTransfer }: DragEvent): boolean => !!dataTransfer?.types.includes('Files');
@@ -121,7 +124,7 @@ function acceptFiles(view: ChatView): void {
   );
 }
 
-/** What one types belongs to the conversation that is open, wherever the focus is. */
+/** Typing anywhere on the page focuses the text field of the conversation on top. */
 document.addEventListener(
   'keydown',
   (event) => {
@@ -130,7 +133,6 @@ document.addEventListener(
     if (key !== 'Backspace' && [...key].length !== 1) return;
     const focused = document.activeElement;
     if (isField(focused)) return;
-    // A space presses the button that has the focus.
     if (key === ' ' && focused?.matches('button, a, summary')) return;
     const top = [...openPages.values()].find((view) => view.entry === stack.at(-1));
     if (top) focusComposer(top);

@@ -9,7 +9,7 @@ import { storeDraft } from './composer/draftsync';
 import { tellDraft } from './composer/tell';
 import type { PrivateReply } from './screens';
 
-/** Of a longer message, only its beginning is quoted. */
+/** So many lines of the message are quoted at most. */
 const LINES = 4;
 
 export async function privateReply({ user, text, from }: PrivateReply): Promise<void> {
@@ -18,7 +18,7 @@ export async function privateReply({ user, text, from }: PrivateReply): Promise<
     const { id } = upsertChat(await api.post<Chat>('/api/chats/private', { user_id: user.id }));
     const quote = text.split('\n', LINES).map((line) => `> ${line}`);
     const quoted = `> ${from}:\n${quote.join('\n')}\n\n`;
-    // What the user had begun to write there goes on below it.
+    // A draft that the user has there already goes on below the quote.
     const begun = keptIn(id);
     const draft = { ...begun, chat_id: id, text: begun.text.startsWith(quoted) ? begun.text : quoted + begun.text };
     storeDraft(draft);

@@ -5,7 +5,6 @@ import { typeAhead } from './ahead';
 export interface OpenChat {
   /** A forum topic, or its id (0 is the general one). */
   topic?: Topic | number;
-  /** The message to open at. */
   jumpTo?: number;
 }
 
@@ -16,10 +15,10 @@ export const openChat = (id: number, preview?: Chat | null, options?: OpenChat):
   typeAhead(id, options?.topic, open(id, preview, options));
 
 export interface PrivateReply {
-  /** Who wrote the message. */
+  /** The writer of the message. */
   user: User;
   text: string;
-  /** The group in which it stands. */
+  /** The title of the group in which the message stands. */
   from: string;
 }
 

@@ -7,14 +7,13 @@ import { openChat } from './screens';
 bus.on('open:chat', (id) => void openChat(id));
 bus.on('open:message', ({ chat_id, id }) => void openChat(chat_id, null, { jumpTo: id }));
 
-// What most people tap first: it is made of many parts, and a slow line would take seconds to bring them then.
+// Nearly everybody opens a chat first, and on a slow line its many modules would take seconds to load at that moment.
 loadAhead(() => import('./open'));
 loadAhead(() => import('./menu/menu'));
 
 const load = lazy(() => import('./composer/draftsync'));
 
 let started = false;
-// What is written on one device goes on with on another.
 bus.on('start:online', () => {
   started = true;
   void load().then(({ syncDrafts }) => syncDrafts());
@@ -26,11 +25,11 @@ bus.on('ws:draft', (draft) => void load().then(({ takeDraft }) => takeDraft(draf
 goOnWith('pack', async () => (await import('./panel/addpictures')).resumePictures);
 
 bus.on('outbox:files', (waiting) => {
-  // Should this part not load, the outbox may ask once more a little later.
+  // If the module doesn't load, the outbox has to try these files again later.
   const again = () => setTimeout(() => void import('#core/messages/outbox').then(({ endFiles }) => endFiles(waiting.key)), 5000);
   import('./sending/resume').then(({ resume }) => resume(waiting)).catch(again);
 });
-// Should this part not load, the next start tries it once more.
+// If the module doesn't load, the next start asks the user.
 bus.on('outbox:held', ({ waiting, error }) => {
   import('./sending/refused').then(({ letDecide }) => letDecide(waiting, error)).catch(ignore);
 });

@@ -2,9 +2,9 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** A draft that wasn't written in this chat's own field. */
+    /** A chat's draft was changed from outside its text field. */
     'draft:stored': number;
-    /** A note went into another folder. */
+    /** A saved message was moved to another folder. */
     'saved:refresh': undefined;
   }
 }

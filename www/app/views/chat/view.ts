@@ -16,21 +16,22 @@ import { UnreadMark } from './list/unread';
 import { Selection } from './menu/selection';
 import { shownOf } from './secret/shown';
 
-/** The open conversation page of each chat, the newest one where there are two. */
+/** The open page of each chat; the newest one when a chat has two. */
 export const openPages = new Map<number, ChatView>();
 
 /**
- * One open conversation: a chat, or one topic of a forum. It owns the page; each region (head, list, composer …) is a
- * module whose functions take the view. What several of them change has an owner of its own, and changes through it.
+ * One open conversation: a chat, or one topic of a forum. It owns the page. The regions (head, list, composer …) are
+ * modules whose functions take the view. State that several regions change has a class of its own: `place`, `writing`,
+ * `selection`.
  */
 export class ChatView {
   readonly id: number;
   topic: Topic | null = null;
-  /** Undefined outside topics, 0 in the general one. */
+  /** Undefined outside forums, 0 in the general topic. */
   topicId: number | undefined;
-  /** Tells whether the open topic is still the one that was asked about. */
+  /** Tells a late answer about the topic from the newest one. */
   readonly beginTopic = latest();
-  /** The message to open at, until the jump is done. */
+  /** The message to scroll to, until the jump is done. */
   jumpToId: number | null = null;
 
   /** The page, its message list and the area that scrolls; set when the page is built. */
@@ -46,15 +47,15 @@ export class ChatView {
   readonly place = new ReadingPlace(this);
   readonly reading = new Reading(this);
   unread: UnreadMark;
-  /** While a part of the conversation stands in its place: leads back to the whole one, and gives it. */
+  /** Set while a folder of saved messages covers the conversation: closes the folder and returns the view of the whole one. */
   whole: (() => ChatView) | null = null;
 
-  /** What the user is about to say here. */
+  /** The draft, the reply, the edit and the files that are not sent yet. */
   readonly writing = new Writing();
-  /** The composer's text field, when the user may write. */
+  /** Null where the user may not write. */
   ta: HTMLTextAreaElement | null = null;
   readonly selection = new Selection();
-  /** So many others are on their way in its place. */
+  /** How many chosen conversations are loading right now to replace this one on screen. */
   private givesWay = 0;
 
   constructor(public chat: Chat) {
@@ -77,31 +78,31 @@ export class ChatView {
 
   get canPost(): boolean {
     const { member, my_perms } = this.chat;
-    // Some administrators of a channel only correct its posts, or look after its readers.
+    // Some administrators of a channel have no right to post: they only correct posts or manage subscribers.
     return !!member && (!this.isChannel || !!(my_perms?.send_messages ?? this.isAdmin));
   }
 
-  /** Whether the user may correct what others have written here. */
+  /** Whether the user may edit the posts of others here. */
   get canCorrect(): boolean {
     return this.isChannel && !!this.chat.my_rights?.edit_messages;
   }
 
-  /** The message above the conversation. */
+  /** The pinned message that the bar above the conversation shows. */
   get pinned(): Message | null | undefined {
     return pinnedIn(this.chat, this.topicId);
   }
 
   get canPin(): boolean {
-    // Of a topic that was opened by its number, the record may not be there yet.
+    // A topic that was opened by its id has no record yet.
     return this.topic?.can_pin ?? (this.chat.type === 'private' || !!this.chat.my_perms?.pin_messages);
   }
 
-  /** Messages here are encrypted on the device; nothing may go out in clear. */
+  /** Messages here are encrypted on the device; nothing may go out in clear text. */
   get isSecret(): boolean {
     return this.chat.type === 'secret' || !!this.chat.secret;
   }
 
-  /** A private chat with another human being. */
+  /** A private chat with a human being, not a bot. */
   get withPerson(): boolean {
     return this.chat.type === 'private' && !this.chat.saved && !!this.chat.peer && !this.chat.peer.is_bot;
   }
@@ -114,19 +115,19 @@ export class ChatView {
     return userStatus(this.chat.peer) ?? null;
   }
 
-  /** Whether this conversation is the one on screen, and not beneath another page. */
+  /** Whether no other page covers this conversation. */
   get onTop(): boolean {
     return stack.at(-1) === this.entry;
   }
 
-  /** Whether the user is here: neither beneath another page, nor about to read another conversation. */
+  /** Whether the user is reading here: no other page covers the conversation, and no other conversation is about to replace it. */
   get isOpen(): boolean {
     return this.onTop && !this.givesWay;
   }
 
   /**
-   * Another conversation was chosen, and is on its way. Until the returned function is called, what is written here counts as
-   * unread, and the focus stays away.
+   * Another conversation was chosen and is loading. Until the returned function is called, messages that arrive here
+   * count as unread, and the text field doesn't take the focus.
    */
   giveWay(): () => void {
     this.reading.leave();
@@ -140,7 +141,6 @@ export class ChatView {
     };
   }
 
-  /** Finds an element of this page. */
   $<E extends HTMLElement = HTMLElement>(selector: string): E | null {
     return $<E>(selector, this.el);
   }
@@ -153,13 +153,13 @@ export class ChatView {
     return $(`:scope > [data-temp="${temp}"]`, this.list);
   }
 
-  /** A loaded message as the user sees it. */
+  /** A loaded message with the user's unconfirmed changes, as the list shows it. */
   message(id: number): Message | undefined {
     const found = findMessage(this.id, id);
     return found && shownOf(this, found);
   }
 
-  /** The message that an element of the list belongs to. */
+  /** The message of the row that contains an element. */
   messageOf(element: Element): Message | undefined {
     const row = element.closest<HTMLElement>('[data-id], [data-temp]');
     if (row?.dataset.id) return this.message(Number(row.dataset.id));

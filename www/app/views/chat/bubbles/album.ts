@@ -8,7 +8,7 @@ import { metaHtml } from './meta';
 import { isVeiled, spoilerOverlay, VEILED } from './spoiler';
 import { isUploading, uploadCover } from './upload';
 
-/** How many pictures stand in rows of two, and are larger. The others stand in threes, which don't always come out even. */
+/** How many pictures of an album are larger, in rows of two. The others fill rows of three. */
 const inTwos = (count: number): number => [0, 4, 2][count % 3];
 
 export const album: Body<'album'> = (frame) => {

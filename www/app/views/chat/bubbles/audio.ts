@@ -12,7 +12,7 @@ export const audio: Body<'audio'> = (frame) => {
   const file = message.media ?? {};
   const { title, performer } = parseName(file);
   const { active, playing, part, time } = musicState(message.id, file.duration);
-  // The cover is darkened, since some are as light as the sign on them.
+  // Some covers are as light as the white icon on them.
   const art = `background:linear-gradient(rgba(0,0,0,.3) 0 0),${artBg(trackSeed({ title, performer }))};color:#fff`;
   const words = html`<span class="name">${title}</span><span class="m-by">${performer || fsize(file.size ?? 0)}</span>`;
   const card = message.pending

@@ -5,7 +5,7 @@ export interface Box {
 
 const [LEAST, TALLEST] = [140, 360];
 
-/** The box in which a picture or video is shown, before it has loaded. */
+/** The size at which a picture or video is shown. It is fixed before the file has loaded, so that rows don't jump. */
 export function fit(w: number | undefined, h: number | undefined, widest: number): Box {
   if (!(Number(w) > 0 && Number(h) > 0)) return { width: widest, height: Math.round(widest * 0.75) };
   const shape = Number(h) / Number(w);

@@ -11,34 +11,33 @@ import type { ChatView } from '../view';
 import { translationHtml } from '../words/more';
 import { metaHtml } from './meta';
 
-/** What the body of a bubble is drawn from. */
+/** Everything that the body of a bubble is drawn from. */
 export interface Frame<T extends MessageType = MessageType> {
   view: ChatView;
   message: Message<T>;
-  /** On the user's side of the conversation. */
+  /** Sent by the user, and so on their side of the conversation. */
   own: boolean;
-  /** The sender's name, which only the first row of a run shows. */
+  /** The sender's name. The style sheet shows it in the first row of a run only. */
   sender: Html | null;
-  /** The other lines above the body: origin, inline bot, what it answers. */
+  /** Lines above the body: forwarded from, sent via a bot, the answered message. */
   head: Html | null;
 }
 
 export interface Drawn {
   content: Html;
-  /** `media`: no padding; `clean` and `big`: no ground; `plain`: the same ground on both sides. */
+  /** `media`: no padding; `clean` and `big`: no background; `plain`: the same background for sent and received messages. */
   look?: 'media' | 'clean' | 'big' | 'plain';
-  /** The width that the media give the bubble. */
+  /** The bubble's width in pixels, when a picture or video decides it. */
   width?: number;
 }
 
-/** Draws the body of one kind of message. */
 export type Body<T extends MessageType = MessageType> = (frame: Frame<T>) => Drawn;
 
 const SENDER_COLORS = ['#ff7a6b', '#ffa04d', '#3fcf8e', '#34c3ff', '#6a8dff', '#a67bff', '#ff6fcf', '#8fa2c0'];
 
 export const senderColor = (index: number | null | undefined): string => SENDER_COLORS[(index ?? 0) & 7];
 
-/** The sender's name. A tap on it leads to the person; keys and screen readers have the picture beside it for that. */
+/** The sender's name. It isn't focusable: keys and screen readers reach the profile by the avatar beside it. */
 const senderLine = (view: ChatView, user: User): Html =>
   html`<div class="m-sender" style="--c:${senderColor(user.color)}"><span class="name" data-act="sender">${nameHtml(user)}</span>${user.verified && icon('verified', 14)}${
     user.is_bot && html`<span>🤖</span>`
@@ -49,7 +48,7 @@ const replyBlock = (reply: NonNullable<Message['reply_to']>): Html =>
     reply.quote ? `❝ ${reply.quote}` : previewText(reply) || '…'
   }</span></button>`;
 
-/** Who wrote a forwarded message. Only those who let others name them have an id, and can be visited. */
+/** The author of a forwarded message. Authors who hide their account have no id, and their name isn't a link. */
 function forwardLine({ id, name }: NonNullable<Message['forward_from']>): Html {
   const words = html`Переслано от<b>${name}</b>`;
   return id ? html`<button class="m-fwd" data-act="author">${words}</button>` : html`<div class="m-fwd">${words}</div>`;
@@ -65,16 +64,16 @@ function headLines(message: Message): Html | null {
 }
 
 export function frameOf(view: ChatView, message: Message, own: boolean): Frame {
-  // An imported history may have messages of others than the two. Their ids are below 0.
+  // Messages of an imported history may come from people outside this private chat. Their ids are below 0.
   const named = !own && message.sender && (view.chat.type === 'group' || message.sender.id < 0) && message.sender;
   return { view, message, own, sender: named ? senderLine(view, named) : null, head: headLines(message) };
 }
 
-/** The lines above a picture, which has no padding of its own. `by` marks a block that only names the sender. */
+/** The lines above a picture, which has no padding of its own. The class `by` marks a block with the sender's name alone. */
 export const headBlock = ({ sender, head }: Frame): Html | null =>
   sender || head ? html`<div class="${head ? 'm-head' : 'm-head by'}">${sender}${head}</div>` : null;
 
-/** The lines above a body without a ground stand in a small bubble of their own. */
+/** A small bubble for the lines above a body without a background, as a sticker. */
 export const headBubble = ({ sender, head }: Frame): Html => html`<div class="bubble m-above">${sender}${head}</div>`;
 
 const HEAPED = /\p{M}{4}/u;
@@ -87,5 +86,5 @@ export function textBlock({ view, message, own }: Frame, text = message.text): H
   return html`<div class="${HEAPED.test(text ?? '') ? 'm-text heaped' : 'm-text'}" data-act="text">${words}${!translation && meta}</div>${translation && html`${translation}${meta}`}`;
 }
 
-/** What ends a card: the message's own text, or the meta line alone. */
+/** The end of a card: the message's text, or the meta line alone. */
 export const ending = (frame: Frame): Html => (frame.message.text ? textBlock(frame) : metaHtml(frame.view, frame.message, frame.own));

@@ -2,9 +2,9 @@ import type { Message } from '#common/types';
 import { saverActive, settings } from '#core/settings';
 import { isMe } from '#core/state';
 
-/** Messages whose media the user asked for while data saving holds them back. */
+/** Messages whose media the user has loaded with a tap in spite of data saving. */
 export const dsLoaded = new Set<number>();
 
-/** Whether a message's media wait for a tap: all of them to save data, GIFs also where nothing is to play by itself. */
+/** Whether a message's media load only after a tap: everything while data saving is on, and GIFs when autoplay is off. */
 export const heldBack = ({ id, type, pending, sender }: Message): boolean =>
   (saverActive() || (type === 'gif' && !settings.autoplayGif)) && !pending && !isMe(sender) && !dsLoaded.has(id ?? 0);

@@ -12,10 +12,10 @@ import { dsLoaded } from './held';
 import { metaHtml } from './meta';
 
 const WIDTH = 260;
-/** The map of a moving place is wider, for the line beneath it. */
+/** A live location has a wider map: the line below it needs the room. */
 const MOVING = 300;
 
-/** The map of a place, with who is there or a pin on it. */
+/** The map of a place, with the sender's avatar or a pin on it. */
 function mapBox(frame: Frame<'location'>, caption = '', ended = false): Html {
   const { view, message, own } = frame;
   const { lat = 0, lng = 0, live } = message.media ?? {};

@@ -8,7 +8,6 @@ import { metaHtml } from './meta';
 
 export const isLocked = (message: Message): boolean => (message.price ?? 0) > 0 && !!filesOf(message).locked && !message.unlocked;
 
-/** What is for sale, by the kind that the service names. */
 const KINDS = new Map([
   ['image', 'Фото'],
   ['video', 'Видео'],
@@ -16,7 +15,7 @@ const KINDS = new Map([
   ['audio', 'Аудио'],
 ]);
 
-/** The box in the place of media that are still to be bought. Nothing of them shows through. */
+/** The box in place of paid media that the user hasn't bought. The service sends no preview of them. */
 function lockedHtml(message: Message): Html {
   const { kind = '', count, w, h } = filesOf(message);
   const shape = Number(w) > 0 && Number(h) > 0 ? Math.min(1.4, Math.max(0.6, Number(h) / Number(w))) : 0.75;

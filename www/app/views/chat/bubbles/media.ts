@@ -12,7 +12,7 @@ import { isVeiled, spoilerOverlay, VEILED } from './spoiler';
 import { isUploading, uploadCover } from './upload';
 
 const CAPTIONED = 230;
-/** A panorama gets this much height at least, so that it can be hit and its time read. */
+/** A panorama is at least this high: lower ones are hard to tap, and the time wouldn't fit on them. */
 const LOWEST = 64;
 
 const KINDS = { image: 'Фото', gif: 'GIF', video: 'Видео' };
@@ -20,7 +20,7 @@ const KINDS = { image: 'Фото', gif: 'GIF', video: 'Видео' };
 export const picture = (media: Pick<StoredFile, 'url'>, cls = ''): Html =>
   html`<img ${cls && html`class="${cls}"`} src="${mediaUrl(media.url)}" alt="" loading="lazy" decoding="async" draggable="false">`;
 
-/** The first frame of a video stands for it. */
+/** A video without a preview picture shows its first frame. */
 export const firstFrame = (media: Pick<StoredFile, 'url'>): Html =>
   html`<video src="${mediaUrl(media.url)}#t=0.1" preload="metadata" muted playsinline tabindex="-1"></video>`;
 
@@ -43,7 +43,7 @@ export const media: Body<keyof typeof KINDS> = (frame) => {
   const box = fit(file.w, file.h, kind === 'gif' ? 240 : 280);
   const width = message.text && sized && !video ? Math.max(CAPTIONED, box.width) : box.width;
   const height = Math.max(LOWEST, box.height);
-  // What doesn't fill its box stands in the middle of it, over a blurred copy of itself.
+  // A picture that doesn't fill its box is centred in it, over a blurred copy of itself.
   const whole = !video && (!sized || width > box.width || height > box.height);
   const grows = !video && !sized && !waits;
 

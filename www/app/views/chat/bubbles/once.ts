@@ -8,7 +8,7 @@ import { type Body, ending } from './frame';
 
 const ring = html`<svg viewBox="0 0 44 44" aria-hidden="true"><circle cx="22" cy="22" r="19"/></svg>`;
 
-/** Stands for a picture or video that opens a single time. */
+/** A picture or video that can be opened a single time. */
 export const once: Body = (frame) => {
   const { message, own, sender, head } = frame;
   const { viewed, viewed_by = [], duration, kind: named = message.type } = filesOf(message);

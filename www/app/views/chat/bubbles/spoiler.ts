@@ -5,27 +5,26 @@ import { icon } from '#kit/icons';
 import { isStill } from '#kit/motion';
 import { haptic } from '#kit/touch';
 
-/** Messages whose hidden pictures the user has uncovered: a new row of theirs shows them. */
+/** Messages whose spoilers the user has opened, so that a redrawn row shows them open. */
 const revealed = new Set<number>();
 
-/** Whether a message hides this picture of it until somebody taps. */
 export const isVeiled = (message: Message, item?: { spoiler?: boolean }): boolean =>
   (!!filesOf(message).spoiler || !!item?.spoiler) && !revealed.has(message.id ?? 0);
 
-/** Lies over a picture that is hidden. */
+/** Covers a picture behind a spoiler. */
 export const spoilerOverlay = html`<m-veil aria-hidden="true"><canvas></canvas><span>${icon('eyeOff', 18)}Спойлер</span></m-veil>`;
 
-/** Ends the name of a picture that is hidden. */
+/** What the accessible name of a covered picture ends with. */
 export const VEILED = ' под спойлером, показать';
 
-/** Shows everything that a message hides. */
+/** Shows all pictures of a message. */
 export function revealSpoiler({ id }: Message, element: HTMLElement): void {
   haptic(8);
   revealed.add(id as number);
   for (const holder of $$('.veiled', element.closest('.bubble') ?? element)) {
     holder.classList.add('revealed');
     holder.dataset.act = 'media';
-    // Single pictures have their name inside, those of albums as a label.
+    // Single pictures have their name in a hidden text, those of albums in `aria-label`.
     if (holder.ariaLabel) holder.ariaLabel = holder.ariaLabel.replace(VEILED, '');
     const name = $('.unseen', holder);
     if (name) name.textContent = name.textContent!.replace(VEILED, '');
@@ -40,7 +39,7 @@ interface Spark {
   phase: number;
 }
 
-/** The veils in sight, with what flies over them. */
+/** The covers in sight, with their sparks. */
 const veils = new Map<HTMLCanvasElement, Spark[]>();
 let frame = 0;
 
@@ -65,7 +64,7 @@ function draw(): void {
 
 const speed = (): number => (Math.random() - 0.5) * 0.35;
 
-/** One spark for so many pixels. */
+/** One spark for so many square pixels. */
 const ROOM = 900;
 
 const sight = new IntersectionObserver((entries) => {
@@ -82,7 +81,7 @@ const sight = new IntersectionObserver((entries) => {
   if (veils.size && !frame) frame = requestAnimationFrame(draw);
 });
 
-/** Its sparks fly while it is in sight, wherever its row is put. */
+/** Animates its sparks while it is in sight. As a custom element it notices by itself when its row is inserted or moved. */
 class Veil extends HTMLElement {
   connectedCallback(): void {
     sight.observe(this.firstElementChild!);

@@ -7,7 +7,7 @@ import { richText } from '#kit/richtext';
 import { type Body, textBlock } from './frame';
 import { metaHtml } from './meta';
 
-/** The size of one, two and three emoji that stand alone. */
+/** The font sizes of one, two and three emoji that are the whole text. */
 const SIZES = [128, 84, 68];
 
 const CUSTOM_EMOJI = /\u{E0065}[\u{E0030}-\u{E0039}]/u;
@@ -24,12 +24,12 @@ export const text: Body<'text'> = (frame) => {
   return { content: html`${sender}${head}${textBlock(frame)}` };
 };
 
-/** Media that this client doesn't draw: their caption, or what they are in words. */
+/** Media that this client can't draw: their caption, or a description. */
 export const inWords: Body = (frame) => ({
   content: html`${frame.sender}${frame.head}${textBlock(frame, frame.message.text || previewText(frame.message))}`,
 });
 
-/** A kind of message that this client doesn't know: its text as it was written. */
+/** A kind of message that this client doesn't know: its text without markup. */
 export const unknown: Body = ({ view, message, own, sender, head }) => ({
   content: html`${sender}${head}<div class="m-text">${
     (message.type !== 'enc' && message.text) || previewText(message)

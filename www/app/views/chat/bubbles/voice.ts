@@ -6,11 +6,11 @@ import { BARS, playhead, playLabel, playSign, speedLabel } from '../players/voic
 import { canTranscribe, transcriptHtml } from '../words/more';
 import { type Body, ending } from './frame';
 
-/** As many levels as asked for, picked evenly. */
+/** Picks `count` levels, evenly spaced. */
 export const resample = (levels: readonly number[], count: number): number[] =>
   levels.length === count ? [...levels] : Array.from({ length: count }, (_, i) => levels[Math.floor((i * levels.length) / count)] || 0.2);
 
-/** A recording that came without its levels always gets the same made-up ones. */
+/** The levels of a recording. One that came without them gets made-up levels, which depend on its id and so stay the same. */
 function levelsOf({ id, media }: Message<'voice'>): number[] {
   if (media?.waveform?.length) return resample(media.waveform, BARS);
   return Array.from({ length: BARS }, (_, i) => 0.3 + 0.5 * Math.abs(Math.sin(1.7 * i + (id ?? 1))));

@@ -2,10 +2,10 @@ import type { ChatView } from '../view';
 import { focusComposer, setText } from './field';
 import { closeBar } from './replybar';
 
-/** What stood in the field when a question to a bot took its place. */
+/** The draft that a question to a bot has pushed out of the field. */
 const aside = new WeakMap<ChatView, string>();
 
-/** Starts a question to a bot in the field, as if it had been typed. What stood there comes back afterwards. */
+/** Writes a question to a bot into the field, as if the user had typed it. The draft comes back after the question is sent. */
 export function askBot(view: ChatView, bot: string, words = ''): void {
   if (!view.ta) return;
   if (view.writing.editing) closeBar(view);
@@ -14,7 +14,7 @@ export function askBot(view: ChatView, bot: string, words = ''): void {
   focusComposer(view);
 }
 
-/** Gives the words back that a question had pushed aside, once the field is empty. */
+/** Puts the pushed-out draft back, once the field is empty. */
 export function bringBack(view: ChatView): void {
   const words = aside.get(view);
   if (!words || view.writing.editing || view.ta?.value) return;

@@ -4,7 +4,7 @@ import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
 
-/** Asks the author for the price of photos and videos in rubles; null when there will be none. */
+/** Asks the author for the price of photos and videos, in rubles; null when the dialog is closed. */
 export async function askPrice(inChannel: boolean): Promise<number | null> {
   const { fee } = await api.get<{ fee: number }>('/api/paid/terms');
   const price = await modal<number>({

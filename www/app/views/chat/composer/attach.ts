@@ -8,10 +8,9 @@ import type { ChatView } from '../view';
 const ORDER =
   'gallery camera video file gif poll checklist sticker music location contact scheduled document game spoiler once transfer gift paid giveaway';
 
-/** What can be encrypted. */
+/** The kinds of attachments that can be encrypted. */
 const SECRET = ['gallery', 'camera', 'video', 'file', 'sticker'];
 
-/** Offers everything that can be sent besides typed text. */
 export function attachMenu(view: ChatView): void {
   haptic(8);
   const choices = choicesOf(gather('attachMenu'), ORDER, view).filter(({ key }) => !view.isSecret || SECRET.includes(key));

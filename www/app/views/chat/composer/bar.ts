@@ -3,14 +3,14 @@ import { fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import type { ChatView } from '../view';
 
-/** Draws what the text is about: the message that it answers, or the one that it changes. */
+/** Draws the bar above the text: the message that is being answered or edited. */
 export function renderBar(view: ChatView): void {
   const bar = view.$('.c-bar');
   const { editing, reply, quote } = view.writing;
   const about = editing ?? reply;
   if (!bar) return;
   bar.hidden = !about;
-  // Whoever types hears what it is about.
+  // Screen readers read the bar out together with the text field.
   if (about) view.ta?.setAttribute('aria-describedby', `about-${view.id}`);
   else view.ta?.removeAttribute('aria-describedby');
   if (!about) return;

@@ -5,17 +5,17 @@ import { placeIn } from './drafts';
 import { setEdit } from './replybar';
 import type { Writing } from './writing';
 
-/** One of the user's own messages, what it said when they began, and its new words. */
+/** An unfinished edit: the user's message, its text when the edit began (`from`), and the new text. */
 interface Edit {
   message: Message;
   from: string;
   text: string;
 }
 
-/** Files that wait in conversations that are closed. A look into another chat costs nobody their work. */
+/** Unsent files of closed conversations, by place. They come back when the conversation opens again. */
 const begun = new Map<string, Pick<Writing, 'files' | 'options'>>();
 
-/** Takes up the files and the edit that were left here, and keeps them when this conversation is left. */
+/** Restores the files and the edit that were left unfinished here, and keeps them again when the conversation closes. */
 export function takeUp(view: ChatView, field: HTMLTextAreaElement): void {
   const { writing, signal } = view;
   const place = placeIn(view);
@@ -30,14 +30,15 @@ export function takeUp(view: ChatView, field: HTMLTextAreaElement): void {
     if (files.length) begun.set(place, { files, options });
   });
 
-  // The page may end at any moment. What begins like drafts goes with its account as they do.
+  // Saved with every key press, since the page may end at any moment. `accounts.ts` puts keys with `draft_` away when
+  // another account signs in.
   const key = `draft_edit_${place}`;
   let kept = false;
   field.addEventListener('input', () => {
     const { editing } = writing;
     const changed = !!editing && field.value !== writing.editedFrom;
     if (changed) ls.set(key, { message: editing, from: writing.editedFrom, text: field.value });
-    // Another tab may keep one of its own.
+    // Deleted only if this tab wrote it: another tab may be editing a message of the same chat.
     else if (kept) ls.del(key);
     kept = changed;
   });

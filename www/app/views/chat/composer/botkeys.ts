@@ -10,7 +10,7 @@ import { keyHtml } from '../keyboards/button';
 import { sendText } from '../sending/send';
 import type { ChatView } from '../view';
 
-/** The buttons that a bot puts around the field: its menu beside it, its reply keyboard below. */
+/** The actions of the bot's menu button and of its reply keyboard. */
 export const botActs = (view: ChatView) => ({
   menu: () => void openMenu(view),
   keys: () => toggleKeys(view),
@@ -25,7 +25,7 @@ const menuOf = ({ chat }: ChatView) => {
   };
 };
 
-/** Draws the menu button: the bot's application, or else its commands. */
+/** Draws the menu button, which opens the bot's application, or else its commands. */
 export function renderMenu(view: ChatView): void {
   const { app, commands } = menuOf(view);
   const label = app ? app.text || 'Открыть' : 'Меню';
@@ -35,7 +35,7 @@ export function renderMenu(view: ChatView): void {
   makeRoom(view);
 }
 
-/** The menu button leaves its place to what the user types. */
+/** Hides the menu button while the field has a text. */
 export function makeRoom(view: ChatView): void {
   const menu = view.$('.c-menu')!;
   menu.hidden = !menu.childNodes.length || !!view.ta?.value.trim();
@@ -50,7 +50,7 @@ async function openMenu(view: ChatView): Promise<void> {
   if (picked) await sendText(view, picked);
 }
 
-/** The newest message of a bot that brings a reply keyboard, unless a later one took it away. */
+/** The newest message that brings a reply keyboard, unless a later one has removed it. */
 export function keyboardOf(chatId: number): Message | null {
   const decides = ({ sender, reply_markup: markup }: Message) => sender?.is_bot && (markup?.keyboard || markup?.remove_keyboard);
   const message = state.msgs.get(chatId)?.findLast(decides);
@@ -60,13 +60,13 @@ export function keyboardOf(chatId: number): Message | null {
 const keysOf = (message: Message | null | undefined): InlineButton[][] =>
   (message?.reply_markup?.keyboard ?? []).filter((row) => row.length);
 
-/** The message whose keyboard shows. */
+/** The message whose reply keyboard is drawn. */
 const shown = new WeakMap<ChatView, Message | null>();
 
-/** Draws the reply keyboard. A new one opens; one that the user has closed stays closed. */
+/** Draws the reply keyboard. A new keyboard opens by itself; one that the user has closed stays closed. */
 export function renderKeys(view: ChatView): void {
   const area = view.$('.c-keys');
-  // A part of the history says nothing about the keyboard of now.
+  // The loaded messages end before the newest one, so the current keyboard isn't known.
   if (!area || state.partial.has(view.id)) return;
   const message = keyboardOf(view.id);
   shown.set(view, message);
@@ -80,7 +80,7 @@ export function renderKeys(view: ChatView): void {
     keyHtml(one, html`data-act="key" data-at="${row},${at}"`, one.web_app && 'globe');
   const before = $(':scope > .ikb', area);
   fill(area, html`<div class="ikb">${rows.map((keys, row) => html`<div>${keys.map((one, at) => key(one, row, at))}</div>`)}</div>`);
-  // Many bots bring the same keyboard with each of their messages.
+  // Many bots send the same keyboard with every message: a press in progress goes on with the new button.
   passPress(before, $(':scope > .ikb', area));
 }
 

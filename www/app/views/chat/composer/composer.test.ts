@@ -308,7 +308,7 @@ test('the reply goes with the picture, however soon a text follows', async () =>
   expect(answered).toEqual({ Здесь: 4, Ждём: undefined });
 });
 
-/** The service takes no file. */
+/** Lets every upload fail with this status. */
 function refuseFiles(status: number): void {
   class Refused extends EventTarget {
     status = status;
@@ -344,7 +344,7 @@ test('files that are refused after one has left are not lost: one question is ab
   await expect(sent).rejects.toThrow('Ошибка загрузки');
   const questions = () => [...document.querySelectorAll<HTMLElement>('.modal')];
   const asked = () => expect(questions().map(({ ariaLabel }) => ariaLabel)).toEqual(['Сообщение не отправлено']);
-  // The part that asks loads first.
+  // The dialog's module loads first.
   await vi.waitFor(asked, { timeout: 10_000 });
   const kept = () => Object.keys(localStorage).filter((key) => key.includes('outbox_'));
   expect(kept()).toHaveLength(2);
@@ -384,7 +384,7 @@ test('the reply keyboard of a bot comes, sends, closes and goes', async () => {
 test('nothing goes into a secret chat in clear, and what could not be encrypted comes back', async () => {
   const sent: unknown[] = [];
   answer = (path, body) => {
-    // Drafts of the tests before go out a moment later.
+    // Drafts of earlier tests go out with a delay.
     if (!path.includes('/drafts/')) sent.push(path, body);
     return new Response('{}');
   };

@@ -18,16 +18,16 @@ import { bindSendButton } from './sendbutton';
 import { INSTEAD, standing, standingActs } from './standing';
 import { addAttachments } from './tray';
 
-/** What stands around the text, each side from its start. */
+/** The order of the parts around the text field. */
 const ORDER = 'format inline reply files emoji botMenu keysToggle attach keys emojiPanel';
 
 /**
- * Brings the foot of the conversation in line with the chat, in the page's `.composer` element. The field is built once
- * and only hidden while something else stands there, so text, caret, focus and whatever is attached to it stay.
+ * Draws the foot of the conversation, in the page's `.composer` element. The text field is built once and only hidden
+ * while a button or a note stands in its place, so that text, caret and focus stay.
  */
 export function renderComposer(view: ChatView): void {
   const foot = view.$('.composer');
-  // A recording that runs there is brought to its end first.
+  // The recorder has its own elements in the foot: the foot is drawn when the recording ends.
   if (!foot || view.writing.recording) return;
   if (!foot.childElementCount) bindFoot(view, foot);
   const stands = standing(view);
@@ -54,9 +54,9 @@ function bindFoot(view: ChatView, foot: HTMLElement): void {
   };
   const acts = { send: () => submit(view), ...standingActs(view) };
   onActs(foot, Object.assign(acts, ...gather('fieldActs').map((actsOf) => actsOf(view))), { signal });
-  // What had the focus here is gone, as the last attached file: keys go on in the field.
+  // The focused element has disappeared, as the last attached file, and the foot got the focus: it goes to the text field.
   foot.addEventListener('focus', () => goesByKeys() && focusComposer(view), { signal });
-  // A press beside the field takes the focus from it, and the on-screen keyboard would fold up.
+  // Without this, a press beside the field would take the focus from it, and the on-screen keyboard would close.
   foot.addEventListener(
     'mousedown',
     (event) => {
@@ -94,7 +94,7 @@ function buildField(view: ChatView, foot: HTMLElement): void {
   field.addEventListener('input', (event) => {
     if (!view.writing.editing) keepDraft(view, field.value);
     updateBtn(view);
-    // The others hear that the user types, and not of what the program writes into the field.
+    // `isTrusted` tells the user's typing from texts that the application puts into the field.
     if (!event.isTrusted || !field.value || Date.now() - typedAt <= 3000) return;
     typedAt = Date.now();
     socket.send('typing', { chat_id: view.id, topic_id: view.topicId, kind: 'text' });
@@ -116,7 +116,7 @@ function buildField(view: ChatView, foot: HTMLElement): void {
   });
   field.addEventListener('pointerdown', () => {
     if (document.activeElement === field) return;
-    // Whoever begins to write near the end sees it, once the on-screen keyboard has come up.
+    // A user who starts to write near the end of the list wants to see that end, after the on-screen keyboard has opened.
     after(300, () => view.place.below < 400 && !state.partial.has(view.id) && view.place.toEnd(), view.signal);
   });
   for (const follow of gather('onField')) follow(view, field);
@@ -124,14 +124,14 @@ function buildField(view: ChatView, foot: HTMLElement): void {
   bindSendButton(view, $('.send', foot)!);
 }
 
-/** Whether the key press sends. An Enter that ends a composition only takes over its word. */
+/** Whether this key press sends the text. An Enter that ends an IME composition only accepts the word. */
 export function sendsOn(event: Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing' | 'keyCode'>): boolean {
-  // Safari ends the composition before it tells of the key, which then carries this code.
+  // Safari fires `compositionend` before this `keydown`, so `isComposing` is false there: only the code 229 tells.
   if (event.key !== 'Enter' || event.shiftKey || event.isComposing || event.keyCode === 229) return false;
   return settings.enterSend || !matchMedia('(pointer: coarse)').matches;
 }
 
-/** Office programs put a picture of the copied text beside the text: the text is meant. */
+/** Files on the clipboard. Word and Excel add a picture of the copied text to the text: it is left out. */
 export function pastedFiles(data: DataTransfer | null): File[] {
   const formatted = data?.types.includes('text/html') && data.getData('text/plain').trim();
   return formatted ? [] : [...(data?.files ?? [])];

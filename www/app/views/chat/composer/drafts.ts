@@ -11,10 +11,10 @@ import { setText } from './field';
 import { dropNews, tellDraft } from './tell';
 import type { Answering } from './writing';
 
-/** A forum topic keeps its draft apart. */
+/** The key of a conversation's draft: topics of a forum have their own. */
 export const placeIn = ({ id, topicId }: ChatView): string => placeOf(id, topicId);
 
-/** The conversations on the stack, with what is kept of each. One chat may be there twice, with one draft. */
+/** The open conversations with the draft that was last kept for each. A chat may be open twice, with the same draft. */
 const open = new Map<ChatView, Unsent>();
 
 const unsentIn = ({ writing }: ChatView): Unsent => {
@@ -22,7 +22,7 @@ const unsentIn = ({ writing }: ChatView): Unsent => {
   return { text: writing.draft, reply_to: reply?.id, quote };
 };
 
-/** What a draft answers. Until the message itself is known, its number stands for it. */
+/** The message that a draft answers. If it isn't loaded, a stub with its id takes its place. */
 function answerOf(view: ChatView, { reply_to: id, quote = null }: Unsent): Answering {
   if (!id) return { reply: null, quote: null };
   const known = view.writing.answered.reply;
@@ -30,7 +30,7 @@ function answerOf(view: ChatView, { reply_to: id, quote = null }: Unsent): Answe
   return { reply: known?.id === id ? known : (view.message(id) ?? unknown), quote };
 }
 
-/** Shows a draft that changed elsewhere. The text of a running edit stays until the edit ends. */
+/** Shows a draft that was changed elsewhere. During an edit the field keeps the text of the edit. */
 function take(view: ChatView, unsent: Unsent): void {
   const { writing } = view;
   const isOther = unsent.reply_to !== writing.answered.reply?.id;
@@ -42,7 +42,7 @@ function take(view: ChatView, unsent: Unsent): void {
   if (isOther) void checkAnswer(view);
 }
 
-/** Learns what the answered message says, and whether it is still there: it may have gone while nobody listened here. */
+/** Fetches the answered message. It may have been edited or deleted while this device was offline. */
 async function checkAnswer(view: ChatView): Promise<void> {
   const { signal, writing } = view;
   const id = writing.answered.reply?.id;
@@ -57,7 +57,7 @@ async function checkAnswer(view: ChatView): Promise<void> {
   keepDraft(view);
 }
 
-/** Takes up what was left unsent, and lets the chat list show what is left this time. */
+/** Restores the draft, and updates the chat's row in the list when the conversation closes. */
 export function openDraft(view: ChatView): void {
   const { signal, writing } = view;
   const kept = () => keptIn(placeIn(view));
@@ -69,7 +69,7 @@ export function openDraft(view: ChatView): void {
     open.delete(view);
     queueMicrotask(() => bus.emit('chats', view.id));
   });
-  // What is written or sent in another tab must not be left in this one, to be sent again.
+  // Another tab has changed or sent the draft: the old text must not stay here, or it would be sent a second time.
   const follow = () => {
     if (isSame(kept(), unsentIn(view))) return;
     dropNews(view.id);
@@ -85,10 +85,10 @@ export function openDraft(view: ChatView): void {
   void checkAnswer(view);
 }
 
-/** Keeps what is unsent on this device at once, and on the service when the user pauses. */
+/** Keeps the draft on this device at once, and on the service when the user pauses. */
 export function keepDraft(view: ChatView, text = view.writing.draft): void {
   const before = open.get(view);
-  // Until there is a field, the draft of the last visit hasn't been read, and must not be overwritten.
+  // `openDraft` hasn't read the kept draft yet: saving the empty field would overwrite it.
   if (!before && !view.signal.aborted) return;
   view.writing.draft = text;
   const now = unsentIn(view);
@@ -97,14 +97,14 @@ export function keepDraft(view: ChatView, text = view.writing.draft): void {
   const place = placeIn(view);
   keepIn(place, now);
   for (const other of open.keys()) if (other !== view && placeIn(other) === place) take(other, now);
-  // The service knows one draft a chat, so those of topics stay here.
+  // The service stores one draft for each chat, so drafts of topics stay on this device.
   if (view.topicId !== undefined || view.isSecret) return;
   tellDraft(view.id, now, before ?? NOTHING);
 }
 
 /**
- * Gives back a text that could not be sent, with what it answers. Texts stand in the order in which they come back, and above
- * what the user has written since.
+ * Puts a text that could not be sent back into the draft, with the message that it answers. Several such texts stand
+ * in the order in which they come back, above what the user has written since.
  */
 export function returnDraft(view: ChatView, text: string, answer?: Answering): void {
   const { signal, writing } = view;

@@ -11,10 +11,10 @@ import { catchUpDrafts, syncDrafts, takeDraft } from './draftsync';
 import { setReply } from './replybar';
 
 const requests: string[] = [];
-/** Drafts that reached the service, and the answers that it holds back. */
+/** The drafts that the service has received, and the answers that it holds back while `held` is a list. */
 const told: string[] = [];
 let held: (() => void)[] | null = null;
-/** The messages that the service has. */
+/** The messages on the service. */
 let there: Message[] = [];
 const field = () => openPages.get(7)!.ta!;
 
@@ -48,7 +48,7 @@ test('a draft from another device shows in the open conversation, but never over
   field().focus();
   takeDraft({ chat_id: 7, text: 'С телефона' });
   expect(field().value).toBe('С телефона');
-  // Sent there, it must not go out from here once more.
+  // The phone has sent the text, so this device must not send it again.
   takeDraft({ chat_id: 7, text: '' });
   expect([field().value, ls.get('draft_7')]).toEqual(['', null]);
   expect(requests.filter((line) => line.startsWith('PUT'))).toEqual([]);
@@ -72,7 +72,6 @@ test('what was sent at once is no news for the other devices: they may have begu
   type('Ещё еду');
   await vi.advanceTimersByTimeAsync(5000);
   expect(told).toEqual(['Ещё еду']);
-  // Whoever goes over to another account has no more time, and no copy on the device.
   held = [];
   type('Ещё еду, ждите');
   for (const key of ls.keys('draft_')) ls.del(key);
@@ -157,7 +156,7 @@ test('a draft keeps what it answers, until that message is gone', async () => {
   await openChat(7);
   expect(begun()).toEqual(['Ответ: Цитата · Лена Во сколько', 'В семь']);
 
-  // Another device goes on with it, and answers a message that isn't loaded here.
+  // The other device changes the draft and answers a message that isn't loaded here.
   await expect.poll(() => ls.get('draft_new_7'), { timeout: 5000 }).toBeNull();
   there = [{ ...asked, id: 3, text: 'Едешь?' }];
   takeDraft({ chat_id: 7, text: 'В семь', reply_to: 3 });

@@ -10,14 +10,14 @@ export { tellMarked };
 
 type Draft = Events['ws:draft'];
 
-/** Puts a draft into the place of the one that this device has. A conversation that is open shows it. */
+/** Replaces the draft of this device, also in an open conversation. */
 export function storeDraft(draft: Draft): void {
   keepIn(draft.chat_id, draft);
   bus.emit('draft:stored', draft.chat_id);
   bus.emit('chats', draft.chat_id);
 }
 
-/** The user writes on another device. What they write here at the same time stays: the service hasn't heard of it yet. */
+/** Takes over a draft from another device, unless this device has a change that the service doesn't know yet. */
 export function takeDraft(draft: Draft): void {
   if (!isNews(draft.chat_id) && !isSame(draft, keptIn(draft.chat_id))) storeDraft(draft);
 }
@@ -25,16 +25,13 @@ export function takeDraft(draft: Draft): void {
 const load = (): Promise<Draft[]> =>
   api.get('/api/drafts', { as: all(record<Draft>({ chat_id: number, text, reply_to: number, quote: text }, ['chat_id'], { text: '' })) });
 
-/** At a start: what was begun here and the service hasn't heard of counts for more than what it has. */
+/** Runs at the start. Drafts that this device hasn't sent to the service yet win over the service's. */
 export async function syncDrafts(): Promise<void> {
   await catchUpDrafts();
   tellMarked();
 }
 
-/**
- * Without a connection much may have happened: takes over what was written, sent and deleted elsewhere, where this device has
- * no news of its own.
- */
+/** Takes over what other devices have written, sent and deleted while this one was offline, except for drafts with unsent changes here. */
 export async function catchUpDrafts(): Promise<void> {
   const here = () => new Map([...keptChats(), ...newsChats()].map((id) => [id, isNews(id) ? null : keptIn(id)]));
   const before = here();
@@ -45,7 +42,7 @@ export async function catchUpDrafts(): Promise<void> {
   for (const chat_id of new Set([...there.keys(), ...before.keys()])) {
     const chat = state.chats.get(chat_id);
     const [was = NOTHING, is = NOTHING] = [before.get(chat_id), now.get(chat_id)];
-    // Drafts of secret chats are on this device alone. What has changed since the question, the answer doesn't know.
+    // Drafts of secret chats exist on this device alone. A draft that has changed since the request is newer than the answer.
     if (chat?.type === 'secret' || chat?.secret || !was || !is || !isSame(was, is)) continue;
     takeDraft(there.get(chat_id) ?? { ...NOTHING, chat_id });
   }

@@ -5,7 +5,7 @@ import { type IconName, icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
 import type { ChatView } from '../view';
 
-/** Puts a text into the field as if it had been typed. */
+/** Sets the text and fires `input`, as if the user had typed it. */
 export function setText(view: ChatView, text: string): void {
   const field = view.$<HTMLTextAreaElement>('.composer textarea');
   if (!field) return;
@@ -13,26 +13,24 @@ export function setText(view: ChatView, text: string): void {
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-/** Whether there is something to send. */
 export const hasContent = (view: ChatView): boolean => !!view.ta?.value.trim() || !!view.writing.editing || !!view.writing.files.length;
 
 export type RecordingKind = 'voice' | 'video';
 
 export const canRecord = 'MediaRecorder' in window;
 
-/** What holding the empty button records. */
+/** What holding the empty send button records. */
 export const recordingKind = (): RecordingKind => (ls.get('recmode') === 'video' ? 'video' : 'voice');
 
 export const switchKind = (): void => ls.set('recmode', recordingKind() === 'voice' ? 'video' : 'voice');
 
-/** What the send button shows and is called. */
 export function paintBtn(button: HTMLElement, sign: IconName, label: string): void {
   if (button.ariaLabel === label) return;
   button.ariaLabel = label;
   fill(button, icon(sign));
 }
 
-/** Repaints the send button. A recording paints it by itself. */
+/** Draws the send button. During a recording the recorder does that. */
 export function updateBtn(view: ChatView): void {
   const button = view.$('.composer > .send');
   if (!button || view.writing.recording) return;
@@ -45,8 +43,8 @@ export function updateBtn(view: ChatView): void {
 }
 
 /**
- * Focuses the field, unless the user has left the conversation or writes elsewhere. `from` is where they were when they chose
- * to write here.
+ * Focuses the text field, unless the conversation is covered or the user writes elsewhere. `from` had the focus when
+ * the user chose this conversation, so it may lose it.
  */
 export function focusComposer(view: ChatView, from?: Element | null): void {
   const field = view.ta;
@@ -57,11 +55,11 @@ export function focusComposer(view: ChatView, from?: Element | null): void {
   field.setSelectionRange(field.value.length, field.value.length);
 }
 
-/** Holds the focus in the field across a send, so that the on-screen keyboard stays. */
+/** Keeps the focus in the field while a message is sent, so that the on-screen keyboard doesn't close and open again. */
 export function keepComposerFocus(view: ChatView): void {
   const field = view.ta;
   if (!field?.isConnected) return;
-  // A keyboard that is folded up stays so.
+  // On phones this would open a keyboard that the user has closed.
   if (document.activeElement !== field && matchMedia('(pointer: coarse)').matches) return;
   field.focus({ preventScroll: true });
   const hold = () => focusComposer(view);

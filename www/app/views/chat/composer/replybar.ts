@@ -5,7 +5,6 @@ import { keepDraft } from './drafts';
 import { focusComposer, setText } from './field';
 import type { Answering } from './writing';
 
-/** Starts a reply; with a quote, to that excerpt. */
 export function setReply(view: ChatView, message: Message, quote: string | null = null): void {
   if (view.writing.editing) endEdit(view);
   view.writing.answered = { reply: message, quote };
@@ -14,7 +13,7 @@ export function setReply(view: ChatView, message: Message, quote: string | null 
   focusComposer(view);
 }
 
-/** Gives the reply to the message that goes out now. */
+/** Ends the reply and returns it, for the message that is being sent. */
 export function takeReply(view: ChatView): Answering {
   const taken = view.writing.takeReply();
   renderBar(view);
@@ -22,11 +21,11 @@ export function takeReply(view: ChatView): Answering {
   return taken;
 }
 
-/** The message answered, as the row of the answer shows it. */
+/** The answered message in the form that the row of the answer shows. */
 export const refTo = (reply: Message | null, quote: string | null = null): ReplyRef | null =>
   reply && { id: reply.id as number, sender_name: reply.sender?.name, type: reply.type, text: reply.text, media: reply.media, quote };
 
-/** Starts editing one of the user's own messages, or goes on: with another text than its own, made from what it said then. */
+/** Starts to edit a message of the user. An edit that was interrupted goes on with its changed `text`, begun `from` the old one. */
 export function setEdit(view: ChatView, message: Message, text = message.text ?? '', from = message.text ?? ''): void {
   view.writing.edit(message, from);
   renderBar(view);
@@ -34,14 +33,14 @@ export function setEdit(view: ChatView, message: Message, text = message.text ??
   focusComposer(view);
 }
 
-/** Ends an edit: what was typed before it comes back. */
+/** Ends an edit and brings the draft back. */
 export function endEdit(view: ChatView): void {
   view.writing.endEdit();
   renderBar(view);
   setText(view, view.writing.draft);
 }
 
-/** The message that the bar shows was changed. The words of a running edit stay where the user has touched them. */
+/** Follows a change of the message in the bar. The text of a running edit is replaced only if the user hasn't touched it. */
 export function followMessage(view: ChatView, message: Message): void {
   const { writing } = view;
   const isLeft = writing.editing?.id === message.id && view.ta?.value === writing.editedFrom;
@@ -51,7 +50,7 @@ export function followMessage(view: ChatView, message: Message): void {
   if (isLeft) setText(view, writing.editedFrom);
 }
 
-/** A message is gone, and with it what the bar says of it. Words that were changed stay in the field, after those of the draft. */
+/** Removes a deleted message from the bar. If it was being edited, the changed text stays, below the draft. */
 export function forgetMessage(view: ChatView, id: number): void {
   const { editing } = view.writing;
   view.writing.dropReply(id);

@@ -7,9 +7,9 @@ import { offerWays } from './ways';
 
 const HOLD_MS = 230;
 const WAYS_MS = 500;
-/** A click that comes within so many ms after the finger has left belongs to the same touch. */
+/** A click within so many ms after the finger was lifted belongs to the same touch. */
 const CLICK_MS = 400;
-/** For so many ms after sending, a tap on the button does nothing: it is the second half of a double tap. */
+/** For so many ms after sending, the button ignores taps: the second half of a double tap would start a recording. */
 const TWICE_MS = 300;
 
 const loadRecording = () => import('../recording/recording');
@@ -18,7 +18,7 @@ interface Press {
   pointer: number;
   x: number;
   y: number;
-  /** The press has lasted long enough: the recording or the menu has begun. */
+  /** The press was long enough to start the recording or open the menu. */
   held: boolean;
   stopWaiting(): void;
 }
@@ -54,7 +54,7 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
     if (hasContent(view)) return wait(WAYS_MS, () => offerWays(view));
     if (!canRecord) return;
     button.setPointerCapture(pointerId);
-    // The recorder loads while the button is only held, so that nothing of what is said is lost.
+    // The recorder's module loads during the long press: otherwise the first words would be lost.
     void loadRecording().catch(ignore);
     wait(HOLD_MS, () => {
       void record(mine);
@@ -66,7 +66,7 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
     if (press?.pointer === pointerId) view.writing.recording?.slide(clientX - press.x, clientY - press.y);
   });
 
-  /** The finger has left, or the system took it away. */
+  /** Also runs when the system cancels the touch. */
   const release = (pointer: number, tapped: boolean) => {
     if (press?.pointer !== pointer) return;
     const { held, stopWaiting } = press;
@@ -86,14 +86,14 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
   on('pointercancel', ({ pointerId }) => release(pointerId, false));
   on('pointerleave', () => hasContent(view) && press?.stopWaiting());
 
-  // The touch has done its work. Its click would hit what has opened beneath the finger.
+  // The touch has already sent the text or opened something: its click would hit what is under the finger by then.
   on('touchend', (event) => {
     if (event.cancelable && Date.now() - usedAt < CLICK_MS) event.preventDefault();
   });
 
   on('contextmenu', (event) => {
     event.preventDefault();
-    // A long touch brings this event too.
+    // Android also fires `contextmenu` on a long touch, which the timer above has already handled.
     if ((event as PointerEvent).pointerType === 'touch' || view.writing.recording) return;
     if (hasContent(view)) offerWays(view);
     else if (canRecord) switchMode();
@@ -101,7 +101,7 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
 
   on('click', (event) => {
     const ends = Date.now() - usedAt < CLICK_MS;
-    // A key can't be held and slid: it begins a recording that goes on by itself.
+    // A key can't be held and slid like a finger, so it starts a recording that is locked from the beginning.
     const byKey = !event.detail && canRecord && !hasContent(view) && !isTwice();
     if (!ends && !view.writing.recording && !byKey) {
       if (hasContent(view)) sentAt = Date.now();

@@ -18,7 +18,7 @@ import type { ChatView } from '../view';
 
 export type Standing = 'paid' | 'join' | 'blocked' | 'restricted' | 'silenced' | 'held' | 'closed' | 'mute' | 'start' | 'field';
 
-/** What stands at the foot of the conversation: the field, or what the user may do instead of writing. */
+/** What the foot of the conversation shows: the text field, or a button or note in its place. */
 export function standing(view: ChatView): Standing {
   const { chat } = view;
   if (!chat.member) return chat.sub_price ? 'paid' : 'join';
@@ -27,7 +27,7 @@ export function standing(view: ChatView): Standing {
   if ((chat.silenced_until ?? 0) > Date.now()) return 'silenced';
   if (chat.cant_write && (chat.cant_write.until ?? Number.POSITIVE_INFINITY) > Date.now()) return 'held';
   if (view.topicClosed) return 'closed';
-  // Whoever writes nothing here may still correct what others wrote.
+  // Editors without the right to post still need the field to correct a post.
   if (!view.canPost) return view.writing.editing ? 'field' : 'mute';
   const silent = view.loaded && !state.msgs.get(view.id)?.length;
   return chat.type === 'private' && chat.peer?.is_bot && silent ? 'start' : 'field';
@@ -35,11 +35,10 @@ export function standing(view: ChatView): Standing {
 
 const button = (act: string, name: IconName, label: string): Html =>
   html`<button class="btn" data-act="${act}">${icon(name, 20)}${label}</button>`;
-/** The one thing to do here. */
 const first = (act: string, label: string): Html => html`<button class="btn primary" data-act="${act}">${label}</button>`;
 const note = (name: IconName, text: string): Html => html`<div class="composer-note">${icon(name, 18)}<span>${text}</span></div>`;
 
-/** A silence that lasts longer than this counts as one for good: the service writes those as a year. */
+/** A mute longer than this (ms) is shown as one for good: the service stores those as a year. */
 const LONG = 300 * 86_400_000;
 
 function silence(until: number): string {
@@ -47,7 +46,7 @@ function silence(until: number): string {
   return `Администраторы запретили вам писать${until - Date.now() > LONG ? '' : ` до ${end}`}`;
 }
 
-/** What stands in place of the field. */
+/** The contents of the foot when there is no text field. */
 export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Html> = {
   paid: ({ chat }) => {
     const price = `${coins(chat.sub_price)} / мес`;
@@ -55,7 +54,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
   },
   join: ({ chat, isChannel }) => first('join', isChannel ? 'Подписаться' : `Вступить ${kindName(chat).into}`),
   blocked: () => button('unblock', 'unlock', 'Разблокировать'),
-  // The words are the same for somebody who is blocked, for a rule and for a closed account.
+  // The same words for a block, a privacy setting and a closed account: the user must not learn which one it is.
   restricted: () => note('block', 'Сообщение не доставлено'),
   silenced: ({ chat }) => note('lock', silence(chat.silenced_until ?? 0)),
   held: ({ chat }) => {
@@ -70,7 +69,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
   start: () => first('start', 'Запустить'),
 };
 
-/** What the buttons at the foot do. The foot is drawn anew by the event of the chat's new record. */
+/** The actions of these buttons. They don't redraw the foot: the chat's new record does, as an event. */
 export const standingActs = (view: ChatView) => ({
   subscribe: () => subscribeToChannel(view.chat),
   join: (pressed: HTMLElement) => void busy(pressed, () => join(view)),

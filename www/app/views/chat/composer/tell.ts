@@ -6,34 +6,34 @@ import type { Events } from '#core/events';
 import { orLater } from '#core/net/resync';
 import { inTurn } from '#core/wishes';
 
-/** A draft that was changed in this tab, as long as the service hasn't heard of it. */
+/** A draft that was changed in this tab and hasn't reached the service. */
 interface News {
   now: Unsent;
-  /** What the service has; undefined when nobody can say. */
+  /** The draft on the service; undefined while a request is on its way or its answer was lost. */
   known?: Unsent;
   soon: Debounced;
 }
 
 const news = new Map<number, News>();
 
-/** Tells what an earlier visit had no time for. */
+/** Sends the drafts that an earlier visit of the page didn't get to send. */
 export const tellMarked = (): void => {
   for (const chatId of newsChats()) tellDraft(chatId, keptIn(chatId));
 };
 
 type Draft = Events['ws:draft'];
 
-/** Answers the draft of another device, where this one's was made without knowing it: that stays. */
-async function send(chatId: number, { now, known }: News): Promise<Draft | undefined> {
+/** Sends a draft. If another device has changed it meanwhile, the service keeps that one and answers it. */
+async function putDraft(chatId: number, { now, known }: News): Promise<Draft | undefined> {
   const body = { text: now.text, reply_to: now.reply_to ?? null, ...(now.quote && { quote: now.quote }), seen: known?.text };
   const answer = await api.put<Draft | undefined>(`/api/drafts/${chatId}`, body, { keepalive: true });
   return answer?.chat_id ? answer : undefined;
 }
 
-/** The same, and keeps what is known of the service until it answers. */
-async function put(chatId: number, draft: News): Promise<Draft | undefined> {
+/** Sends a draft, and marks the service's copy as unknown until the answer: the page may end before that. */
+async function putMarked(chatId: number, draft: News): Promise<Draft | undefined> {
   const { now, known } = draft;
-  const sent = send(chatId, draft);
+  const sent = putDraft(chatId, draft);
   draft.known = undefined;
   markNews(chatId);
   const other = await sent;
@@ -49,24 +49,25 @@ function forget(chatId: number): void {
 
 const isKnown = ({ now, known }: News): boolean => !!known && isSame(now, known);
 
-async function tell(chatId: number, draft: News): Promise<void> {
+async function sendNewest(chatId: number, draft: News): Promise<void> {
   const { now } = draft;
   const isNewest = () => news.get(chatId) === draft && draft.now === now;
   if (!isNewest()) return;
-  // Another tab has gone on with it, and will tell.
+  // Another tab has changed the draft since, and sends it itself.
   if (!isSame(now, keptIn(chatId))) return dropNews(chatId);
-  // What was sent before the service heard of it must not wipe out what another device has begun meanwhile.
-  const other = isKnown(draft) ? undefined : await put(chatId, draft);
-  // Two texts that know nothing of each other stay where they are, until one of them is sent.
+  // When the text was written and sent as a message before the service had its draft, there is nothing to delete there, and
+  // a new draft of another device must stay.
+  const other = isKnown(draft) ? undefined : await putMarked(chatId, draft);
+  // This device and another one have written different drafts: both stay until one is sent.
   if (!isNewest() || (other && !isNothing(now))) return;
   forget(chatId);
   if (other) bus.emit('ws:draft', other);
 }
 
-/** Tells the service of a draft when the user pauses. Leaving the chat doesn't stop it. */
+/** Sends a draft to the service when the user pauses, also after the chat was closed. */
 export function tellDraft(chatId: number, now: Unsent, known?: Unsent): void {
   const failed = (error: unknown) => (isUnanswered(error) ? orLater(error) : forget(chatId));
-  const go = () => void inTurn(`draft ${chatId}`, () => tell(chatId, draft)).catch(failed);
+  const go = () => void inTurn(`draft ${chatId}`, () => sendNewest(chatId, draft)).catch(failed);
   const draft: News = news.get(chatId) ?? { now, known: isNews(chatId) ? knownOf(chatId) : known, soon: debounce(1200, go) };
   draft.now = now;
   news.set(chatId, draft);
@@ -74,23 +75,23 @@ export function tellDraft(chatId: number, now: Unsent, known?: Unsent): void {
   draft.soon();
 }
 
-/** The draft was changed elsewhere, and what this tab had to tell is out of date. */
+/** Forgets a change of this tab, since the draft was replaced from elsewhere. */
 export function dropNews(chatId: number): void {
   news.get(chatId)?.soon.cancel();
   news.delete(chatId);
 }
 
-/** Sends all drafts that the service doesn't know yet, without their queues: the page is about to end. */
-function tellAtOnce(how: typeof send): void {
+/** The page is about to end, so the drafts can't wait for their queues. */
+function tellAtOnce(how: typeof putDraft): void {
   for (const [chatId, draft] of news) {
     draft.soon.cancel();
     if (!isKnown(draft)) how(chatId, draft).catch(ignore);
   }
 }
-addEventListener('pagehide', () => tellAtOnce(put));
-// The device goes over to another account, which may have the same chat: nothing is marked there any more.
+addEventListener('pagehide', () => tellAtOnce(putMarked));
+// The page goes over to another account, which may have the same chat: `putDraft` writes no marks into its storage.
 bus.on('page:end', () => {
-  tellAtOnce(send);
+  tellAtOnce(putDraft);
   news.clear();
 });
 

@@ -13,43 +13,41 @@ import type { ChatView } from '../view';
 import { focusComposer, setText, updateBtn } from './field';
 import './tray.css';
 
-/** One file that waits above the field. */
+/** One file in the tray above the text field. */
 export interface Attachment {
   id: number;
   file: File;
-  /** A picture or a video. */
+  /** A picture or video. */
   visual: boolean;
-  /** The local address of its preview, for visual files. */
+  /** The `blob:` address of the preview, for visual files. */
   url?: string;
 }
 
-/** How the tray is sent. */
+/** How the files of the tray are sent. */
 export interface TrayOptions {
-  /** Pictures and videos go as plain files, as they are. */
+  /** Pictures and videos are sent as plain files, without compression. */
   asFile?: boolean;
   spoiler?: boolean;
   /** View-once media. */
   once?: boolean;
-  /** Rubles asked for a paid post. */
+  /** The price of a paid post in rubles. */
   price?: number;
 }
 
 const MOST = 30;
 let lastId = 0;
 
-/** Puts files above the field, where they wait for a caption and the send button. */
+/** Puts files into the tray, where they wait for a caption and the send button. */
 export function addAttachments(view: ChatView, files: Iterable<File>, options: TrayOptions = {}): void {
-  // A list of dropped files is empty once its event is over.
+  // The browser empties the `FileList` of a drop after the event, so it is copied first.
   void add(view, [...files], options);
 }
 
 interface Picker {
   multiple?: boolean;
-  /** Opens the camera on phones. */
   capture?: 'environment';
 }
 
-/** Lets the user pick files for the tray. */
 export async function pickInto(view: ChatView, accept: string, { multiple, capture }: Picker = {}, options?: TrayOptions): Promise<void> {
   addAttachments(view, await pickFiles(accept, multiple, capture), options);
 }
@@ -80,13 +78,13 @@ function put(view: ChatView, files: File[], options: TrayOptions): void {
   focusComposer(view);
 }
 
-/** What keeps a file from being sent. */
+/** Why a file can't be sent. */
 async function faultOf(file: File): Promise<string | null> {
   if (!file.size) return `Файл ${quoted(file.name)} пустой`;
   return (await isReadable(file)) ? null : `${quoted(file.name)} не читается. Папку можно отправить архивом`;
 }
 
-/** Files that could not be sent come back, unless the user has gone on writing. Answers whether they did. */
+/** Puts files back that could not be sent, unless the user has begun something else. Returns whether they are back. */
 export function returnFiles(view: ChatView, files: readonly File[], options: TrayOptions, caption: string): boolean {
   const { writing } = view;
   if (!(files.length || caption) || view.signal.aborted || writing.files.length || writing.editing || writing.draft.trim()) return false;
@@ -102,7 +100,7 @@ export function clearTray(view: ChatView): void {
 }
 
 function changed(view: ChatView): void {
-  // The files also wait while the conversation is closed, and would be lost with the page.
+  // Files stay in memory when the conversation closes, but not when the page does: the browser has to ask before that.
   wouldLose(`files ${view.id} ${view.topicId}`, !!view.writing.files.length);
   renderTray(view);
   updateBtn(view);
@@ -140,7 +138,7 @@ function tileHtml({ id, file, visual, url }: Attachment): Html {
     ${visual && file.type !== 'image/gif' && html`<button class="icon-btn edit" data-act="edit" aria-label="Обрезать ${file.name}">${icon(video ? 'cut' : 'crop', 14)}</button>`}</div>`;
 }
 
-/** Lets the user cut a picture or video. The new file takes the place of the old one, unless that is gone by then. */
+/** Opens the editor for a picture or video. The new file replaces the old one, unless that was removed meanwhile. */
 async function edit(view: ChatView, one: Attachment): Promise<void> {
   const video = one.file.type.startsWith('video/');
   const file = await (video ? editVideo : editPhoto)(one.file);
@@ -153,7 +151,7 @@ async function edit(view: ChatView, one: Attachment): Promise<void> {
   toast(video ? 'Видео обрезано ✂️' : 'Фото обрезано ✂️');
 }
 
-/** Draws what waits above the field. Tiles that stay are left alone, so that their pictures don't blink. */
+/** Draws the tray. Unchanged tiles stay as they are: their pictures would flicker. */
 export function renderTray(view: ChatView): void {
   const area = view.$('.c-files');
   if (!area) return;
@@ -173,7 +171,6 @@ export function renderTray(view: ChatView): void {
   for (const [id, tile] of tiles) if (id) tile.remove();
 }
 
-/** The buttons of the tray. */
 export function trayActs(view: ChatView): Record<string, Act> {
   const { writing } = view;
   const fileOf = (pressed: HTMLElement) => {

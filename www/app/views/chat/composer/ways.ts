@@ -4,10 +4,10 @@ import type { ChatView } from '../view';
 
 const ORDER = 'effect inHour tonight tomorrow pickTime';
 
-/** Offers other ways to send the text that stands in the field. False when there is none. */
+/** Opens the menu of the send button. False when it would be empty. */
 export function offerWays(view: ChatView): boolean {
   const text = view.ta?.value.trim();
-  // An encrypted text can't wait for its time on the service.
+  // The service can't hold back an encrypted text until its time.
   if (!text || view.writing.editing || view.writing.files.length || view.isSecret) return false;
   const choices = choicesOf(gather('sendMenu'), ORDER, view, text);
   if (!choices.length) return false;

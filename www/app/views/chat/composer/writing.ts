@@ -2,7 +2,7 @@ import type { Message } from '#common/types';
 import type { Recording } from '../recording/recording';
 import type { Attachment, TrayOptions } from './tray';
 
-/** The message that is answered, and the excerpt that is quoted of it. */
+/** The answered message and the quoted part of it. */
 export interface Answering {
   readonly reply: Message | null;
   readonly quote: string | null;
@@ -10,22 +10,22 @@ export interface Answering {
 
 const NOBODY: Answering = { reply: null, quote: null };
 
-/** What the user is about to say in a conversation. It knows no element: the modules beside it draw each part. */
+/** The user's unsent draft, reply, edit and files. This class touches no element: the modules beside it draw them. */
 export class Writing {
-  /** What is typed and not sent yet. The text of a running edit is none of it. */
+  /** The typed text. During an edit this is the text from before it. */
   draft = '';
-  /** What came back of texts that could not be sent: the next one follows it. */
+  /** Texts that could not be sent and stand at the beginning of the draft: the next such text goes below them. */
   returned = '';
-  /** The voice message or round video that is being recorded. */
+  /** The running recording of a voice message or round video. */
   recording: Recording | null = null;
 
   private answering = NOBODY;
   private edited: Message | null = null;
-  /** What the edited message said when its words were taken into the field. */
+  /** The text of the edited message when the edit began. */
   editedFrom = '';
-  /** Hears when an edit begins or ends. */
+  /** Called when an edit begins or ends. */
   onEdit = () => {};
-  /** The reply that a running edit put aside. */
+  /** The reply that the running edit has replaced for now. */
   private aside = NOBODY;
   private waiting: readonly Attachment[] = [];
   private how: TrayOptions = {};
@@ -38,12 +38,12 @@ export class Writing {
     return this.answering.quote;
   }
 
-  /** The user's own message that is being changed. */
+  /** The message that is being edited. */
   get editing(): Message | null {
     return this.edited;
   }
 
-  /** What the draft answers, also while an edit stands in its place. */
+  /** The message that the draft answers, also during an edit. */
   get answered(): Answering {
     return this.edited ? this.aside : this.answering;
   }
@@ -53,7 +53,7 @@ export class Writing {
     else this.answering = to;
   }
 
-  /** Gives the reply away, to the message that goes out now. */
+  /** Ends the reply and returns it. */
   takeReply(): Answering {
     const { answering } = this;
     this.answering = NOBODY;
@@ -74,7 +74,7 @@ export class Writing {
     this.onEdit();
   }
 
-  /** A message was changed. Answers whether it is the one that is answered or edited. */
+  /** Takes over a changed message. Returns whether the bar shows it. */
   follow(message: Message): boolean {
     const { id } = message;
     if (this.aside.reply?.id === id) this.aside = { ...this.aside, reply: message };
@@ -84,18 +84,17 @@ export class Writing {
     return true;
   }
 
-  /** A message is gone: nothing answers it any more. */
+  /** Ends the reply to a deleted message. */
   dropReply(id: number): void {
     if (this.reply?.id === id) this.answering = NOBODY;
     if (this.aside.reply?.id === id) this.aside = NOBODY;
   }
 
-  /** The files that wait above the field. */
+  /** The files in the tray. */
   get files(): readonly Attachment[] {
     return this.waiting;
   }
 
-  /** How they are sent. */
   get options(): Readonly<TrayOptions> {
     return this.how;
   }

@@ -4,7 +4,7 @@ import { sheet } from '#kit/sheet';
 import { EFFECTS } from '#media/effects';
 import './pick.css';
 
-/** Offers the effects and answers the chosen one, or null. */
+/** Resolves with the chosen effect, or null. */
 export const pickEffect = (): Promise<string | null> =>
   new Promise((resolve) => {
     let picked: string | null = null;

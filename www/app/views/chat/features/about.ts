@@ -6,7 +6,6 @@ import type { Feature } from '../feature';
 
 const isCommunity = ({ type }: Chat): boolean => type === 'group' || type === 'channel';
 
-/** The chat itself: who is there, and how loud it is. */
 export const feature: Feature = {
   chatMenu: [
     {

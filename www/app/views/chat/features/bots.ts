@@ -12,7 +12,7 @@ import type { Feature } from '../feature';
 import { pressKey } from '../keyboards/inline';
 import { openPages } from '../view';
 
-/** What bots put around the field and under their messages: a menu, keyboards, answers to whoever presses a button. */
+/** The menu button, the reply keyboard and the buttons under messages of bots. */
 export const feature: Feature = {
   fieldParts: [
     { key: 'botMenu', at: 'before', markup: html`<button class="c-menu" data-act="menu" hidden></button>`, draw: renderMenu },
@@ -36,7 +36,7 @@ export const feature: Feature = {
 };
 
 bus.on('ws:bot_answer', ({ bot = 'Бот', game, url, text, show_alert }) => {
-  // A game opens by itself.
+  // `features/games.ts` opens these.
   if (game && url) return;
   if (url) openLink(url, true);
   if (!text) return;

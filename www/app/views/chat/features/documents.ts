@@ -7,7 +7,7 @@ import { sendBack } from './files';
 
 const placeOf = ({ id, topicId }: ChatView) => ({ chat: id, topic: topicId });
 
-/** Begins a document that is sent when it is finished, or opens one that lies on the device. */
+/** Starts a new document, which is sent to the chat when it is finished, or opens one from the device. */
 async function begin(view: ChatView): Promise<void> {
   const choice = await actionSheet<'doc' | 'sheet' | 'open'>(
     [

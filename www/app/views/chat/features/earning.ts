@@ -5,7 +5,7 @@ import { h, html } from '#kit/html';
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
 
-/** In the service's shared earning chat, every reward floats up over the page. */
+/** In the service's public earning chat, each reward of a user floats up over the page. */
 async function watchEarnings(view: ChatView): Promise<void> {
   const { el, signal } = view;
   try {

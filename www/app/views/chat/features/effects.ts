@@ -6,14 +6,14 @@ import type { Feature } from '../feature';
 import { submitText } from '../sending/send';
 import type { ChatView } from '../view';
 
-/** What came longer ago than this is history, and plays only when asked. */
+/** Effects of messages older than this (ms) play only on a tap. */
 const FRESH = 60_000;
 
 const play = async ({ effect }: Message): Promise<void> => {
   if (effect) (await import('#media/effects')).playEffect(effect);
 };
 
-/** The sender's effect plays with the waiting copy, the others' a moment after their message has come. */
+/** The user's own effect plays with the pending copy, those of others shortly after their message has arrived. */
 function follow(view: ChatView, message: Message): void {
   if (message.chat_id !== view.id || !message.effect) return;
   if (message.pending) void play(message);

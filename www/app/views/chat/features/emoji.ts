@@ -3,7 +3,7 @@ import { icon } from '#kit/icons';
 import type { Feature } from '../feature';
 import { besideKeys, closePanel, isPanelOpen, openPanel } from '../panel/toggle';
 
-/** The panel below the field, with emoji, stickers and GIFs. */
+/** The button and the panel with emoji, stickers and GIFs. */
 export const feature: Feature = {
   fieldParts: [
     {
@@ -19,7 +19,7 @@ export const feature: Feature = {
   ],
   onField: (view, field) => field.addEventListener('focus', () => besideKeys() || closePanel(view)),
   onOpen({ el, signal }) {
-    // The mouse leaves the caret where it is: the next key belongs to the text, not to the emoji that was picked last.
+    // With the focus on the emoji button, the next typed key would press it instead of going into the text.
     const keepFocus = (event: MouseEvent) => {
       if ((event.target as Element).closest('.emoji-panel button, [data-act="emoji"]')) event.preventDefault();
     };

@@ -13,7 +13,7 @@ import type { Feature } from '../feature';
 import { sendMedia } from '../sending/media';
 import type { ChatView } from '../view';
 
-/** How the built-in editors send a file back to the conversation that it was opened from. */
+/** Lets the built-in editors send a file back to the chat from which it was opened. */
 export const sendBack = (view: ChatView) => (view.canPost ? (file: Blob, name: string) => sendMedia(view, 'file', file, name) : undefined);
 
 export const feature: Feature = {

@@ -11,7 +11,7 @@ import { metaHtml } from '../bubbles/meta';
 import type { Feature, MessageAct } from '../feature';
 import { later } from '../list/later';
 
-/** A throw that is younger than so many ms is seen to fall, once. */
+/** Dice thrown less than so many ms ago are shown falling, once. */
 const FRESH = 6000;
 const fallen = new Set<number | null>();
 
@@ -21,7 +21,7 @@ function isFresh({ id, created_at }: Message): boolean {
   return fresh;
 }
 
-/** Tells the service of a move. The game changes only when its message comes back changed. */
+/** Sends a move to the service. The board changes only when the message comes back changed. */
 const move =
   (path: string, body: (pressed: HTMLElement) => object = () => ({})): MessageAct =>
   (_, { id }, pressed) => {
@@ -65,7 +65,7 @@ export const feature: Feature = {
   attachMenu: [{ key: 'game', icon: 'sparkles', label: 'Игры', run: ({ chat }) => pickGame(chat) }],
 };
 
-// The bot of a game may answer later, in whatever conversation the user is by then.
+// The answer of a game's bot may arrive after the user has gone to another conversation.
 bus.on('ws:bot_answer', ({ game, url }) => {
   if (game && url) void games().then(({ openGame }) => openGame(url));
 });

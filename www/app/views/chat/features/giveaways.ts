@@ -4,20 +4,20 @@ import { busy } from '#kit/actions';
 import { html } from '#kit/html';
 import { createGiveaway, giveaways, openUser } from '#screens';
 import { ending } from '../bubbles/frame';
-import type { Entry, Feature } from '../feature';
+import type { Feature, MenuChoice } from '../feature';
 import { updateRow } from '../list/draw';
 import { later } from '../list/later';
 import type { ChatView } from '../view';
 
 const WIDTH = 324;
 
-const create: Pick<Entry<[ChatView]>, 'icon' | 'run' | 'when'> = {
+const create: Pick<MenuChoice<[ChatView]>, 'icon' | 'run' | 'when'> = {
   icon: 'gift',
   when: ({ chat, isAdmin }) => isAdmin && (chat.type === 'group' || chat.type === 'channel'),
   run: ({ chat }) => createGiveaway(chat),
 };
 
-/** Draws a giveaway again, as far as it is still there. */
+/** Redraws a giveaway, unless its message was deleted. */
 function redraw(view: ChatView, { id }: Message): void {
   const message = findMessage(view.id, id as number);
   if (message) updateRow(view, message);

@@ -17,19 +17,18 @@ async function block({ id, chat, peer }: ChatView): Promise<void> {
   if (typeof blocked === 'boolean') await fetchChat(id).catch(() => upsertChat({ id, i_blocked: blocked }));
 }
 
-/** Nothing of a protected chat stays in sight: neither its pages, nor what stands over them and would still lead into it. */
+/** Closes a protected chat and everything that could still lead into it: panels, and the pages above. */
 function shut({ chat, entry }: ChatView): void {
   if (!chat.locked && !chat.hidden) return;
   closePanels();
   closeAllPages();
-  // A document with unsaved changes stays, but nobody gets from it into the chat.
+  // A document with unsaved changes stays open above, but the conversation beneath it is closed.
   entry.close(true);
 }
 
-/** A chat with one person, secret or not. */
 const isPersonal = ({ type }: ChatView['chat']): boolean => type === 'private' || type === 'secret';
 
-/** Who may look into the chat, and who may write to the user. */
+/** Chat lock, hidden chats, blocking and reports. */
 export const feature: Feature = {
   onOpen(view) {
     const { signal } = view;

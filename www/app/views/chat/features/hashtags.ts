@@ -2,7 +2,7 @@ import { attachHashtags } from '#screens';
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
 
-/** Tags that others have used are offered from the first "#" on. The service must not learn what is typed in a secret chat. */
+/** Offers tags after "#". Secret chats get none: the service would learn what is typed there. */
 function begin(view: ChatView, field: HTMLTextAreaElement): void {
   const { isSecret, signal } = view;
   if (isSecret) return;

@@ -7,7 +7,7 @@ import { revealSpoiler } from '../bubbles/spoiler';
 import { addAttachments, clearTray, pickInto } from '../composer/tray';
 import type { Feature } from '../feature';
 
-/** Pictures and videos that hide until a tap, and those that open only once. */
+/** Pictures behind a spoiler, and view-once media. */
 export const feature: Feature = {
   covers: [{ when: (message) => filesOf(message).once, body: once }],
   messageActs: {

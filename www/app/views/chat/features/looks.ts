@@ -11,7 +11,7 @@ function mayChangeTheme({ chat }: ChatView): boolean {
   return type === 'private' || role === 'owner' || (role === 'admin' && (!rights || !!rights.change_info));
 }
 
-/** Colours for everybody in the chat, and the user's own wallpaper behind them. */
+/** The colour theme, which all members see, and the wallpaper, which only the user sees. */
 export const feature: Feature = {
   chatMenu: [
     {

@@ -4,7 +4,7 @@ import { buyChatSale, payInvoice } from '#screens';
 import type { Feature } from '../feature';
 import { later } from '../list/later';
 
-/** What people and bots pay each other, and what they offer for it. The service alone changes how an offer stands. */
+/** Transfers, invoices and offers. Their state changes on the service alone. */
 const paid = () => import('../money/paid');
 const offers = () => import('../money/offers');
 const answers = () => import('../money/answers');

@@ -8,14 +8,14 @@ import { seekMusic, toggleMusic } from '../players/music';
 import { sendMedia } from '../sending/media';
 import type { ChatView } from '../view';
 
-/** More tracks at once would be a library, not a message. */
+/** So many tracks are sent at once. */
 const MOST = 10;
 
-/** Sends music files with their length and what their names tell. */
+/** Sends music files with their duration, and with artist and title from the file name. */
 async function sendMusic(view: ChatView, files: readonly File[]): Promise<void> {
   for (const file of files.slice(0, MOST)) {
     const { duration } = await videoMeta(file);
-    // Whoever sent it has been told of a failure by then, and the others go on.
+    // `sendMedia` has already shown the error, and the other tracks are sent all the same.
     sendMedia(view, 'audio', file, file.name, { duration: Math.round(duration), ...parseName(file) }).catch(ignore);
   }
 }

@@ -11,7 +11,7 @@ import type { Feature } from '../feature';
 import { updateRow } from '../list/draw';
 import type { ChatView } from '../view';
 
-/** Buys what a message holds. */
+/** Pays for a message's media and shows them. */
 async function unlockMessage(view: ChatView, message: Message): Promise<void> {
   const { id } = message;
   try {
@@ -25,12 +25,12 @@ async function unlockMessage(view: ChatView, message: Message): Promise<void> {
   }
 }
 
-/** Asks for the price, then for what is to be sold. */
+/** Asks for the price, then for the files. */
 async function offerForSale(view: ChatView): Promise<void> {
   const price = await (await import('../composer/askprice')).askPrice(view.isChannel);
   const files = price ? await pickFiles('image/*,video/*', true) : [];
   if (!price || !files.length) return;
-  // What opens only once can't be sold.
+  // View-once media can't be sold.
   if (view.writing.options.once) clearTray(view);
   addAttachments(view, files, { price });
 }

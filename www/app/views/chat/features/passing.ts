@@ -5,7 +5,7 @@ import { openMessageComments, remindAbout, repost } from '#screens';
 import type { Feature } from '../feature';
 import { forward, isForwardable } from '../menu/forward';
 
-/** Where else a message can go. */
+/** Forwarding, comments, links and saving elsewhere. */
 export const feature: Feature = {
   messageActs: { comments: ({ chat }, message) => openMessageComments(message, chat) },
   messageMenu: [

@@ -43,7 +43,7 @@ export const feature: Feature = {
     },
   ],
   messageActs: {
-    // People of an imported history have ids below 0, and no account.
+    // People from an imported history have no account and ids below 0.
     sender: (_, { sender }) => sender && (sender.id > 0 ? openUser(sender.id) : toast('Этого человека ещё нет в Vantiro')),
     author: (_, { forward_from: from }) => from?.id && openUser(from.id),
     call: ({ peer }, { media }: Message<'call'>) => peer && startCall(peer, !!media?.video),

@@ -10,7 +10,7 @@ async function stop({ id }: Message): Promise<void> {
     await (await livePlaces()).stopLive(id as number);
 }
 
-/** Where something is, and where somebody is on the way. */
+/** Locations, also live ones. */
 export const feature: Feature = {
   bubbles: { location },
   messageActs: {

@@ -7,7 +7,7 @@ import { later } from '../list/later';
 
 const polls = lazy(() => import('../polls'));
 
-/** Questions with answers to choose from, and lists that are ticked off. */
+/** Polls, quizzes and checklists. */
 export const feature: Feature = {
   bubbles: {
     poll: later(async () => {

@@ -6,7 +6,6 @@ import { joinGroupCall } from '#screens';
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
 
-/** Seconds and their names, ascending. */
 type Times = readonly [seconds: number, name: string][];
 
 const OFF = 'Выключено';
@@ -62,10 +61,9 @@ async function toggleRoom({ id, chat }: ChatView): Promise<void> {
   toast(on ? 'Голосовая комната включена 🎧' : 'Голосовая комната выключена');
 }
 
-/** The user runs this group. */
 const runsGroup = ({ chat, isAdmin }: ChatView): boolean => !!chat.member && isAdmin && chat.type === 'group';
 
-/** How long messages stay, how fast members may write, and where they talk. */
+/** Auto-delete, slow mode, streams and the voice room. */
 export const feature: Feature = {
   chatMenu: [
     {

@@ -1,7 +1,6 @@
 import { untilLoaded } from '#core/net/untilanswered';
 import type { Feature } from '../feature';
 
-/** Folders and tags of the saved messages. */
 export const feature: Feature = {
   messageMenu: [
     {

@@ -4,7 +4,7 @@ import type { ChatView } from '../view';
 
 const HOUR = 3_600_000;
 
-/** The wheels of a time, and the words for it, load with the first menu that needs them. */
+/** `#kit/moment` loads with the first menu that needs it. */
 const moments = () => import('#kit/moment');
 
 const sendOn = (days: number, hour: number) => async (view: ChatView, text: string) =>
@@ -18,7 +18,6 @@ async function sendAtChosen(view: ChatView, text: string): Promise<void> {
 
 const openList = async (view: ChatView) => (await import('../scheduled/list')).scheduledList(view);
 
-/** Texts that the service sends at their time. */
 export const feature: Feature = {
   sendMenu: [
     { key: 'inHour', icon: 'clock', label: 'Через 1 час', run: (view, text) => submitText(view, text, { schedule_at: Date.now() + HOUR }) },

@@ -1,7 +1,7 @@
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
 
-/** How to leave the search of a conversation, while there is one. */
+/** Conversations with an open search, and how to close it. */
 const searches = new WeakMap<ChatView, () => void>();
 
 async function search(view: ChatView): Promise<void> {

@@ -14,7 +14,7 @@ function open(view: ChatView): void {
   bus.on('resync', () => void retryFiles(view), { signal: view.signal });
 }
 
-/** Messages that only the two devices can read. */
+/** End-to-end encrypted messages. */
 export const feature: Feature = {
   bubbles: {
     enc: ({ view, message }) => {

@@ -8,7 +8,7 @@ import type { Feature } from '../feature';
 import { renderHead } from '../head/head';
 import type { ChatView } from '../view';
 
-/** Whether the user may change the open topic. The general one has no maker and no record of its own. */
+/** The general topic (id 0) has no author and no record to edit. */
 const mayEdit = ({ topic, isAdmin }: ChatView): boolean => !!topic?.id && (isAdmin || isMe({ id: topic.created_by }));
 
 function takeTopic(view: ChatView, topic: Topic): void {
@@ -17,7 +17,6 @@ function takeTopic(view: ChatView, topic: Topic): void {
   renderComposer(view);
 }
 
-/** What can be done with the open topic of a forum. */
 export const feature: Feature = {
   chatMenu: [
     {

@@ -7,7 +7,7 @@ const formats = () => import('../typing/format');
 const mentions = () => import('../typing/mentions');
 const inlineBots = () => import('../typing/inlinebots');
 
-/** Loads what helps to type once it is wanted; from there it follows the field by itself. Without a network the next key tries again. */
+/** Runs `begin` when the text before the caret first matches `wanted`. If its module doesn't load, the next key tries again. */
 function once(field: HTMLTextAreaElement, wanted: RegExp, begin: () => Promise<void>): void {
   const watch = () => {
     if (!wanted.test(field.value.slice(0, field.selectionStart))) return;
@@ -17,7 +17,7 @@ function once(field: HTMLTextAreaElement, wanted: RegExp, begin: () => Promise<v
   field.addEventListener('input', watch);
 }
 
-/** The formatting bar is there while something in the field is selected. */
+/** Shows the formatting bar while text is selected in the field. */
 function followSelection({ signal }: ChatView, field: HTMLTextAreaElement, bar: HTMLElement): void {
   const isSelected = () => document.activeElement === field && field.selectionEnd > field.selectionStart;
   const follow = async () => {
@@ -32,7 +32,7 @@ function followSelection({ signal }: ChatView, field: HTMLTextAreaElement, bar: 
   field.addEventListener('blur', () => after(150, update, signal));
 }
 
-/** What stands above the field while one types: markup for the selected words, members to mention, answers of bots. */
+/** Formatting, mentions and inline bots. */
 export const feature: Feature = {
   fieldParts: [
     { key: 'format', at: 'above', markup: html`<div class="type-bar" role="toolbar" aria-label="Форматирование" hidden></div>` },

@@ -23,7 +23,7 @@ async function clear({ id, chat }: ChatView): Promise<void> {
   const pin = await codeToLose(chat, 'Очистить защищённый чат');
   if (pin === null) return;
   await api.post(`/api/chats/${id}/clear`, { pin });
-  // The service tells the other devices alone.
+  // The service tells only the user's other devices.
   bus.emit('ws:chat_reload', { chat_id: id });
   await fetchChat(id);
 }
@@ -35,7 +35,6 @@ function leaveLabel({ chat, isChannel }: ChatView): string {
   return `Покинуть ${kindName(chat).whom}`;
 }
 
-/** What keeps a conversation in order. */
 export const feature: Feature = {
   chatMenu: [
     { key: 'clear', icon: 'brush', label: 'Очистить историю', when: ({ chat }) => chat.member, run: clear },

@@ -10,7 +10,7 @@ const chat = (fields: Partial<Chat>): Chat => ({ id: 1, type: 'group', title: '�
 test.each<[Partial<Chat>, string]>([
   [{ members_count: 3, members: [member(1, { online: true }), member(2)] }, '3 участника'],
   [{ members_count: 3, members: [member(1, { online: true }), member(2, { online: true })] }, '3 участника, 2 в сети'],
-  // What the realtime channel told since counts more than the record.
+  // The presence from the realtime channel is newer than the one in the record.
   [{ members_count: 5, members: [member(1, { online: true }), member(2), member(7, { online: true })] }, '5 участников'],
   [{ type: 'channel', members_count: 1 }, '1 подписчик'],
   [{ type: 'channel' }, '0 подписчиков'],

@@ -17,7 +17,7 @@ import type { ChatView } from '../view';
 
 const drawn = new WeakMap<Element, string>();
 
-/** Fills a part of the frame only when it looks different: pictures don't flash, and the focus stays. */
+/** Draws a part of the page only when its markup has changed: pictures would flicker, and the focus would be lost. */
 function draw(element: Element, content: Html): void {
   const markup = content.toString();
   if (drawn.get(element) === markup) return;
@@ -28,7 +28,6 @@ function draw(element: Element, content: Html): void {
 const iconButton = (act: string, sign: IconName, label: string): Html =>
   html`<button class="icon-btn" data-act="${act}" aria-label="${label}">${icon(sign)}</button>`;
 
-/** Draws who the chat is with, the action buttons, the status line and the call banner. */
 export function renderHead(view: ChatView): void {
   const { chat, topic } = view;
   view.el.ariaLabel = topic?.title ?? chat.title;
@@ -58,7 +57,7 @@ function chatInfo(chat: Chat): Html {
   return html`${avatar(faceOf(chat), 42, { online: false })}${lines(title)}`;
 }
 
-/** The calls that fit the chat. */
+/** The call buttons of the chat's head: action, icon and label. */
 export function callButtons({ chat, topic, isAdmin }: Pick<ChatView, 'chat' | 'topic' | 'isAdmin'>): [string, IconName, string][] {
   if (topic || chat.saved) return [];
   if (chat.type === 'channel') return isAdmin ? [['stream', 'live', 'Прямой эфир']] : [];
@@ -81,19 +80,19 @@ export function renderStatus(view: ChatView): void {
   view.$('.peer .avatar')?.classList.toggle('online', online && view.chat.type === 'private');
   line.classList.toggle('on', !!typing || online);
   const rest = view.topic ? view.chat.title : statusText(view.chat);
-  // The title has a lock. Beside the buttons of a phone there is only room for when the person was there.
+  // The lock icon beside the title says "secret" already: phones hide the words, to leave room for the last visit.
   const secret = view.chat.type === 'secret' && html`<span class="secret-words">секретный чат · </span>`;
   draw(line, typing ? html`${typingDots}${typing}` : html`${secret}${rest}`);
 }
 
-/** Whom one reaches in the chat, in a line. */
+/** The line below the title: the other person's last visit, or the number of members. */
 export function statusText(chat: Chat): string {
   if (chat.saved) return 'заметки для себя';
   if (chat.type === 'private' || chat.type === 'secret') return lastSeen(peerOf(chat));
   const count = chat.members_count ?? 0;
   if (chat.type === 'channel') return plural(count, 'подписчик', 'подписчика', 'подписчиков');
   const seen = chat.members?.filter((member) => state.presence.get(member.id)?.online ?? member.online).length ?? 0;
-  // Only the first members of a large group are known here, so the count of its record may be higher.
+  // Of a large group only some members are loaded: the `online_count` of the record may be higher.
   const online = chat.members && chat.members.length >= count ? seen : Math.max(seen, chat.online_count ?? 0);
   return plural(count, 'участник', 'участника', 'участников') + (online > 1 ? `, ${online} в сети` : '');
 }
@@ -107,7 +106,7 @@ export function renderPinned(view: ChatView): void {
   draw(bar, message ? html`${text}${end}` : none);
 }
 
-/** How a running call is announced: its title, how many are there, and what the button says. */
+/** A running call's title, the number of people in it, and the label of the button. */
 export function callLine({ mode, count }: Pick<ActiveCall, 'mode' | 'count'>): [string, string, string] {
   const people = plural(count, 'участник', 'участника', 'участников');
   if (mode === 'room') return ['Голосовая комната', people, 'Войти'];
@@ -122,7 +121,7 @@ export function renderCall(view: ChatView): void {
   bar.hidden = !(call || room) || !!view.topic || !(type === 'group' || type === 'channel');
   if (bar.hidden) return;
   const [title, text, button] = call ? callLine(call) : ['Голосовая комната', 'Сейчас никого нет — зайдите первым', 'Войти'];
-  // Into the call in which the user is, or to the stream that they host.
+  // The button leads back into the call that the user is in, or to the stream that they host.
   const isBack = running.group?.chatId === view.id || (call?.mode === 'stream' && call.host === state.me?.id);
   const faces = call
     ? html`<span class="faces">${call.participants.slice(0, 3).map((user) => avatar(user, 26))}</span>`
@@ -133,7 +132,7 @@ export function renderCall(view: ChatView): void {
   );
 }
 
-/** Members by their id: they are looked up for every row, and a group may have thousands. */
+/** Members by id. Each row looks one up, and a group may have thousands. */
 const membersOf = new WeakMap<ChatMember[], Map<number, ChatMember>>();
 
 function memberOf({ members }: Chat, id: number): ChatMember | undefined {
@@ -143,7 +142,7 @@ function memberOf({ members }: Chat, id: number): ChatMember | undefined {
   return known.get(id);
 }
 
-/** The label after a member's name in a group: their role, or what an owner or admin is called. */
+/** The label after a member's name in a group: their role or title. */
 export function memberTag({ chat }: Pick<ChatView, 'chat'>, userId: number): Html | null {
   const member = memberOf(chat, userId);
   if (!member) return null;

@@ -8,7 +8,7 @@ import type { ChatView } from '../view';
 import { appearance } from './theme';
 import './themepicker.css';
 
-/** Offers the colour themes, each as a small conversation. The chosen one is there for everybody in the chat. */
+/** Offers the colour themes, each drawn as a small conversation. Everybody in the chat sees the chosen one. */
 export function themePicker(view: ChatView): void {
   const { id, chat } = view;
   const current = themeFor(chat.theme) ? chat.theme : '';

@@ -9,14 +9,14 @@ import { renderHead, renderPinned } from './head';
 
 const checkAnswer = record<{ topics: Topic[] }>({ topics: checkTopics }, ['topics']);
 
-/** Stands for a topic of which only the id is known. */
+/** Completes a topic of which only the id is known. */
 export const topicOf = (topic: Topic | number): Topic => {
   if (typeof topic === 'object') return { ...topic, id: Number(topic.id) || 0 };
   const id = Number(topic) || 0;
   return id ? { id, title: 'Тема', icon: null } : { id, title: 'Общее', icon: '#' };
 };
 
-/** Gets the open topic's record anew. Who may no longer see it doesn't stay there. */
+/** Fetches the record of the open topic. If the user may no longer see the topic, its page closes. */
 export async function fetchTopic(view: ChatView): Promise<void> {
   const current = view.beginTopic();
   const answer = await api.get(`/api/chats/${view.id}/topics`, { as: checkAnswer, signal: view.signal }).catch(() => null);

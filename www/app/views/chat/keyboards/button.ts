@@ -3,20 +3,20 @@ import { colour, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import './keyboards.css';
 
-/** The looks and movements that bots may give their buttons. */
+/** The styles and animations that bots can choose. */
 const STYLES = ['primary', 'success', 'danger', 'warning', 'secondary', 'dark', 'light'];
 const EFFECTS = ['pulse', 'shine', 'glow', 'bounce', 'shake', 'rainbow'];
 
-/** Brighter than this, a ground wants dark letters. */
+/** On a background brighter than this, the letters are dark. */
 const BRIGHT = 0.72;
 
-/** How bright a colour is, from 0 to 1. */
+/** The perceived brightness of a colour, from 0 to 1. */
 function brightness(hex: string): number {
   const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
   return (0.299 * red + 0.587 * green + 0.114 * blue) / 255;
 }
 
-/** A button that a bot has made, in the look that it chose. `attributes` say what it does, the mark what to expect. */
+/** A button with the look that its bot has chosen. `mark` is a small icon that tells what it does, as opening a link. */
 export function keyHtml(
   { text, icon: sign, style = '', color, color2, effect = '' }: InlineButton,
   attributes: Html,

@@ -13,7 +13,7 @@ import { askBot } from '../composer/askbot';
 import type { ChatView } from '../view';
 import { keyHtml } from './button';
 
-/** What a button starts to write in the composer. An empty query is one, too. */
+/** The inline query that a button writes into the text field. An empty string is one, too. */
 const queryOf = (key: InlineButton): string | undefined => key.switch_inline_query_current_chat ?? key.switch_inline_query;
 
 function markOf(key: InlineButton): IconName | undefined {
@@ -23,7 +23,7 @@ function markOf(key: InlineButton): IconName | undefined {
   return queryOf(key) === undefined ? undefined : 'reply';
 }
 
-/** The buttons that a bot has put under its message. */
+/** The inline keyboard below a bot's message. */
 export function keyboardHtml(message: Message): Html | null {
   const rows = message.reply_markup?.inline_keyboard;
   if (!rows?.length) return null;
@@ -34,7 +34,7 @@ export function keyboardHtml(message: Message): Html | null {
   return drawAlone(() => html`<div class="ikb">${rows.map(row)}</div>`);
 }
 
-/** Does what a button is for: the first thing that it has. */
+/** Runs the action of a pressed button. A button with several gets the first that matches here. */
 export async function pressKey(view: ChatView, message: Message, pressed: HTMLElement): Promise<void> {
   const { id, sender, via_bot: via, reply_markup: markup } = message;
   const [y, x] = pressed.dataset.at!.split(',').map(Number);
@@ -47,7 +47,7 @@ export async function pressKey(view: ChatView, message: Message, pressed: HTMLEl
   if (url) return openLink(url);
   if (app)
     return void openWebApp({
-      // Under the post of one bot may stand the buttons of another.
+      // Through a forwarded or inline message, these buttons may belong to another bot than the sender.
       botId: markup._bot ?? via?.id ?? sender?.id ?? 0,
       url: app.url,
       chatId: view.id,
@@ -62,7 +62,8 @@ export async function pressKey(view: ChatView, message: Message, pressed: HTMLEl
   if (!data) return;
   pressed.classList.add('busy');
   try {
-    // Nobody knows what a bot does on it, so it isn't pressed twice by itself, nor by the browser.
+    // The bot may sell something on this press, so it must not count twice: `once` keeps the client from repeating the
+    // request, and the key makes a repetition by the browser harmless.
     await api.post(`/api/messages/${id}/callback`, { data, key: requestKey() }, { once: true });
   } finally {
     after(600, () => pressed.classList.remove('busy'));

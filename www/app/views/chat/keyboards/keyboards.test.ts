@@ -15,7 +15,7 @@ import { keyHtml } from './button';
 
 const bot = { id: 5, name: 'Сверчок', username: 'cricket_bot', is_bot: true };
 
-/** A conversation with one message that has these buttons. */
+/** Draws a conversation with one message that has these buttons. */
 function open(keys: InlineButton[], message: Partial<Message> = {}, chat: Partial<Chat> = {}): ChatView {
   const view = new ChatView({ id: 7, type: 'private', title: 'Бот', member: true, peer: bot, ...chat });
   const record: Message = {
@@ -119,7 +119,7 @@ test('what a bot answers is shown, and its menu follows it', async () => {
   expect(toasts()).toContain('Готово');
   bus.emit('ws:bot_answer', { bot: 'Кофейня', text: 'Точно?', show_alert: true });
   expect($('.modal')!.textContent).toMatch(/Кофейня\s*Точно\?\s*OK/);
-  // An invitation that comes so is accepted by nobody who still taps at the bot's buttons.
+  // An invitation that opens without a tap on it ignores the first clicks, which were meant for the bot's buttons.
   bus.emit('ws:bot_answer', { url: 'vantiro://join/abcdef12' });
   (await service.next('GET /api/invite/abcdef12')).answer({ chat: { id: 8, type: 'channel', title: 'Скидки' }, friends: [] });
   const enter = await until(() => expect($('.sheet [data-act="enter"]')).not.toBeNull()).then(() => $('.sheet [data-act="enter"]')!);

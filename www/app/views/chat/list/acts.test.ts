@@ -14,7 +14,7 @@ import { updateRow } from './draw';
 const me: Me = { id: 1, name: 'Марина' };
 const lena: User = { id: 2, name: 'Лена' };
 
-/** Silence, a third of a second unless told otherwise. */
+/** A silent WAV file as a `data:` address. */
 function silence(seconds = 1 / 3): string {
   const rate = 8000;
   const wave = new DataView(new ArrayBuffer(44 + rate * seconds));

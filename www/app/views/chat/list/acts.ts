@@ -6,7 +6,7 @@ import { type Feature, gather } from '../feature';
 import { sendText } from '../sending/send';
 import type { ChatView } from '../view';
 
-/** A bot's command is sent; hidden words and code answer by themselves. */
+/** Handles a tap on a text: a bot's command is sent, spoilers and code react in `tapText`. */
 function tapWords(view: ChatView, event: Event): void {
   const target = event.target as Element;
   const command = target.closest<HTMLElement>('[data-cmd]')?.dataset.cmd;
@@ -14,13 +14,12 @@ function tapWords(view: ChatView, event: Event): void {
     if (!command) return;
     void sendText(view, command);
   }
-  // The tap has done something, so it can't be the first half of a double tap.
+  // Without this, a tap that has opened something would also count as the first half of a double tap.
   event.stopImmediatePropagation();
 }
 
-/** Installs the one click listener of the message list. */
 export function onListActs(view: ChatView): void {
-  /** For messages that the service has; a tap on one that is still being sent does nothing. */
+  /** Runs the action only for messages that the service has: pending ones have no id yet. */
   const onSent =
     (run: NonNullable<Feature['messageActs']>[string]): Act =>
     async (element, event) => {

@@ -14,35 +14,35 @@ import { swapRow } from './focus';
 import { msgEl, rowHtml } from './row';
 import { group } from './runs';
 
-/** More rows than this are cut down to those around the eye, so many on either side. */
+/** A list with more rows than `MOST` keeps `ROOM` rows on either side of the one being read. */
 const MOST = 240;
 const ROOM = 100;
 
-/** So many rows are built in one go: more would hold up a slow phone for longer than a frame. */
+/** So many rows are built in one frame: with more, a slow phone would drop frames. */
 const STEP = 8;
 /** So many rows go into an empty list at once. */
 const WINDOW = 16;
 
-/** Pending copies stand after everything else, in the order in which they were sent. */
+/** Sorts pending copies behind all other messages, in the order in which they were sent. */
 const rank = (key: number): number => (key < 0 ? 1e15 - key : key);
 
 const dayOf = (time: number): string => new Date(time).toDateString();
 const dayMark = (time: number): Html => html`<div class="day">${dayLabel(time)}</div>`;
 
-/** Presence travels with a message's sender, and no row shows it. */
+/** A message as a text to compare. The sender's presence is left out, since no row shows it. */
 const print = (message: Message): string =>
   JSON.stringify(message, (key, value) => (key === 'online' || key === 'last_seen' ? undefined : value));
 const same = (a: Message | undefined, b: Message): boolean => a === b || (!!a && print(a) === print(b));
 
-/** The loaded messages. A paid channel keeps them from those whose subscription is over. */
+/** The loaded messages. A paid channel shows none after the subscription has ended. */
 const messagesOf = ({ id, chat }: ChatView): Message[] => (chat.sub_price && !chat.member ? [] : (state.msgs.get(id) ?? []));
 
-/** Brings the list in line with the loaded messages. Rows whose message is unchanged stay as they are. */
+/** Draws the loaded messages. Rows of unchanged messages stay as they are. */
 export const renderAll = (view: ChatView): void => renderMessages(view, messagesOf(view));
 
 /**
- * Does the same over several frames when there is much to build: first what is next to the rows that are there, or to the
- * target. Nobody who scrolls feels a page coming in.
+ * Like `renderAll`, but spreads many new rows over several frames, beginning beside the existing rows or at the
+ * `target`. Built at once, they would make scrolling stutter.
  */
 export async function renderSteps(view: ChatView, target?: number): Promise<void> {
   while (!view.signal.aborted) {
@@ -52,7 +52,7 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
     let [from, to] = [messages.findIndex(isDrawn), messages.findLastIndex(isDrawn) + 1];
     const at = target ? messages.findIndex(({ id }) => id === target) : -1;
     if (from < 0) from = to = at < 0 ? messages.length : at;
-    // The target is scrolled to at once, however far from the rows that are there.
+    // The list is about to scroll to the target, so all rows between it and the existing ones are built at once.
     else if (at >= 0) [from, to] = [Math.min(from, at), Math.max(to, at)];
     const part = messages.slice(Math.max(0, from - step), to + step);
     renderMessages(view, part);
@@ -61,15 +61,15 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
   }
 }
 
-/** Has the list follow what is new at its end, when the user is nearly there. */
+/** Lets the list scroll along with a new message at its end, if the user is close to it. */
 export function followEnd(view: ChatView): void {
   const last = state.msgs.get(view.id)?.at(-1);
   if (last && !view.drawn.has(last)) view.place.followEnd();
 }
 
-/** Shows these messages and no others, each in the row that it has already. */
+/** Shows exactly these messages. Rows that exist are reused. */
 export function renderMessages(view: ChatView, messages: Message[]): void {
-  // The loaded ones were dropped, and others are on their way to take the place of these rows.
+  // The loaded messages were dropped and others are being fetched: until then the old rows stay, or the list would flash empty.
   if (view.drawn.size && !state.msgs.has(view.id)) return;
   const unread = view.unread.find(view);
   view.place.hold(() => {
@@ -78,19 +78,19 @@ export function renderMessages(view: ChatView, messages: Message[]): void {
     if (messages.length) draw(view, messages);
     else clearRows(view, emptyState(view));
   });
-  // The line above the unread messages may come later than the row below it, which is drawn again then.
+  // The first unread message is known only once older ones have loaded. Its row is there by then and gets the line now.
   if (unread && !$('.unread-line', view.list)) redraw(view, unread);
   for (const job of uploadJobs.values()) showProgress(view, job);
 }
 
-/** Takes every row out of the list, and puts something else there. */
+/** Empties the list and shows `instead`. */
 export function clearRows(view: ChatView, instead = html``): void {
   view.drawn.replace([]);
   view.scroller.classList.add('bare');
   fill(view.list, instead);
 }
 
-/** Shows in its pending row how much of an upload has gone. */
+/** Shows the progress of an upload in its pending row. */
 export function showProgress(view: ChatView, job: UploadJob): void {
   const row = job.chatId === view.id && view.pendingRow(job.temp);
   if (row) paintProgress(row, job);
@@ -106,7 +106,7 @@ function draw(view: ChatView, messages: Message[]): void {
     else row.remove();
   }
 
-  // New rows that follow each other go in together.
+  // Neighbouring new rows are inserted together: one insertion is much faster than many.
   let fresh: Html[] = [];
   let next = list.firstElementChild;
   const insert = () => {
@@ -133,12 +133,12 @@ function draw(view: ChatView, messages: Message[]): void {
     if (!same(old.get(key), message)) renewRow(view, row, message);
   }
   insert();
-  // The ends of the runs change only beside what came or left.
+  // Whether a row is the first or last of a run can only change beside an inserted or removed row.
   for (const row of list.children) if (above.get(row) !== row.previousElementSibling) group(view, row);
   group(view, list.lastElementChild);
 }
 
-/** Adds the row of one new message. The list follows when the user is near its end. */
+/** Adds a row for one new message. The list scrolls along if the user is close to its end. */
 export function appendMsg(view: ChatView, message: Message): void {
   const { list, drawn, place } = view;
   if (drawn.has(message)) return;
@@ -154,13 +154,13 @@ export function appendMsg(view: ChatView, message: Message): void {
     place.toEnd();
     if (calm) animate(row, { opacity: [0, 1], transform: ['translateY(12px) scale(.98)', 'none'] }, { duration: 280 });
   }
-  // Going along at once is cheaper than waiting for the next frame to lay out the list.
+  // Scrolling at once costs less than leaving it to the `ResizeObserver`, which needs another layout.
   else if (calm && place.nearEnd) place.toEnd(true);
   else if (!place.followEnd()) place.miss();
   trim(view);
 }
 
-/** Builds a row anew: it stands for the old one, for the focus and for where the user reads. */
+/** Replaces a row by a new one, which keeps its focus and its place on screen. */
 function renewRow(view: ChatView, old: HTMLElement, message: Message): HTMLElement {
   const row = msgEl(view, message, old);
   swapRow(old, row);
@@ -168,7 +168,7 @@ function renewRow(view: ChatView, old: HTMLElement, message: Message): HTMLEleme
   return row;
 }
 
-/** Puts a row where its message belongs: at the end, before the copies that still wait for their answer. */
+/** Inserts a row where its message belongs by id, before the pending copies. */
 function insertRow(view: ChatView, row: HTMLElement, message: Message): void {
   const { list, drawn } = view;
   const own = rank(keyOf(message));
@@ -189,12 +189,12 @@ function messageAfter(row: Element): Element | null {
 
 const timeOf = (view: ChatView, row: Element): number => view.drawn.of(row)?.created_at ?? 0;
 
-/** Writes the days anew: what was today may be yesterday by now. */
+/** Rewrites the day lines: after midnight, "today" is yesterday. */
 export function nameDays(view: ChatView): void {
   for (const day of $$(':scope > .day', view.list)) day.textContent = dayLabel(timeOf(view, day.nextElementSibling!));
 }
 
-/** Puts a day in front of a row, and of the one after it, exactly where a new day begins. */
+/** Adds or removes the day lines before a row and before the next one. */
 function markDays(view: ChatView, row: Element | null): void {
   const mark = (at: Element): void => {
     while (at.previousElementSibling?.matches('.day')) at.previousElementSibling.remove();
@@ -209,7 +209,7 @@ function markDays(view: ChatView, row: Element | null): void {
   if (next) mark(next);
 }
 
-/** Builds the row of a changed message anew, if it has one. */
+/** Redraws the row of a changed message, if it has one. */
 export function updateRow(view: ChatView, message: Message): void {
   const row = message.id === null ? view.pendingRow(message.temp as number) : view.row(message.id);
   if (!row) return;
@@ -218,25 +218,25 @@ export function updateRow(view: ChatView, message: Message): void {
   group(view, fresh);
 }
 
-/** Does so for a message that may have gone meanwhile. */
+/** Redraws a message by its id, unless it was deleted. */
 export function redraw(view: ChatView, id: number): void {
   const message = findMessage(view.id, id);
   if (message) updateRow(view, message);
 }
 
-/** The service's record takes the place of the pending copy. */
+/** Replaces a pending copy with the service's record of the message. */
 export function confirmRow(view: ChatView, temp: number, message: Message): void {
   const row = view.pendingRow(temp);
   if (!row) return;
-  // Its row may be there already. In a list that ends before the newest message it would stand after old ones.
+  // The realtime copy may have come before the answer. And in a list that ends before the newest message, the row would
+  // stand right below old ones.
   if (view.drawn.has(message) || state.partial.has(view.id)) return removeRow(view, row);
   view.drawn.delete(temp);
   const fresh = renewRow(view, row, message);
-  // The row may have to move: messages of others may turn out to be newer.
+  // Messages of others may have got higher ids meanwhile, so the row may have to move.
   insertRow(view, fresh, message);
 }
 
-/** Takes a row out of the list. */
 export function removeRow(view: ChatView, row: HTMLElement): void {
   view.drawn.delete(keyAt(row));
   if (!view.drawn.size) return renderAll(view);
@@ -250,7 +250,7 @@ export function removeRow(view: ChatView, row: HTMLElement): void {
   });
 }
 
-/** Lets rows far from the eye leave, with their messages. Paging brings them back. */
+/** Removes rows far from the one being read, and their messages. Scrolling back loads them again. */
 export function trim(view: ChatView): void {
   const messages = state.msgs.get(view.id);
   if (!messages || messages.length <= MOST || view.selection.on) return;

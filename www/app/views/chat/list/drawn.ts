@@ -1,15 +1,15 @@
 import type { Message } from '#common/types';
 
-/** Messages that follow each other faster than this (ms) are there without a movement. */
+/** A message that follows another within so many ms appears without an animation. */
 const CALM = 700;
 
-/** A message's id, or the temporary one of a copy that waits. */
+/** A message's id, or the temporary id of a pending copy. */
 export const keyOf = (message: Message): number => (message.id ?? message.temp) as number;
 
-/** The key of a row's message; no number for a day or an empty state. */
+/** The key of a row's message; `NaN` for a day line or an empty state. */
 export const keyAt = (row: Element): number => Number((row as HTMLElement).dataset.id ?? (row as HTMLElement).dataset.temp);
 
-/** The messages that have a row in the list, as they were when it was built. `draw.ts` keeps it in line with the rows. */
+/** The messages that have a row in the list, as they were when the row was drawn. `draw.ts` keeps both in line. */
 export class DrawnRows {
   private messages = new Map<number, Message>();
   private grownAt = 0;
@@ -30,7 +30,6 @@ export class DrawnRows {
     return this.messages.get(key);
   }
 
-  /** The message of a row. */
   of(row: Element): Message | undefined {
     return this.messages.get(keyAt(row));
   }
@@ -43,14 +42,14 @@ export class DrawnRows {
     this.messages.delete(key);
   }
 
-  /** From now on these have a row, and no others. Gives what was there before, by key. */
+  /** Replaces all messages and returns the old ones by key. */
   replace(messages: readonly Message[]): ReadonlyMap<number, Message> {
     const old = this.messages;
     this.messages = new Map(messages.map((message) => [keyOf(message), message]));
     return old;
   }
 
-  /** A message comes in at the end. Answers whether it comes alone, and not in a rush of them. */
+  /** Called for each new message at the end. Returns whether it comes alone, not in a rush of messages. */
   grow(): boolean {
     const now = performance.now();
     const calm = now - this.grownAt > CALM;

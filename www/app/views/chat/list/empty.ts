@@ -7,7 +7,7 @@ import type { ChatView } from '../view';
 const block = (sign: IconName, title: string, text: string, button?: Html): Html =>
   html`<div class="empty">${icon(sign, 32)}<h3 aria-level="2">${title}</h3><p>${text}</p>${button}</div>`;
 
-/** What stands in a conversation without messages. */
+/** The placeholder of a conversation without messages. */
 export function emptyState(view: ChatView): Html {
   const { chat, isChannel } = view;
   if (!chat.member && chat.sub_price) return paywall(view);
@@ -30,7 +30,7 @@ const paywall = ({ chat }: ChatView): Html => html`
     <button class="btn primary" data-act="paywall">Оформить подписку</button>
   </div>`;
 
-/** Messages may be there, but they didn't come and none are kept on the device. */
+/** Shown when loading has failed and no messages are kept on the device. */
 export const notLoaded = (): Html =>
   block(
     'chat',

@@ -18,22 +18,22 @@ import { takeUnread } from './unread';
 
 const HEART = '❤️';
 
-/** Taps on these do something of their own and never count towards a double tap. */
+/** A tap on these has an effect of its own and never counts towards a double tap. */
 const OWN_TAPS = 'button, a, video, [data-act]:not(.m-text), .wave';
 
-/** How far a row follows the finger, and from where on letting go means a reply. */
+/** A swiped row moves `FARTHEST` pixels at most. Released beyond `REPLY`, it starts a reply. */
 const FARTHEST = -90;
 const REPLY = -60;
 
 const openMenu = opens(async () => (await import('../menu/menu')).contextMenu);
 
-/** Long press, double tap and swipe on the messages of a conversation, with listeners on the list alone. */
+/** Long press, double tap and swipe on messages. All listeners are on the list. */
 export function attachGestures(view: ChatView): void {
   const { list, signal } = view;
   const endSwipe = attachSwipe(view);
 
   const ask = (target: Element) => {
-    // The finger is still there, and may go on to the menu.
+    // The finger is still down and may slide on to the menu, which must not swipe the row as well.
     endSwipe();
     const message = view.messageOf(target);
     if (!message?.id) return;
@@ -45,7 +45,7 @@ export function attachGestures(view: ChatView): void {
   onActs(list, { menu: ask }, { signal });
   attachKeys(view, ask);
 
-  // While messages are being picked, no link, picture or button in them reacts. A running upload can still be cancelled.
+  // While messages are being selected, links, pictures and buttons in them don't react. Only an upload can still be cancelled.
   list.addEventListener(
     'click',
     (event) => {
@@ -77,8 +77,8 @@ export function attachGestures(view: ChatView): void {
 }
 
 /**
- * Tab leads to the first unread message, or back to the one that had the focus, or to the last one in sight. The arrows lead from
- * there to the others, and Enter does what a long press does.
+ * Keyboard access: Tab leads to the first unread message, to the one that had the focus before, or to the last one in
+ * sight. Arrow keys move between messages, and Enter opens the menu.
  */
 function attachKeys(view: ChatView, ask: (target: Element) => void): void {
   const { list, signal } = view;
@@ -100,7 +100,7 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
   list.addEventListener(
     'focusin',
     ({ target }) => {
-      // The list is the way in. On the way out it would be a stop where nothing is to be seen.
+      // `tabIndex` 0 makes the list a stop on the way in. On Shift+Tab out of a message it would be a second, invisible stop.
       list.tabIndex = target === list ? 0 : -1;
       speakFocused(view);
     },
@@ -138,7 +138,7 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
   );
 }
 
-/** Answers how to end a swipe that has begun. */
+/** Adds the swipe to reply. The returned function ends a running swipe. */
 function attachSwipe(view: ChatView): () => void {
   const { list, signal } = view;
   let row: HTMLElement | null = null;
@@ -166,7 +166,7 @@ function attachSwipe(view: ChatView): () => void {
       const at = event.target as Element;
       const target = at.closest<HTMLElement>('.msg[data-id]');
       if (!target || view.selection.on || event.touches.length > 1) return;
-      // Long lines of code are scrolled with the same movement.
+      // Code blocks with long lines scroll sideways with the same gesture.
       const code = at.closest('.code-block');
       if (code && code.scrollWidth > code.clientWidth) return;
       row = target;

@@ -5,7 +5,10 @@ import { inWords } from '../bubbles/text';
 import type { ChatView } from '../view';
 import { updateRow } from './draw';
 
-/** Draws messages with code that loads on first use. Until it is there, with the next connection perhaps, they stand in words. */
+/**
+ * Draws messages with a module that loads on first use. Until it has loaded, they show their text in words; without a
+ * network it is tried again with the next connection.
+ */
 export function later<T extends MessageType>(load: () => Promise<Body<T>>): Body<T> {
   let body: Body<T> | undefined;
   let loading = false;

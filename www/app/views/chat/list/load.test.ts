@@ -11,7 +11,7 @@ import { openChat } from '../open';
 import { type ChatView, openPages } from '../view';
 import { jumpOrLoad, moved, toEnd } from './load';
 
-/** Other tests may keep the machine busy. */
+/** Other tests may keep the machine busy for longer than the default timeout. */
 const until = <T>(done: () => T): Promise<T> => vi.waitUntil(done) as Promise<T>;
 
 const CHAT = 7;
@@ -40,7 +40,7 @@ function answer(path: string): unknown {
   return history.slice(Math.max(0, at - 25), at + 25);
 }
 
-/** Somebody writes: the service keeps it and tells this device. */
+/** Adds new messages to the history and sends their frames to this device. */
 function arrive(count = 1, sender = 2): void {
   for (let i = 0; i < count; i++) {
     const message = record((history.at(-1)?.id ?? 0) + 1, sender);
@@ -70,7 +70,7 @@ const ids = (view: ChatView): number[] =>
 const ascending = (view: ChatView): boolean => ids(view).every((id, i, all) => !i || id === all[i - 1] + 1);
 const gap = ({ scroller }: ChatView): number => scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight;
 
-/** A row in sight, and how to tell whether it has moved. */
+/** Remembers a row in sight and returns a function that tells its position. */
 function watched(view: ChatView): () => number {
   const { top, height } = view.scroller.getBoundingClientRect();
   const row =
@@ -79,7 +79,7 @@ function watched(view: ChatView): () => number {
   return () => view.row(Number(id))!.getBoundingClientRect().top;
 }
 
-/** A step in the very frame in which the page changes its size is undone; a finger goes on then, and so does this. */
+/** The list undoes a scroll step that falls into the frame of a resize. A finger would scroll on, so this does, too. */
 async function scrollTo(view: ChatView, top: number): Promise<void> {
   do {
     view.scroller.scrollTop = top;
@@ -129,7 +129,7 @@ test('a history that comes in before all this changes the ids, and whoever reads
   vi.stubGlobal('fetch', async (path: string) =>
     Response.json(answer(path.replace(/around=(\d{1,2})$/, (_, id) => `around=${Number(id) + 1000}`))),
   );
-  // Both frames of an import may come at once.
+  // An import sends two such frames, and they may arrive together.
   bus.emit('ws:chat_reload', { chat_id: CHAT });
   bus.emit('ws:chat_reload', { chat_id: CHAT });
   await until(() => ids(view).every((id) => id >= 500));
@@ -153,7 +153,7 @@ test('nothing moves when rows grow, the window shrinks or messages come', async 
   expect(place()).toBeCloseTo(before, 0);
   expect(view.$('.to-end .badge')!.textContent).toBe('3');
 
-  // The keyboard pushes up what stood above it.
+  // The on-screen keyboard pushes the messages up by its height.
   view.el.style.bottom = '300px';
   await frames();
   expect(place()).toBeCloseTo(before - 300, 0);
@@ -165,7 +165,7 @@ test('nothing moves when rows grow, the window shrinks or messages come', async 
   expect(gap(view)).toBeLessThan(2);
   expect(view.$('.to-end .badge')!.textContent).toBe('');
 
-  // Between two frames: when the window turns, the browser moves the list before anybody hears of the new size.
+  // When the window turns, the browser scrolls the list before the `ResizeObserver` runs. The timeout puts the change between two frames.
   await new Promise((next) => setTimeout(next));
   view.el.style.bottom = '100px';
   view.scroller.scrollTop -= 400;
@@ -192,7 +192,7 @@ test('a conversation left open stays small, and nothing of it is lost', async ()
   expect(ids(view).at(-1)).toBe(2050);
   expect(gap(view)).toBeLessThan(2);
 
-  // Up through the history and down again: rows come and leave on both sides, without a hole.
+  // Scrolls far up and down again: rows are added and removed at both ends, without a gap.
   for (let seen = 0; seen < 400; seen++) {
     await scrollTo(view, view.scroller.scrollTop - 2000);
     if (ids(view)[0] <= 1500) break;
@@ -225,7 +225,7 @@ test('after a jump into the history new messages are counted, and one returns to
   expect([down.textContent, down.ariaLabel]).toEqual(['2', 'Вниз, новых сообщений: 2']);
   expect(state.chats.get(CHAT)!.last_read_id ?? 0).toBe(0);
 
-  // By keys one goes on from the newest message: the button hides.
+  // The button hides at the end, so the focus goes to the newest message.
   down.focus();
   down.click();
   await until(() => view.row(502)?.contains(document.activeElement));

@@ -16,33 +16,33 @@ import { clearRows, followEnd, renderAll, renderSteps, trim } from './draw';
 import { keyOf } from './drawn';
 import { focusRow } from './focus';
 
-/** Closer than this to either end of the loaded messages, the next page is fetched. */
+/** The next page of messages is fetched when less than so many pixels are left above or below. */
 const AHEAD = 300;
-/** Where the list will be after so many more scroll steps counts too. */
+/** During fast scrolling, the place after so many more steps of the same length counts. */
 const SOON = 12;
 
-/** What of a conversation is on its way. Only the functions of this file change it. */
+/** The requests of a conversation that are on their way. Only this file changes them. */
 export interface Loading {
-  /** The first page, asked for before there was anything to see. */
+  /** The first page, requested before the conversation shows. */
   first?: Promise<Message[]>;
-  /** An older or newer page. */
+  /** Whether an older or newer page is loading. */
   page?: boolean;
-  /** The newest page, for somebody who leaves the history. */
+  /** The newest page, loading for a user who jumps to the end. */
   newest?: Promise<unknown>;
 }
 
-/** Whether somebody reads further up and is not to be carried to the newest message. */
+/** Whether the user reads further up: the list must not jump to its end then. */
 const readsUp = (view: ChatView) => () => !view.place.nearEnd;
 
-/** The newest messages decide over a bot's Start button and keyboard. */
+/** The newest messages decide over a bot's Start button and its reply keyboard. */
 const renderFoot = (view: ChatView): void => (view.chat.peer?.is_bot ? renderComposer(view) : renderKeys(view));
 
 const firstPage = ({ id, jumpToId: target }: ChatView, stay?: () => boolean) =>
   target ? loadAround(id, target) : loadMessages(id, undefined, stay);
 
 /**
- * Begins to load a conversation before its page shows, so that it comes in one piece: with what is kept on this device, and
- * in wide windows, where nothing slides in, with what the service answers in a moment.
+ * Loads messages before the conversation shows, so that it appears complete: from the device, and in wide windows,
+ * which have no opening animation to wait for, also from the service if it answers quickly.
  */
 export async function beginList(view: ChatView): Promise<void> {
   await loadCachedMessages(view.id);
@@ -51,7 +51,7 @@ export async function beginList(view: ChatView): Promise<void> {
   if (isDesk() && (view.jumpToId || !isLoaded(view.id))) await Promise.race([there, sleep(250)]);
 }
 
-/** Fills the list when the conversation opens: the local messages first, then the service's. */
+/** Fills the list of an opened conversation, first from the device and then from the service. */
 export async function loadList(view: ChatView): Promise<void> {
   const { id, signal, jumpToId: target } = view;
   const coming = view.loading.first;
@@ -73,14 +73,14 @@ export async function loadList(view: ChatView): Promise<void> {
   if (failure && (target || !offlineError(failure))) showError(failure);
   followEnd(view);
   void renderSteps(view, target ?? undefined);
-  // The failure shows although the list may have rows by now: those that the user has just sent.
+  // Also shown above rows: the user may have sent messages while the history didn't load.
   view.$('.unloaded')!.hidden = !failure || isLoaded(id);
   if (target && (!failure || findMessage(id, target))) jumpTo(view, target);
   renderFoot(view);
   view.reading.mark();
 }
 
-/** Loads the newest messages again, after a time without connection. Who reads further up stays there. */
+/** Loads the newest messages after a lost connection. A user who reads further up stays there. */
 export async function refreshList(view: ChatView): Promise<void> {
   if (!view.loaded) return loadList(view);
   if (state.partial.has(view.id)) {
@@ -100,7 +100,7 @@ export async function refreshList(view: ChatView): Promise<void> {
   view.reading.mark();
 }
 
-/** The row of the message that the user reads. */
+/** The row of the message at the user's reading place. */
 function readRow({ place }: ChatView): HTMLElement | null {
   let { row } = place;
   while (row && !row.dataset.id) row = row.previousElementSibling as HTMLElement | null;
@@ -108,8 +108,8 @@ function readRow({ place }: ChatView): HTMLElement | null {
 }
 
 /**
- * The messages that were loaded are no longer the chat's: they were cleared, or have other ids since a history came in
- * before them. Who reads further up stays at the same one.
+ * Loads the list anew after the history was cleared, or after an import has given all messages new ids. A user who
+ * reads further up stays at the same message.
  */
 export async function loadAnew(view: ChatView): Promise<void> {
   const { id, signal, drawn, place } = view;
@@ -118,7 +118,7 @@ export async function loadAnew(view: ChatView): Promise<void> {
   if (row && old?.id) {
     const page = await loadAround(id, old.id).catch(() => []);
     const same = page.find((message) => message.created_at === old.created_at && message.sender?.id === old.sender?.id);
-    // The message isn't in the list: another change came meanwhile, which brings a list of its own.
+    // Another change has replaced the list meanwhile, and loads it itself.
     if (signal.aborted || (same?.id && !findMessage(id, same.id))) return;
     if (same) {
       row.dataset.id = String(same.id);
@@ -131,7 +131,7 @@ export async function loadAnew(view: ChatView): Promise<void> {
   void loadList(view);
 }
 
-/** Brings the list in line when the page is on top again: another page may have loaded another part of the history. */
+/** Draws the list when the page is on top again: another page of the same chat may have loaded a different part of the history. */
 export async function resumeList(view: ChatView): Promise<void> {
   if (!view.drawn.size) return refreshList(view);
   const eye = Number(readRow(view)?.dataset.id);
@@ -162,28 +162,28 @@ async function page(view: ChatView, load: () => Promise<unknown>): Promise<void>
     () => false,
   );
   if (done) {
-    // Who stands at the end of a part of the history goes on reading there.
+    // At the end of a part of the history, the list must not jump on to what has just loaded below.
     if (partial) view.place.leaveEnd();
     await renderSteps(view);
-    // The far rows leave in a task of their own, after the new ones were drawn.
+    // Removing the far rows costs time, so it waits until the new ones are on screen.
     await afterFrame();
   }
   setPaging(view, false);
   if (view.signal.aborted) return;
   if (partial && !state.partial.has(id)) renderFoot(view);
-  // At the very top there may be nothing left to scroll that could ask for it again.
+  // At the very top, no scroll event may ever come to request the page again, so a timer does.
   if (!done || reach() === before) return void after(3000, () => moved(view), view.signal);
   trim(view);
   moved(view);
 }
 
-/** After every change of place or size: fetches what comes next, marks as read, shows the way to the end. */
+/** Runs after every scroll step and change of size: fetches the next page, marks messages as read, updates the "to the end" button. */
 export function moved(view: ChatView): void {
   const { id, place } = view;
   const partial = state.partial.has(id);
   const messages = state.msgs.get(id) ?? [];
   const first = messages[0]?.id;
-  // Whoever flings through the history is there in a moment.
+  // In a fast scroll the user is almost there when the page arrives, so it is requested earlier.
   const soon = place.step * SOON;
   const waiting = view.drawn.size < messages.length;
   if (!waiting && place.above + soon < AHEAD && first && state.hasMore.get(id)) void page(view, () => loadMessages(id, first));
@@ -195,19 +195,19 @@ export function moved(view: ChatView): void {
   renderToEnd(view);
 }
 
-/** The button that leads to the end, with the number of messages that came meanwhile. */
+/** Updates the button that leads to the newest message, with the number of new ones. */
 export function renderToEnd(view: ChatView): void {
   const button = view.$('.to-end')!;
   button.classList.toggle('show', view.place.below >= AHEAD || state.partial.has(view.id));
   const badge = button.querySelector('.badge')!;
   const count = String(view.place.newBelow || '');
-  // Runs with every scroll step: an unchanged word written again would have the page laid out again.
+  // This runs on every scroll step, and even writing the same text causes a new layout.
   if (badge.textContent === count) return;
   badge.textContent = count;
   button.ariaLabel = count ? `Вниз, новых сообщений: ${count}` : 'Вниз';
 }
 
-/** Leads to the newest message, loading it first when the list ends before it. */
+/** Scrolls to the newest message, which may have to be loaded first. */
 export async function toEnd(view: ChatView): Promise<void> {
   if (state.partial.has(view.id)) {
     const { loading } = view;
@@ -226,19 +226,19 @@ export async function toEnd(view: ChatView): Promise<void> {
 
 const GONE = 'Сообщение удалено';
 
-/** Whether somebody types, here or elsewhere. The composer has the focus by itself when a conversation opens. */
+/** Whether the user is typing. The composer's focus alone doesn't tell: it gets it whenever a conversation opens. */
 const isTyping = ({ ta }: ChatView): boolean => {
   const at = document.activeElement;
   return at === ta ? !!ta?.value : !!at?.matches('input, textarea, [contenteditable]');
 };
 
-/** Scrolls to a message and flashes it. */
+/** Scrolls to a message and makes it flash. */
 export function jumpTo(view: ChatView, id: number): void {
   const row = view.row(id);
   if (!row) return void toast(GONE);
   view.place.toRow(row);
   row.classList.remove('flash');
-  // Only a style that was really without it starts the animation again.
+  // Reading `offsetWidth` forces a layout. Without one between removing and adding the class, the animation wouldn't restart.
   void row.offsetWidth;
   row.classList.add('flash');
   if (goesByKeys() && !isTyping(view)) focusRow(row);
@@ -247,7 +247,7 @@ export function jumpTo(view: ChatView, id: number): void {
 
 const beginJump = latest();
 
-/** Scrolls to a message, after loading its surroundings when it isn't in the list. Of a deleted one only that is said. */
+/** Scrolls to a message, and loads the messages around it first when needed. For a deleted one there is only a toast. */
 export async function jumpOrLoad(view: ChatView, id: number, deleted = false): Promise<void> {
   if (deleted) return void toast(GONE);
   if (view.whole) return jumpOrLoad(view.whole(), id);
@@ -259,7 +259,7 @@ export async function jumpOrLoad(view: ChatView, id: number, deleted = false): P
     } catch (error) {
       return showError(error);
     }
-    // Another jump came meanwhile. This one only goes on if its message is loaded.
+    // A newer jump has begun meanwhile: this one goes on only if that hasn't replaced its messages.
     if (view.signal.aborted || !(current() || findMessage(view.id, id))) return;
     const older = id < Math.max(...view.drawn.all.map(keyOf));
     void renderSteps(view, id);

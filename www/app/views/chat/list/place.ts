@@ -2,41 +2,41 @@ import { after } from '#core/async';
 import { animate, EASE } from '#kit/motion';
 import type { ChatView } from '../view';
 
-/** Nearer than this to the end, the list follows what comes there. */
+/** Less than so many pixels from the end, the list scrolls along with new messages. */
 const NEAR = 160;
 
-/** Nearer than this to the end, the list stays there by itself while its content grows. */
+/** Less than so many pixels from the end counts as the end itself: the list stays there while its content grows. */
 const END = 4;
 
-/** Browsers that keep no place by themselves let a turn of the wheel run to its end as if nothing had come in above. */
+/** Browsers without scroll anchoring (Safari) let a wheel scroll that is still running override a new `scrollTop`. */
 const OVERRIDES = !CSS.supports('overflow-anchor', 'auto');
 
-/** Where the user reads, as last measured. Whatever changes in the list, this stays where it is. */
+/** The place where the user reads. It stays on screen whatever changes in the list. */
 export class ReadingPlace {
-  /** The last row that begins above the lower edge, and where it begins in the content. */
+  /** The last row that begins above the lower edge of the visible part, and its offset in the content. */
   private at: { row: HTMLElement | null; y: number } = { row: null, y: 0 };
-  /** Where the user was led to. Until they scroll on, this row holds the place, and not the last one in sight. */
+  /** The message that the user has jumped to. It holds the place in place of the last row in sight, until the user scrolls. */
   private target: HTMLElement | null = null;
-  /** The height of the visible part. */
+  /** The height of the visible part when it was last measured. */
   private height = 0;
   private distance = { above: 0, below: 0 };
   private lastStep = 0;
-  /** When the wheel was last turned. */
+  /** When the wheel last turned. */
   private wheeledAt = Number.NEGATIVE_INFINITY;
-  /** The next change of place shows as a movement. */
+  /** Whether the next change of place is animated. */
   private gliding = false;
   private movement: Animation | null = null;
   private missed = 0;
 
-  /** At first the list stands at its end. */
+  /** `distance.below` is 0 at first: the list begins at its end. */
   constructor(private readonly view: Pick<ChatView, 'list' | 'scroller' | 'signal'>) {}
 
-  /** The row that holds the place: mostly the last one in sight. */
+  /** The row that holds the place: usually the last one in sight. */
   get row(): HTMLElement | null {
     return this.at.row;
   }
 
-  /** How far away the beginning of the list is, and its end. */
+  /** The pixels above and below the visible part. */
   get above(): number {
     return this.distance.above;
   }
@@ -45,7 +45,7 @@ export class ReadingPlace {
     return this.distance.below;
   }
 
-  /** How far the last scroll step went, downwards. */
+  /** The length of the last scroll step, positive downwards. */
   get step(): number {
     return this.lastStep;
   }
@@ -54,7 +54,7 @@ export class ReadingPlace {
     return this.below < NEAR;
   }
 
-  /** Messages of others that came while the user read further up. */
+  /** How many messages of others have come while the user was reading further up. */
   get newBelow(): number {
     return this.missed;
   }
@@ -67,7 +67,7 @@ export class ReadingPlace {
     this.missed = 0;
   }
 
-  /** What comes at the end next is to be seen by whoever is nearly there. Answers whether the list will go along. */
+  /** Lets the list scroll along with the next message, if the user is close to the end. Returns whether it will. */
   followEnd(): boolean {
     if (!this.nearEnd) return false;
     this.target = null;
@@ -76,12 +76,12 @@ export class ReadingPlace {
     return true;
   }
 
-  /** Whoever stands at the end of a part of the history goes on reading there. */
+  /** Stops following the end: below a part of the history, the next page is about to load. */
   leaveEnd(): void {
     this.distance.below = Math.max(this.below, NEAR);
   }
 
-  /** Leads to the end, or keeps the list there once it has a size. */
+  /** Scrolls to the end. A list without a size yet will begin there. */
   toEnd(smooth = false): void {
     this.target = null;
     this.distance.below = 0;
@@ -89,24 +89,24 @@ export class ReadingPlace {
     this.settle();
   }
 
-  /** Brings a row to the middle of the visible part; one that is higher than it shows its beginning. */
+  /** Scrolls a row to the middle; of a row that is too high, the beginning shows. */
   toRow(row: HTMLElement): void {
     const { above } = this;
     this.scrollTo(this.yOf(row) - Math.max(0, this.view.scroller.clientHeight - row.offsetHeight) / 2);
-    // The row holds the place while others around it are still growing.
+    // The rows around it may still change their height, and this one must not move then.
     this.target = row;
     this.measure();
     this.glide(this.above - above);
   }
 
-  /** After other messages took the place of the list: the next movement comes from the side on which the old ones were. */
+  /** After a jump has replaced the list's messages: the next movement comes from the side of the old ones. */
   enterFrom(side: 'above' | 'below'): void {
     this.distance.above = side === 'above' ? this.view.scroller.scrollHeight : 0;
   }
 
-  /** Changes the list while what the user reads stays where it is. */
+  /** Runs `change` and keeps the row being read at its place on screen. */
   hold(change: () => void): void {
-    // Other rows in sight stand in for the one that may leave.
+    // The row that holds the place may be removed by the change: then another row in sight holds it.
     const seen: [HTMLElement, number][] = [];
     if (this.below >= END && this.view.scroller.clientHeight)
       for (
@@ -123,20 +123,20 @@ export class ReadingPlace {
     this.settle();
   }
 
-  /** A row was built anew. */
+  /** A row was replaced by its new version. */
   replace(old: HTMLElement, row: HTMLElement): void {
     if (this.row === old) this.at.row = row;
     if (this.target === old) this.target = row;
   }
 
-  /** Follows the list's position and size as long as the view lives. `moved` runs after the user scrolled or the size changed. */
+  /** Follows scrolling and changes of size. `moved` runs after each. */
   watch(moved: () => void): void {
     const { scroller, list, signal } = this.view;
     scroller.addEventListener(
       'scroll',
       () => {
-        // The echo of a place that was set here says nothing new; content that came since would only confuse it.
-        // While the visible part changes its size the browser moves the list by itself, and it is settled in a moment.
+        // This event may come from `scrollTo` below: measuring again could take over a place that newer content has shifted.
+        // During a resize the browser scrolls by itself, and `settle` is about to correct that.
         const { above } = this;
         if (scroller.scrollTop === above || scroller.clientHeight !== this.height) return;
         this.target = null;
@@ -150,7 +150,7 @@ export class ReadingPlace {
       this.wheeledAt = performance.now();
     };
     scroller.addEventListener('wheel', turn, { passive: true, signal });
-    // Runs after layout and before painting, so nobody sees the list out of place.
+    // `ResizeObserver` runs after layout and before painting, so the list is never seen at the wrong place.
     const sizes = new ResizeObserver(() => {
       this.settle();
       moved();
@@ -164,11 +164,11 @@ export class ReadingPlace {
     return this.view.list.offsetTop + row.offsetTop;
   }
 
-  /** The last row that begins above a height in the content. */
+  /** The last row that begins above `y` in the content. */
   private rowAt(y: number): HTMLElement | null {
     const rows = this.view.list.children as HTMLCollectionOf<HTMLElement>;
     let [low, high] = [0, rows.length - 1];
-    // Mostly the user reads at the end.
+    // Usually the user reads at the end, and no search is needed.
     if (high > 0 && this.yOf(rows[high]) < y) return rows[high];
     while (low < high) {
       const middle = (low + high + 1) >> 1;
@@ -187,7 +187,7 @@ export class ReadingPlace {
     this.lastStep = 0;
   }
 
-  /** Sets the scroll position. Where a wheel scroll that still runs would override it, that one ends; the next goes on from here. */
+  /** Sets the scroll position. In Safari, `overflow: hidden` first ends a wheel scroll that would override it. */
   private scrollTo(top: number): void {
     const { scroller } = this.view;
     if (OVERRIDES && performance.now() - this.wheeledAt < 500 && Math.abs(top - scroller.scrollTop) >= 1) {
@@ -198,15 +198,15 @@ export class ReadingPlace {
     scroller.scrollTop = top;
   }
 
-  /** Brings the list back to where the user reads after something changed its size, or that of the page. */
+  /** Scrolls the list back to the reading place after its size or the page's has changed. */
   private settle(): void {
     const { scroller } = this.view;
     const { above, below, height } = this;
     const { row, y } = this.at;
-    // A page beneath another may have no size; its place is kept until it shows again.
+    // A hidden page has no height. Its place is kept until it shows again.
     if (!scroller.clientHeight) return;
     if (below < END) this.scrollTo(scroller.scrollHeight);
-    // Seen from the lower edge, so that the keyboard and a growing field push up what stands above them.
+    // Measured from the lower edge, so that the on-screen keyboard and a growing text field push the messages up.
     else if (row?.isConnected) this.scrollTo(above + this.yOf(row) - y + height - scroller.clientHeight);
     this.measure();
     if (this.gliding) this.glide(this.above - above);
@@ -214,15 +214,15 @@ export class ReadingPlace {
   }
 
   /**
-   * The list is at its new place at once and only looks as if it were still on its way: nothing that comes meanwhile can
-   * stop it half-way, and however far the way is, it takes a moment.
+   * The list is at its new place at once, and a transform makes it look as if it were still moving. So nothing can stop
+   * the movement half-way, and it takes the same time over any distance.
    */
   private glide(distance: number): void {
     const { list, scroller, signal } = this.view;
     const most = scroller.clientHeight / 2;
     const from = Math.max(-most, Math.min(most, distance));
     if (!from) return;
-    // The end of an animation keeps the page busy for some more frames, so this one never ends: it is held once all stands.
+    // When an animation ends, the browser is busy with it for some frames. So this one is paused when the movement is over, and never ends.
     const moving = animate(
       list,
       [{ transform: `translateY(${from}px)`, easing: EASE }, { transform: 'translateY(0)', offset: 0.28 }, { transform: 'translateY(0)' }],
@@ -232,7 +232,7 @@ export class ReadingPlace {
     this.movement = moving;
     if (!moving) return;
     const hold = () => {
-      // A movement that was cancelled for a newer one would begin anew if it were paused.
+      // Pausing a cancelled animation would start it again.
       if (this.movement !== moving) return;
       moving.pause();
       moving.currentTime = 900;

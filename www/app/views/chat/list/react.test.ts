@@ -24,10 +24,10 @@ afterEach(() => {
 });
 
 const given = (...users: number[]): Reaction[] => (users.length ? [{ emoji: heart, users }] : []);
-/** Who gave a heart, as the row says it. */
+/** The reactions in the message's row. */
 const shown = (): string => view.row(1)?.querySelector('.react')?.textContent ?? '';
 
-/** Each answer brings the users who have given a heart by then; none when the service refuses. */
+/** Each answer lists the users with a heart at that moment; null stands for a refusal. */
 test.each<[string, number[], number, (number[] | null)[], string]>([
   ['a refused one goes again', [], 1, [null], ''],
   ['one that was not taken back is there again', [me, lena], 1, [null], `${heart} 2`],

@@ -26,7 +26,7 @@ function fly(view: ChatView, id: number, emoji: string): void {
   after(1400, () => burst.remove());
 }
 
-/** Gives a reaction, or takes it back. With `burst` it also flies up from the bubble. */
+/** Adds a reaction or removes it. With `burst`, the emoji also flies up from the bubble. */
 export async function react(view: ChatView, { id }: Message, emoji: string, burst = false): Promise<void> {
   const known = id ? findMessage(view.id, id) : undefined;
   if (!id || !known || !view.chat.member || !state.me) return;

@@ -5,33 +5,33 @@ import { readChat, readTopic } from '#core/chats/readmarks';
 import { inBackground } from '#core/platform';
 import type { ChatView } from '../view';
 
-/** Tells the service what the user has read in a conversation. */
+/** Marks messages as read on the service. */
 export class Reading {
-  /** Up to which message the topic was last marked from here. */
+  /** The newest message of the topic that was marked from here. */
   private topicReadId = 0;
-  private readonly soon = debounce(250, () => this.tell());
+  private readonly soon = debounce(250, () => this.markNow());
 
   constructor(private readonly view: ChatView) {}
 
-  /** Marks the conversation as read, a moment after the last call. */
+  /** Marks the conversation as read, shortly after the last call. */
   mark(): void {
     if (this.view.isOpen && !inBackground()) this.soon();
   }
 
-  /** Whoever leaves within that moment has seen what is there, and nothing of what comes later. */
+  /** Marks what is on screen at once: messages that come after leaving must stay unread. */
   leave(): void {
     this.soon.now();
   }
 
-  private tell(): void {
+  private markNow(): void {
     const { id, topicId, jumpToId, place } = this.view;
-    // Whoever is on the way to an older message doesn't see the newest ones.
+    // The list is about to jump to an older message: the newest ones aren't on screen.
     if (jumpToId !== null) return;
-    // Nor does whoever reads further up.
+    // New messages have come below the visible part.
     if (place.newBelow) return;
-    // Nobody reads beneath the lock of the application.
+    // The application is locked, and its screen covers the conversation.
     if (seal.on) return;
-    // The loaded messages may be those of another topic by now.
+    // Another topic of the forum is open, and the loaded messages are its own.
     if (openTopics.get(id) !== topicId) return;
     if (topicId === undefined) readChat(id);
     else this.topicReadId = readTopic(id, topicId, this.topicReadId);

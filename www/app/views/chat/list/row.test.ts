@@ -88,7 +88,7 @@ test.each<[string, Message['media'], boolean]>([
 
 const HOSTILE = `"><img src=x onerror=alert(1)> ' onfocus=alert(1) url(javascript:alert(1));color:red`;
 
-/** Every field that a body draws tries to get markup in, numbers included. */
+/** Each of these fields holds markup, also those that should be numbers. */
 const FIELDS =
   'url name size w h duration emoji preview warn scan title performer status lat lng username phone avatar color business live until';
 const media: Message['media'] = {

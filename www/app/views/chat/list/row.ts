@@ -23,22 +23,22 @@ function systemLine(view: ChatView, { id, text, media }: Message<'system'>): Htm
   return html`<div class="sys${media?.open && ' open'}${isPicked(view, id)}" data-id="${id}">${text}${when}</div>`;
 }
 
-/** Posts of a channel have a bar that leads to their comments. */
+/** The button below a channel's post that opens its comments. */
 function commentsBar(view: ChatView, { id, comments = 0 }: Message): Html | null {
   if (!view.isChannel || !id) return null;
   const count = comments ? plural(comments, 'комментарий', 'комментария', 'комментариев') : 'Комментировать';
   return html`<button class="m-comments" data-act="comments">${icon('comment', 17)}${count}${icon('chevron', 20)}</button>`;
 }
 
-/** A button that isn't seen, for screen readers that know no long press. */
+/** An invisible button for screen readers, which have no long press. */
 const menuButton = html`<button class="unseen" data-act="menu" tabindex="-1" aria-label="Действия с сообщением"></button>`;
 
-/** Plays the effect again that a message came with. */
+/** The button that plays a message's effect again. */
 const effectMark = html`<button class="m-effect" data-act="effect" title="Повторить эффект" aria-label="Повторить эффект">${icon('sparkles', 13)}</button>`;
 
 const odd = new Set<number | null>();
 
-/** Messages come as some client sent them. What can't be drawn must not take the whole conversation with it. */
+/** Logs once that a message can't be drawn. Other clients may send odd records, and one of them must not take down the whole list. */
 function noteOdd(id: number | null, error: unknown): void {
   if (!odd.has(id)) console.warn(`message ${id} can't be drawn`, error);
   odd.add(id);
@@ -77,9 +77,9 @@ function row(view: ChatView, record: Message): Html {
 }
 
 /**
- * The markup of a message's row, so that a whole list goes in with one insertion. In a group it always holds the sender's
- * name and avatar; which rows show them is the style sheet's matter, by `first` and `last` on the row. Besides those two,
- * a run only sets `tail` on the row's first `.bubble`, unless that is `clean` or `big`.
+ * The markup of a message's row, as text: a whole list goes in with one insertion. In a group it always has the
+ * sender's name and avatar, and the style sheet hides them by the classes `first` and `last`. Within a run, only the
+ * first `.bubble` gets a `tail`, unless it is `clean` or `big`.
  */
 export function rowHtml(view: ChatView, message: Message): Html {
   try {
@@ -91,7 +91,7 @@ export function rowHtml(view: ChatView, message: Message): Html {
 }
 
 const PICTURE = 'img:not([data-ae], .stk-p)';
-/** Drawings that move into the new row as a whole, with what they play. */
+/** Elements that move into the new row whole, since they are animated or playing. */
 const EMOJI = ['.ae', '.cemoji', '.m-sticker > .stk'];
 const WHOLE = [...EMOJI, '.m-note'];
 
@@ -102,7 +102,7 @@ function sourceOf(element: HTMLElement): string | null {
   return file.dataset.ae ?? file.getAttribute('src');
 }
 
-/** Pictures that have loaded and videos that play move on into the new row: nothing flickers and nothing stops. */
+/** Moves loaded pictures and playing videos into the new row: otherwise they would flicker and stop. */
 function keepMedia(old: HTMLElement, fresh: HTMLElement): void {
   const sent = old.dataset.id === fresh.dataset.id;
   for (const kind of sent ? [...WHOLE, PICTURE, 'video'] : [...EMOJI, PICTURE]) {
@@ -112,7 +112,7 @@ function keepMedia(old: HTMLElement, fresh: HTMLElement): void {
     known.forEach((element, i) => {
       const whole = WHOLE.includes(kind);
       const source = sourceOf(element);
-      // The service's record of what was sent from here names the same pictures by other addresses.
+      // The pending copy showed `blob:` addresses, and the service's record has others for the same pictures.
       const local = kind === PICTURE && (!sent || source?.startsWith('blob:'));
       const same = local ? !!(element as HTMLImageElement).naturalWidth : source === sourceOf(wanted[i]);
       if (same && (whole || element.className === wanted[i].className)) wanted[i].replaceWith(element);
@@ -120,7 +120,7 @@ function keepMedia(old: HTMLElement, fresh: HTMLElement): void {
   }
 }
 
-/** Words that the reader has uncovered stay so while the text is the same. */
+/** Spoilers that the user has opened stay open while the text is the same. */
 function keepOpen(old: HTMLElement, fresh: HTMLElement): void {
   const words = $$('.spoiler', fresh);
   $$('.spoiler', old).forEach((word, i) => {
@@ -128,7 +128,7 @@ function keepOpen(old: HTMLElement, fresh: HTMLElement): void {
   });
 }
 
-/** A row of its own. What the row that it replaces has loaded, plays or shows goes on in it. */
+/** Builds the row of a message. Media of the row that it replaces go on in it. */
 export function msgEl(view: ChatView, message: Message, replaced?: HTMLElement | null): HTMLElement {
   const row = h(rowHtml(view, message));
   if (replaced) {

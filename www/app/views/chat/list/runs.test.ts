@@ -9,7 +9,7 @@ const row = (sender: string, minute: number, look = '') =>
 const system = html`<div class="sys"></div>`;
 const day = html`<div class="day"></div>`;
 
-/** "(" where a run begins, ")" where it ends, "'" for a bubble with a tail. */
+/** Draws a list as text: "(" where a run begins, ")" where it ends, "'" for a bubble with a tail. */
 const marks = (list: Element): string =>
   [...list.children]
     .map(({ classList, firstElementChild }) => {
@@ -32,7 +32,7 @@ test.each([
   group(view);
   expect(marks(list)).toBe(expected);
 
-  // Row by row, as they arrive, it comes to the same.
+  // Rows that are added one by one get the same marks.
   const later = [...list.children];
   list.replaceChildren();
   for (const element of later) {

@@ -1,6 +1,6 @@
 import type { ChatView } from '../view';
 
-/** Messages of one sender that follow each other this closely (ms) belong together. */
+/** Messages of one sender within so many ms of each other form a run. */
 const CLOSE = 300_000;
 
 const together = (a: Element | null, b: Element | null): boolean => {
@@ -18,7 +18,7 @@ function mark(row: Element): void {
   bubble?.classList.toggle('tail', last && !bubble.matches('.clean, .big'));
 }
 
-/** Marks the ends of the runs of one sender: around one row, or in the whole list. */
+/** Marks the first and last row of each run: beside one row, or in the whole list. */
 export function group(view: ChatView, around?: Element | null): void {
   const rows = around ? [around.previousElementSibling, around, around.nextElementSibling] : [...view.list.children];
   for (const row of rows) if (row) mark(row);

@@ -17,7 +17,7 @@ export const writerOf = ({ chat, isChannel }: ChatView, { sender }: Message): st
 
 const cut = (text: string): string => (text.length > 80 ? `${text.slice(0, 80)}…` : text);
 
-/** What the words of a message leave out: how long a recording is, how large a picture without a caption. */
+/** What the preview of a message leaves out: the length of a recording, the size of a picture without a caption. */
 function measure(message: Message): string | undefined {
   if (isKind(message, 'voice', 'videonote', 'video')) return message.media?.duration ? dur(message.media.duration) : undefined;
   if (!isKind(message, 'image') || message.text) return undefined;
@@ -25,7 +25,7 @@ function measure(message: Message): string | undefined {
   return w && h ? `${w} на ${h}` : undefined;
 }
 
-/** A message in one line, for those who don't see it: who wrote it, what, to whom, when, and what became of it. */
+/** The accessible name of a message: sender, content, the message it answers, time and state. */
 export function spokenLine(view: ChatView, message: Message): string {
   const { id, pending, created_at: time, edited_at: edited, reply_to: answered, reactions } = message;
   const own = isMe(message.sender) && !view.isChannel && !view.chat.saved;
@@ -43,15 +43,15 @@ export function spokenLine(view: ChatView, message: Message): string {
   return facts.filter(Boolean).join(', ');
 }
 
-/** Has the message with the focus say what is true of it by now. */
+/** Updates the accessible name of the focused message. */
 export function speakFocused(view: ChatView): void {
   const at = view.list.querySelector('.bubble:focus');
   const message = at && view.messageOf(at);
   if (message) at.ariaLabel = spokenLine(view, message);
 }
 
-/** Reads out how others take one's own messages, in the conversation that is open. `before` is what was known of it. */
-export function sayReactions(view: ChatView, before: Message | undefined, reactions: readonly Reaction[]): void {
+/** Announces new reactions to the user's messages in the open conversation. `before` is the message as it was. */
+export function announceReactions(view: ChatView, before: Message | undefined, reactions: readonly Reaction[]): void {
   if (!before || !isMe(before.sender) || !view.onTop || inBackground()) return;
   const had = (emoji: string, user: number) => before.reactions?.some((given) => given.emoji === emoji && given.users.includes(user));
   const fresh = reactions.filter(({ emoji, users }) => users.some((user) => user !== state.me?.id && !had(emoji, user)));
@@ -59,10 +59,10 @@ export function sayReactions(view: ChatView, before: Message | undefined, reacti
 }
 
 /**
- * Reads out what a change makes of a message: how a game stands by now, as a live region that is drawn anew with its row isn't heard,
- * and the new words of the message with the focus, as when a button of a bot has been pressed.
+ * Announces the result of a change: the state of a game, whose live region is silent because it is replaced with its
+ * row, or the new text of the focused message, as after a press on a bot's button.
  */
-export function sayChange(view: ChatView, message: Message, change: () => void): void {
+export function announceChange(view: ChatView, message: Message, change: () => void): void {
   const row = () => (message.id === null ? null : view.row(message.id));
   const standing = () => row()?.querySelector('[aria-live]')?.textContent;
   const old = message.id === null ? undefined : view.drawn.get(message.id);
@@ -73,20 +73,20 @@ export function sayChange(view: ChatView, message: Message, change: () => void):
   if (now && now !== was && view.onTop && !inBackground()) say(now);
 }
 
-/** Reads out what others write into the open conversation. Of many messages in a row it says how many more came. */
+/** Announces new messages of others in the open conversation. Of several in a row, it reads the first and then their number. */
 export function announcer(view: ChatView): (message: Message) => void {
-  // The log stands outside the conversation: in there, a screen reader would find each new message twice.
+  // Inside the conversation, a screen reader would find each new message twice.
   const log = h(html`<div class="unseen" role="log"></div>`);
   liveRegion().append(log);
   view.signal.addEventListener('abort', () => log.remove());
-  const tell = (text: string) => {
+  const write = (text: string) => {
     log.textContent = text;
   };
-  const isFirst = firstOfMany(tell, view.signal);
+  const isFirst = firstOfMany(write, view.signal);
   return (message) => {
-    // A call that both have just held is no news, and would sound like the next one.
+    // The call has just ended for both: reading it out would sound like the next call.
     const held = message.type === 'call' && !isNews(message);
     if (isMe(message.sender) || held || !view.onTop || inBackground()) return;
-    if (isFirst()) tell(`${writerOf(view, message)}: ${previewText(message)}`);
+    if (isFirst()) write(`${writerOf(view, message)}: ${previewText(message)}`);
   };
 }

@@ -4,11 +4,11 @@ import { isMe, state } from '#core/state';
 import { type Html, html } from '#kit/html';
 import type { ChatView } from '../view';
 
-/** Where the unread messages of a conversation began when it was opened. */
+/** Where the unread messages began when the conversation opened. */
 export class UnreadMark {
-  /** The first of them. Nobody knows it before the one above it is loaded. */
+  /** The id of the first unread message; null until the message above it has loaded, since there may be more above. */
   id: number | null = null;
-  /** Whoever comes by the keyboard begins to read there, once. */
+  /** Set when the keyboard focus has gone to the first unread message: it does so only once. */
   taken = false;
   private readonly readTo: number | null;
 
@@ -16,7 +16,7 @@ export class UnreadMark {
     this.readTo = unread ? last_read_id : null;
   }
 
-  /** Looks for it among the loaded messages. Answers its id when it has just been found. */
+  /** Looks for the first unread message among the loaded ones, and returns its id when it has just been found. */
   find({ id: chat }: ChatView): number | null {
     if (this.id || this.readTo === null) return null;
     const messages = state.msgs.get(chat) ?? [];
@@ -31,7 +31,7 @@ export const unreadLine = 'Непрочитанные сообщения';
 export const unreadHtml = ({ unread }: ChatView, id: number | null): Html | false =>
   id !== null && id === unread.id && html`<div class="unread-line">${unreadLine}</div>`;
 
-/** The row of the first unread message, for whoever hasn't been there yet. */
+/** The row of the first unread message, only for the first call. */
 export function takeUnread(view: ChatView): HTMLElement | undefined {
   const { unread } = view;
   if (unread.taken || !unread.id) return undefined;

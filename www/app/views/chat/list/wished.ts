@@ -2,15 +2,14 @@ import type { Message, Reaction } from '#common/types';
 import { state } from '#core/state';
 import { wished } from '#core/wishes';
 
-/** Under these names the changes of a message go through their queues. */
+/** The names of a message's queues in `#core/wishes`. */
 export const textOf = (id: number | null): string => `text ${id}`;
 export const reactionsOf = (id: number | null): string => `reactions ${id}`;
 
-/** The reactions that the user has given. */
 export const ownReactions = ({ reactions = [] }: Message): string[] =>
   reactions.filter(({ users }) => users.includes(state.me?.id ?? 0)).map(({ emoji }) => emoji);
 
-/** The reactions of all, with these of the user. */
+/** All reactions, with the user's replaced by `own`. */
 function withOwn(reactions: Reaction[] = [], own: string[]): Reaction[] {
   const me = state.me?.id ?? 0;
   const added = own.filter((emoji) => !reactions.some((one) => one.emoji === emoji)).map((emoji) => ({ emoji, users: [] }));
@@ -23,7 +22,7 @@ function withOwn(reactions: Reaction[] = [], own: string[]): Reaction[] {
     .filter(({ users }) => users.length);
 }
 
-/** A message with what the user has just changed, whether the service knows it yet or not. */
+/** A message with the user's changes, also those that the service hasn't confirmed. */
 export function asWished(message: Message): Message {
   const { id, text, reactions } = message;
   const words = wished(textOf(id), text);

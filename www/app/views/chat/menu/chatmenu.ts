@@ -7,8 +7,7 @@ const ORDER =
 
 const choices = (view: ChatView) => choicesOf(gather('chatMenu'), ORDER, view);
 
-/** Whether there is anything to choose: without it the button stays away. */
+/** Without any line, the menu's button is hidden. */
 export const hasChatMenu = (view: ChatView): boolean => choices(view).length > 0;
 
-/** Offers everything that can be done with the open chat. */
 export const openChatMenu = (view: ChatView): Promise<void> => offer(choices(view));

@@ -7,15 +7,15 @@ import { modal } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import type { ChatView } from '../view';
 
-/** Who everyone is, in this kind of chat. */
+/** The word for "everybody" in this chat. */
 function everyone({ chat, isChannel }: ChatView): string {
   if (chat.type === 'private' || chat.type === 'secret') return 'у обоих';
   return isChannel ? 'у всех подписчиков' : 'у всех';
 }
 
-/** Whether the service lets the user delete messages for everybody; nothing when it didn't answer. */
+/** Whether the service lets the user delete these messages for everybody; undefined when it didn't answer. */
 const mayForAll = (ids: number[]): Promise<boolean | undefined> =>
-  // Nobody waits long for a question: without an answer in time the sure choice is left.
+  // Without an answer in 4 seconds, the dialog offers only what is always allowed.
   api.post<{ for_all?: boolean }>('/api/messages/delete-check', { ids }, { signal: AbortSignal.timeout(4000) }).then(
     (answer) => !!answer.for_all,
     () => undefined,
@@ -23,14 +23,14 @@ const mayForAll = (ids: number[]): Promise<boolean | undefined> =>
 
 let ahead: { id: number; answer: Promise<boolean | undefined> } | undefined;
 
-/** Asks while the user still reads the menu of a message, so that the dialog needn't wait for a slow line. */
+/** Asks while the menu of a message is still open, so that the dialog shows without delay. */
 export function askAhead(id: number): void {
   ahead = { id, answer: mayForAll([id]) };
 }
 
 const begin = latest();
 
-/** Asks for whom to delete the messages, and answers whether that was done. Their rows go when the service tells of it. */
+/** Asks for whom to delete the messages, and returns whether they were deleted. Their rows go with the service's frame. */
 export async function deleteDialog(view: ChatView, messages: Message[]): Promise<boolean> {
   const ids = messages.map((message) => message.id).filter((id) => id !== null);
   if (!ids.length) return false;

@@ -4,12 +4,12 @@ import { api } from '#core/api';
 import { inLine } from '#core/messages/outbox';
 import { resender } from '#core/net/resend';
 
-/** Whether the user may send the message on: what came encrypted stays as secret as it was. */
+/** Encrypted messages can't be forwarded: the copy would be readable on the service. */
 export const isForwardable = (message: Message): boolean => !!message.id && !message.__enc && canForward(message);
 
 const resend = resender();
 
-/** Forwards messages together and in their order. "partly" tells that some were deleted meanwhile. */
+/** Forwards messages together, in their order. "partly" means that some of them have been deleted. */
 export function forward(messages: Message[], chatId: number): Promise<'partly' | undefined> {
   const ids = messages.map(({ id }) => id);
   const send = async (key: string) => {

@@ -52,7 +52,7 @@ afterEach(() => {
 
 test('the keyboard leads from message to message and into the menu, which gives the focus back', async () => {
   view.ta!.focus();
-  // Past the emoji.
+  // Shift+Tab passes the emoji button.
   await userEvent.keyboard('{Shift>}{Tab}{Tab}{/Shift}');
   expect(focused()).toBe('3');
   await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowUp}{ArrowDown}');
@@ -73,7 +73,7 @@ test('the keyboard leads from message to message and into the menu, which gives 
   expect(focused()).toBe('2');
   expect(document.activeElement!.ariaLabel, 'what is read out').toContain('Лена: Второе');
 
-  // A row that is built anew keeps it.
+  // The focus stays when the row is replaced.
   bus.emit('ws:message_edit', record(2, 'Второе, исправленное'));
   expect(focused()).toBe('2');
   expect(document.activeElement!.textContent).toContain('исправленное');

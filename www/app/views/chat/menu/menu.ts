@@ -16,13 +16,12 @@ const ORDER =
   'reply quote privateReply translate transcribe addToMusic copy remind forward pin edit saveGif addToStickers openDocument save readers ' +
   'folder repost link comments restrict report select delete';
 
-/** What can be done with this message in this chat, in the order of the menu. */
 export const messageChoices = (view: ChatView, message: Message): Choice[] => choicesOf(gather('messageMenu'), ORDER, view, message);
 
-/** How long the bubble takes to its place in the menu, and back. */
+/** How long (ms) the bubble moves to its place in the menu, and back. */
 const WAY = 220;
 
-/** The bubble rises out of the conversation, with reactions above it and what can be done below. */
+/** Opens the menu of a message: its bubble moves to the front, with reactions above and actions below. */
 export function contextMenu(view: ChatView, message: Message): void {
   const { id } = message;
   const bubbleNow = () => view.row(id as number)?.querySelector<HTMLElement>('.bubble');
@@ -46,10 +45,10 @@ export function contextMenu(view: ChatView, message: Message): void {
     const shown = bubbleNow();
     if (!shown) return;
     fill(copy, copyOf(shown));
-    // The bubble is only made invisible, so that the focus can come back to it.
+    // `opacity`, not `visibility`: the focus has to come back to the bubble.
     shown.style.opacity = '0';
   };
-  /** The copy is where the bubble is, or on its way from there or back. Nobody sees that they are two. */
+  /** Moves the copy between the bubble's place and its own, so that it looks like the bubble itself. */
   const travel = (back = false) => {
     const shown = bubbleNow();
     if (!shown) return animate(copy, { opacity: 0 }, { duration: WAY, fill: 'forwards' });
@@ -69,7 +68,7 @@ export function contextMenu(view: ChatView, message: Message): void {
   askAhead(id);
   moveByKeys(panel);
 
-  // The message may change or go while one reads the menu.
+  // The message may be changed or deleted while its menu is open.
   const follow = (change: { id: number | null }) => change.id === id && lift();
   bus.on('msg:edit', follow, { signal });
   bus.on('msg:reactions', follow, { signal });
@@ -87,12 +86,12 @@ export function contextMenu(view: ChatView, message: Message): void {
   });
 }
 
-/** The bubble as it looks in its row, to stand outside of it. */
+/** A copy of the bubble that looks the same outside its row. */
 function copyOf(bubble: HTMLElement): HTMLElement {
   const copy = bubble.cloneNode(true) as HTMLElement;
   const look = getComputedStyle(bubble);
   copy.inert = true;
-  // The width with its fractions: with a rounded one, lines might break elsewhere.
+  // The exact width with its fractions: rounded down, lines would break elsewhere.
   copy.style.width = look.width;
   copy.style.borderRadius = look.borderRadius;
   copy.style.opacity = '';
@@ -100,7 +99,7 @@ function copyOf(bubble: HTMLElement): HTMLElement {
   return copy;
 }
 
-/** Puts the copy where the bubble stands, as far as the whole column fits into the window. */
+/** Puts the copy over the bubble, or as close as the menu fits into the window. */
 function settle(panel: HTMLElement, bubble: DOMRect, own: boolean): void {
   const root = appRoot().getBoundingClientRect();
   const size = scale();
@@ -112,7 +111,7 @@ function settle(panel: HTMLElement, bubble: DOMRect, own: boolean): void {
   else panel.style.setProperty('--x', `${Math.max(0, (root.right - bubble.right) / size - 10)}px`);
 }
 
-/** Up and down lead through what can be done, left and right through the reactions. For Tab each of the two is one stop. */
+/** Up and down move through the actions, left and right through the reactions. Each group is one stop for Tab. */
 function moveByKeys(panel: HTMLElement): void {
   const [reactions, choices] = ['.quick-reacts', '.ctx-menu'].map((group) => $$(`${group} > button`, panel));
   const go = (group: HTMLElement[], to: HTMLElement | undefined) => {

@@ -8,7 +8,7 @@ import { icon } from '#kit/icons';
 import { sheet } from '#kit/sheet';
 import { openUser } from '#screens';
 
-/** Who has read a message of a group. */
+/** Lists the members who have read a message. */
 export async function showReaders({ id }: Message): Promise<void> {
   const { body, close, signal } = sheet({ title: 'Прочитали', body: html`<div class="empty"><span class="spin"></span></div>` });
   try {

@@ -14,12 +14,12 @@ import type { ChatView } from '../view';
 import { deleteDialog } from './delete';
 import { forward, isForwardable } from './forward';
 
-/** Takes the leave-selection entry off the back stack. */
+/** Removes the selection's entry from the back stack. */
 const leaving = new WeakMap<ChatView, () => void>();
 
 const picked = (view: ChatView): Message[] => view.selection.messages.map((message) => view.message(message.id as number) ?? message);
 
-/** Starts picking messages, with this one as the first. */
+/** Starts the selection with one message. */
 export function startSelect(view: ChatView, id: number): void {
   if (!view.selection.on) {
     view.selection.begin();
@@ -39,7 +39,7 @@ export function startSelect(view: ChatView, id: number): void {
       delete: (button) => void busy(button, async () => (await deleteDialog(view, picked(view))) && stopSelect(view)),
     });
     view.el.append(bar);
-    // It lies over the composer, whose keyboard folds up.
+    // The bar covers the composer. `inert` also closes the on-screen keyboard.
     view.$('.composer')!.inert = true;
     focusRow(view.row(id));
     const takeOff = openOverlay(() => stopSelect(view));
@@ -65,7 +65,7 @@ function copyPicked(view: ChatView): void {
   stopSelect(view);
 }
 
-/** Picks a message, or lets go of it; with the last one the selection ends. */
+/** Selects a message or deselects it. The selection ends with its last message. */
 export function toggleSel(view: ChatView, id: number): void {
   const { selection } = view;
   if (!selection.on) return;

@@ -1,8 +1,8 @@
 import type { Message } from '#common/types';
 
-/** The messages that the user has picked. They stay picked when the list goes elsewhere. */
+/** The selected messages. They stay selected when the list scrolls them out of memory. */
 export class Selection {
-  /** Null while nothing is being picked. */
+  /** Null while the selection is off. */
   private picked: Map<number, Message> | null = null;
 
   get on(): boolean {
@@ -13,7 +13,7 @@ export class Selection {
     return this.picked?.size ?? 0;
   }
 
-  /** From the oldest to the newest, as they were when they were picked. */
+  /** From the oldest to the newest, as they were when they were selected. */
   get messages(): Message[] {
     return [...(this.picked ?? [])].sort(([a], [b]) => a - b).map(([, message]) => message);
   }

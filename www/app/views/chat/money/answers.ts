@@ -17,11 +17,11 @@ async function end(path: string, question: string): Promise<void> {
   if (await confirmDlg(question, '', 'Да', true)) await api.post(path).catch(showError);
 }
 
-/** The buyer refuses a chat, or the seller keeps it. */
+/** Ends a chat's sale: the buyer refuses it, or the seller takes it back. */
 export const endSale = ({ media }: Message<'chat_sale'>, question: string): Promise<void> =>
   end(`/api/chat-sales/${media?.sale_id}/cancel`, question);
 
-/** One of the two doesn't want the history, after all. */
+/** Ends an import that needs the other person's consent, from either side. */
 export const endImport = ({ media }: Message<'import_req'>, question: string): Promise<void> =>
   end(`/api/import/requests/${media?.req_id}/decline`, question);
 
@@ -35,7 +35,7 @@ const lines = record<{ items: HistoryLine[]; next?: number }>({ items: all(line)
 const lineHtml = ({ name, mine, type, text, created_at }: HistoryLine): Html => html`
   <div class="item"><span class="grow"><small><b>${mine ? 'Вы' : name}</b> · ${dayMonth(created_at)}, ${hm(created_at)}</small>${labelOf({ type }, text)}</span></div>`;
 
-/** Shows what is to come, word for word: some of it will be under the reader's own name. */
+/** Shows the messages to be imported before the user agrees: some will stand under the user's own name. */
 const isRead = (path: string, words: string): Promise<boolean> =>
   new Promise((resolve) => {
     let agreed = false;

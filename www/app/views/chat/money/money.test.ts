@@ -10,7 +10,7 @@ const lena: User = { id: 2, name: 'Лена' };
 const hour = 3_600_000;
 const BODIES = { transfer, gift, invoice, chat_sale: chatSale, import_req: importRequest };
 
-/** What a bubble says without its time, and its buttons. */
+/** The text of a bubble without its time, and its buttons. */
 function draw(own: boolean, fields: Partial<Message> & { type: keyof typeof BODIES }): { text: string; buttons: string } {
   const view = new ChatView({ id: 7, type: 'private', title: 'Лена', member: true });
   const message: Message = { id: 1, chat_id: 7, sender: lena, created_at: 0, ...fields };

@@ -13,7 +13,7 @@ const written = (time: number, options: Intl.DateTimeFormatOptions): string => n
 
 const SALES: Record<string, State | undefined> = { done: ['Продано', true], declined: ['Отклонено'], cancelled: ['Отменено'] };
 
-/** What has become of an offer; nothing while it can be taken. */
+/** Why an offer can't be accepted any more; undefined while it can. */
 function saleState({ status = 'pending', expires_at }: ChatSaleMedia): State | undefined {
   if (status === 'pending') return expires_at && expires_at < Date.now() ? ['Срок истёк'] : undefined;
   return Object.hasOwn(SALES, status) ? SALES[status] : undefined;
@@ -21,7 +21,7 @@ function saleState({ status = 'pending', expires_at }: ChatSaleMedia): State | u
 
 const CHATS: Record<string, string> = { server: 'Сервер', channel: 'Канал' };
 
-/** Somebody offers a chat of theirs. */
+/** An offer to buy a chat. */
 export const chatSale: Body<'chat_sale'> = ({ view, message, own, sender, head }) => {
   const media = message.media ?? {};
   const { title, avatar: picture, color, chat_id, kind = '', members = 0, messages, price, expires_at } = media;
@@ -52,7 +52,7 @@ const IMPORTS: Record<string, State | undefined> = {
 
 export const sourceOf = ({ source }: ImportMedia): string => (source === 'telegram' ? 'Telegram' : 'WhatsApp');
 
-/** Somebody wants to bring the history of the two along from another messenger. */
+/** A request to import the history of this chat from another messenger. */
 export const importRequest: Body<'import_req'> = ({ view, message, own, sender, head }) => {
   const media = message.media ?? {};
   const { count, media: files, first, last, status = '' } = media;

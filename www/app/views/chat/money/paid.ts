@@ -8,7 +8,7 @@ import type { Body } from '../bubbles/frame';
 import { metaHtml } from '../bubbles/meta';
 import { mark, plainEnding, stateHtml } from './parts';
 
-/** Rubles that went from one person to another. */
+/** A transfer between two people. */
 export const transfer: Body<'transfer'> = (frame) => {
   const { message, own, sender, head } = frame;
   const { amount, donate, target = '' } = message.media ?? {};
@@ -36,7 +36,7 @@ export const gift: Body<'gift'> = (frame) => {
 
 const STATES: Record<string, [label: string, done?: boolean] | undefined> = { paid: ['Оплачено', true], refunded: ['Возврат'] };
 
-/** The bot may have put its own button to pay beneath the message. */
+/** The bot may have added a pay button of its own below the message. */
 const hasPayKey = ({ reply_markup }: Message): boolean => !!reply_markup?.inline_keyboard?.flat().some(({ pay }) => pay);
 
 const canBePaid = (message: Message, own: boolean, { status = 'pending' }: InvoiceMedia): boolean =>

@@ -5,7 +5,7 @@ import type { Frame } from '../bubbles/frame';
 import { metaHtml } from '../bubbles/meta';
 import './money.css';
 
-/** What ends a bubble about money: its caption, in which no mark means anything, or the meta line alone. */
+/** The end of a bubble about money: the caption without markup, or the meta line alone. */
 export function plainEnding({ view, message, own }: Frame): Html {
   const meta = metaHtml(view, message, own);
   return message.text ? html`<div class="m-text">${message.text}${meta}</div>` : meta;
@@ -13,9 +13,9 @@ export function plainEnding({ view, message, own }: Frame): Html {
 
 export const mark = (name: IconName): Html => html`<span class="money-mark">${icon(name, 22)}</span>`;
 
-/** What has become of an offer. */
+/** The final state of an offer. */
 export const stateHtml = (label: string, done = false): Html =>
   html`<span class="money-state ${done && 'ok'}">${done && icon('check', 18)}${label}</span>`;
 
-/** A name of the other side, as a sentence has it. */
+/** The sender's name as part of a sentence. */
 export const senderOf = ({ sender }: Message): string => sender?.name || 'Собеседник';

@@ -8,7 +8,7 @@ import { fileWork } from '#kit/filework';
 import { toast } from '#kit/toast';
 
 const MOST = 20;
-/** These may be see-through or move. */
+/** These formats can be transparent or animated, and are uploaded unchanged. */
 const AS_IS = /^image\/(?:png|webp|gif)$/;
 
 const pictures = fileWork<{ pack: number }>('pack', {
@@ -26,7 +26,7 @@ const pictures = fileWork<{ pack: number }>('pack', {
 
 export const resumePictures = pictures.resume;
 
-/** Lets the user put pictures into a pack of their own. */
+/** Lets the user add pictures to a sticker pack of their own. */
 export async function addPictures(pack: number): Promise<boolean> {
   const files = (await pickFiles('image/*', true)).slice(0, MOST);
   if (files.length) await pictures.take(files, { pack });

@@ -19,7 +19,7 @@ const answer = all(record<Gif>({ url: text, preview: text }, ['url']));
 
 const note = (text: string): Html => html`<div class="empty"><p>${text}</p></div>`;
 
-/** The GIFs of the panel: a search, and the user's own among what it finds. */
+/** The GIF tab: a search, which also finds the user's own. */
 export function drawGifs(view: ChatView, pane: HTMLElement, signal: AbortSignal): void {
   const body = h(html`
     <div class="emoji-body">

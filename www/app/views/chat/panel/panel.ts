@@ -12,7 +12,7 @@ export { emojiRead } from '#media/customemoji';
 
 const parts = new WeakMap<ChatView, Tabs<PanelTab>>();
 
-/** Puts the panel below the text field, where it stays as long as the conversation is open. */
+/** Builds the panel below the text field. It stays in the page until the conversation closes. */
 export function buildPanel(view: ChatView, start?: PanelTab): HTMLElement {
   const panel = h(html`<div class="emoji-panel"></div>`);
   view.$('.composer')!.after(panel);

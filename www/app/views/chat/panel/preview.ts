@@ -4,7 +4,7 @@ import { h, html } from '#kit/html';
 import { appRoot, reveal } from '#kit/overlays';
 import { stickerEl } from '#media/sticker';
 
-/** Shows a sticker large, until the finger that holds it leaves. */
+/** Shows a sticker large while the finger holds it. */
 export function previewSticker(sticker: Partial<Sticker>): void {
   const layer = h(html`<div class="sticker-peek">${stickerEl(sticker, { size: 'min(70 * var(--vw), 300px)' })}</div>`);
   const life = new AbortController();
@@ -17,7 +17,7 @@ export function previewSticker(sticker: Partial<Sticker>): void {
   reveal([layer], life.signal);
   const { signal } = life;
   layer.addEventListener('click', close, { signal });
-  // The press that opened it may end with some event of its own.
+  // Events of the opening press are still on their way: they would close the preview at once.
   after(
     50,
     () => {

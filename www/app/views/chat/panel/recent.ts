@@ -6,7 +6,7 @@ const MOST = 30;
 
 export const recentStickers = (): StickerMedia[] => ls.get<StickerMedia[] | null>('recent_stickers') ?? [];
 
-/** What a message says of a sticker that was chosen from a pack. */
+/** The media of a message that sends this sticker. */
 export const mediaOf = ({ url, kind, preview, emoji, pack_id }: Partial<Sticker>, pack = pack_id): StickerMedia =>
   Object.fromEntries(Object.entries({ url, kind, preview, emoji, pack_id: pack }).filter(([, value]) => value));
 
@@ -14,7 +14,7 @@ export function rememberSticker(media: StickerMedia): void {
   ls.set('recent_stickers', [media, ...recentStickers().filter(({ url }) => url !== media.url)].slice(0, MOST));
 }
 
-/** Whether its file is there no more: the pack was deleted. */
+/** Whether the sticker's file was deleted with its pack. */
 export const isGone = ({ url }: StickerMedia): Promise<boolean> =>
   fetch(mediaUrl(url), { method: 'HEAD' }).then(
     ({ status }) => status === 404,

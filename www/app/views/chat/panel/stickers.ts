@@ -27,10 +27,10 @@ import { closePanel } from './toggle';
 
 const isOwn = ({ official, owner_id: id }: StickerPack): boolean => !official && !!id && isMe({ id });
 
-/** Names what lies in the strip: "recent", "my", a built-in pack, or "s" and the number of one from the service. */
+/** The keys of the tabs: "recent", "my", the id of a built-in pack, or "s" with the id of a pack from the service. */
 const keyOf = ({ id }: StickerPack): string => `s${id}`;
 
-/** The stickers of the panel: what was sent lately, the packs that the user has, and those they make. */
+/** The sticker tab: recent stickers, the user's packs, and those they make themselves. */
 export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSignal): void {
   const strip = h(html`<div class="emoji-packs"></div>`);
   const body = h(html`<div class="emoji-body"></div>`);
@@ -38,7 +38,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
   rollSideways(strip);
 
   let packs: StickerPack[] = [];
-  /** What the buttons on the screen stand for, by their place. */
+  /** The stickers on screen: their buttons carry the index. */
   let shown: StickerMedia[] = [];
   const begin = latest();
 
@@ -73,7 +73,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
     )}
     <button class="btn small" data-act="create">${icon('plus', 20)}Создать свой набор стикеров</button>`;
 
-  /** Draws the strip and what a key of it stands for: the one that was pressed, or else the last one. */
+  /** Draws the strip and the stickers of one tab: the pressed one, or the one that was open last. */
   const draw = async (pressed?: string) => {
     const key = pressed ?? ls.get<string | null>('st_pack') ?? '';
     const current = begin();
@@ -82,7 +82,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
     packs = answer;
     const tabs = packs.filter((pack) => pack.stickers.length && !isOwn(pack));
     const known = key === 'my' || STICKER_PACKS.some(({ id }) => id === key) || tabs.some((pack) => keyOf(pack) === key);
-    // Whoever has sent none yet sees some to send.
+    // Without recent stickers, a pack is open first.
     const start = pressed === 'recent' || recentStickers().length ? 'recent' : tabs.length ? keyOf(tabs[0]) : STICKER_PACKS[0].id;
     const chosen = known ? key : start;
     const tab = (value: string, name: string, sign: Html) =>

@@ -9,7 +9,7 @@ export type PanelTab = 'emoji' | 'stickers' | 'gif';
 
 const panelOf = (view: ChatView) => view.$(':scope > .emoji-panel');
 
-/** The panel takes no keyboard's place on the screen: one writes on beside it. */
+/** With a mouse there is no on-screen keyboard that the panel would replace: the focus stays in the text. */
 export const besideKeys = (): boolean => matchMedia('(pointer: fine)').matches;
 
 export const isPanelOpen = (view: ChatView): boolean => panelOf(view)?.hidden === false;
@@ -21,14 +21,14 @@ function showOpen(view: ChatView, open: boolean): void {
   fill(button, icon(open ? 'keyboard' : 'smile'));
 }
 
-/** The panel with emoji, stickers and GIFs takes the place of the on-screen keyboard. */
+/** Opens the panel in place of the on-screen keyboard. */
 export async function openPanel(view: ChatView, tab?: PanelTab): Promise<void> {
   const { buildPanel, selectTab, emojiRead } = await import('./panel');
-  // With the user's own emoji there from the start, nothing moves under the finger.
+  // Without the user's recent emoji, the rows would move under the finger a moment later.
   await emojiRead;
   if (view.signal.aborted || !view.ta) return;
   if (!besideKeys()) view.ta.blur();
-  // Whoever came by key goes on into the panel.
+  // If the panel was opened by key, the focus stays on its button, from where Tab leads into the panel.
   else if (document.activeElement !== view.$('[data-act="emoji"]')) focusComposer(view);
   const known = panelOf(view);
   if (known && tab) selectTab(view, tab);
@@ -37,14 +37,14 @@ export async function openPanel(view: ChatView, tab?: PanelTab): Promise<void> {
   after(360, () => isPanelOpen(view) && view.place.below < 400 && !state.partial.has(view.id) && view.place.toEnd(), view.signal);
 }
 
-/** False when it wasn't open. */
+/** Returns whether the panel was open. */
 export function closePanel(view: ChatView): boolean {
   if (!isPanelOpen(view)) return false;
   const panel = panelOf(view)!;
   const focused = panel.contains(document.activeElement);
   panel.hidden = true;
   showOpen(view, false);
-  // A key goes on from where it came, and not from the top of the page.
+  // The focus would be lost with the panel: it goes to where it came from.
   if (focused) (besideKeys() ? view.ta : view.$('[data-act="emoji"]'))?.focus({ preventScroll: true });
   return true;
 }

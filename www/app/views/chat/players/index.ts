@@ -7,13 +7,13 @@ import { dropVoice } from './voice';
 export { toggleNote } from './videonote';
 export { nextSpeed, seekByKeys, seekVoice, toggleVoice } from './voice';
 
-/** Lets nothing be heard, for whoever speaks into the conversation. */
+/** Stops all sound for a recording. */
 export function hushPlayers(view: ChatView): void {
   pauseSound();
   restNotes(view);
 }
 
-/** Silences a conversation that closes. */
+/** Stops the sound of a conversation that closes. */
 export function stopPlayers(view: ChatView): void {
   dropVoice(view);
   for (const video of $$<HTMLVideoElement>('video', view.el)) video.pause();

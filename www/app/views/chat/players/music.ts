@@ -13,7 +13,7 @@ import { playLabel } from './voice';
 
 export const musicSign = (playing: boolean) => icon(playing ? 'pause' : 'play', 20);
 
-/** How a track of a conversation stands: whether it is the player's current one, and the time shown. */
+/** The state of a message's track: whether it is the player's current one, and the time to show. */
 export function musicState(id: number | null, length = 0): { active: boolean; playing: boolean; part: number; time: string } {
   const active = !!id && player.current?.msgId === id;
   if (!active) return { active, playing: false, part: 0, time: length ? dur(length) : '' };
@@ -36,7 +36,7 @@ function paint(card: HTMLElement): void {
 bus.on('player:change', () => $$('.m-card[data-music]').forEach(paint));
 bus.on('player:time', () => $$(`.m-card[data-music="${player.current?.msgId}"]`).forEach(paint));
 
-/** Plays the music of the conversation from this message on, or pauses it. */
+/** Plays or pauses the music of a message. The conversation's next tracks follow. */
 export function toggleMusic(view: ChatView, { id }: Message): void {
   if (isSecondTap({ msgId: id ?? undefined, url: '' })) return;
   if (player.current?.msgId === id) return player.toggle();

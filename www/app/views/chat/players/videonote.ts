@@ -5,7 +5,7 @@ import { $, $$ } from '#kit/html';
 import { pauseSound } from '#media/sound';
 import type { ChatView } from '../view';
 
-/** The length of the ring's line, in its own box of 100. */
+/** The circumference of the ring, in the units of its `viewBox`. */
 export const AROUND = 301.6;
 
 function paint(note: HTMLElement, fraction: number, time: number): void {
@@ -20,7 +20,7 @@ function rest(note: HTMLElement): void {
 
 export const restNotes = (view: ChatView): void => $$('.m-note.playing', view.list).forEach(rest);
 
-/** A tap on a round video plays it, larger and with sound, or pauses it. */
+/** Plays a round video with sound, or pauses it. */
 export function toggleNote(view: ChatView, message: Message<'videonote'>, note: HTMLElement): void {
   const video = $<HTMLVideoElement>('video', note)!;
   if (!video.paused) return rest(note);
@@ -29,7 +29,7 @@ export function toggleNote(view: ChatView, message: Message<'videonote'>, note: 
   const length = message.media?.duration ?? 0;
   video.ontimeupdate = () => {
     const whole = Number.isFinite(video.duration) && video.duration ? video.duration : length || 1;
-    // Back at the start after the end, it tells its length.
+    // The last `timeupdate` comes after `ended`, and would show 0:00 in place of the length.
     if (!video.paused) paint(note, Math.min(1, video.currentTime / whole), video.currentTime);
   };
   video.onended = () => {

@@ -21,14 +21,14 @@ interface Voice {
   sound: Sound;
 }
 
-/** The voice messages that were played in the open conversations, by message id: each remembers where it stopped. */
+/** The voice messages played in the open conversations, by message id. Each keeps its place when it is paused. */
 const voices = new Map<number, Voice>();
 
 const speed = (): number => Number(ls.get('vspeed')) || 1;
 
 export const speedLabel = (): string => `${fmt(speed())}×`;
 
-/** How a voice message stands: whether it plays, how many of its bars are lit, and the time shown. */
+/** The state of a voice message: whether it plays, the number of lit bars, and the time to show. */
 export function playhead({ id, media }: Message<'voice'>): { playing: boolean; lit: number; time: number } {
   const sound = voices.get(id ?? 0)?.sound;
   if (!sound || (!sound.playing && !sound.time)) return { playing: false, lit: 0, time: media?.duration ?? 0 };
@@ -38,7 +38,7 @@ export function playhead({ id, media }: Message<'voice'>): { playing: boolean; l
 export const playSign = (playing: boolean): Html => icon(playing ? 'pause' : 'play', 22);
 export const playLabel = (playing: boolean): string => (playing ? 'Пауза' : 'Воспроизвести');
 
-/** Brings the bubbles in line with their sound: one in each page that shows the chat, drawn anew perhaps since it began to play. */
+/** Updates the message's bubbles. A chat that is open twice has two, and they may have been redrawn since the sound began. */
 function paint(message: Message<'voice'>): void {
   const { playing, lit, time } = playhead(message);
   for (const row of $$(`.msg[data-id="${message.id}"]`)) {
@@ -66,7 +66,7 @@ function voiceOf(view: ChatView, message: Message<'voice'>): Voice {
     onEnd: () => playNext(voice),
     onFail(refused) {
       if (refused) return toast('Не удалось воспроизвести');
-      // The conversation may have been closed meanwhile.
+      // The conversation may have been closed while the file was loading.
       if (voices.get(id) !== voice) return;
       voices.delete(id);
       paint(message);
@@ -85,7 +85,7 @@ export function toggleVoice(view: ChatView, message: Message<'voice'>): void {
   else voice.sound.play(speed());
 }
 
-/** A tap on the wave goes to that place; before the first play it starts the message. */
+/** Seeks to the tapped place on the wave. A message that hasn't been played starts. */
 export function seekVoice(view: ChatView, message: Message<'voice'>, wave: HTMLElement, event: MouseEvent): void {
   const voice = voices.get(message.id as number);
   if (voice) voice.sound.seek(pointIn(wave, event).x / wave.offsetWidth);
@@ -94,7 +94,7 @@ export function seekVoice(view: ChatView, message: Message<'voice'>, wave: HTMLE
 
 const STEPS: Record<string, number> = { ArrowLeft: -5, ArrowDown: -5, ArrowRight: 5, ArrowUp: 5, PageDown: -30, PageUp: 30 };
 
-/** Keys on the wave go on and back by seconds, in a short message by parts of it, or to its ends. */
+/** Arrow keys on the wave seek by seconds, in a short message by parts of it; Home and End lead to its ends. */
 export function seekByKeys(view: ChatView): void {
   view.list.addEventListener(
     'keydown',
@@ -119,16 +119,16 @@ export function nextSpeed(): void {
   haptic(6);
 }
 
-/** Voice messages play on by themselves until something else that speaks follows. */
+/** Plays the next voice message. A round video ends the sequence. */
 function playNext({ view, message }: Voice): void {
   const list = state.msgs.get(view.id) ?? [];
   const at = list.findIndex(({ id }) => id === message.id);
-  // If the message isn't loaded any more, no other one plays after it.
+  // The message may have been unloaded: its neighbours aren't known then.
   const next = at < 0 ? undefined : list.slice(at + 1).find(({ type }) => type === 'voice' || type === 'videonote');
   if (next && isKind(next, 'voice') && next.id !== null && view.row(next.id)) voiceOf(view, next).sound.play(speed());
 }
 
-/** The conversation closes: its sounds end with it. */
+/** Stops and forgets the sounds of a conversation that closes. */
 export function dropVoice(view: ChatView): void {
   for (const [id, voice] of voices) {
     if (voice.view !== view) continue;

@@ -19,7 +19,7 @@ const tickOf = (id: number | null, item?: number): string => `tick ${id} ${item}
 
 const isDone = (id: number | null, item: ChecklistItem): boolean => wished(tickOf(id, item.id), !!item.done_by);
 
-/** Whether the user may change the list, when its author lets `others` do so or not. */
+/** Whether the user may change the list. `others` is the author's setting for everybody else. */
 const mayChange = ({ chat, isChannel, isAdmin }: ChatView, { id, sender }: Checklist, others?: boolean): boolean =>
   !!id && !!chat.member && (isMe(sender) || !!others) && (!isChannel || isAdmin);
 
@@ -41,7 +41,7 @@ export function checklistHtml(view: ChatView, message: Checklist): Html {
   }</div>`;
 }
 
-/** Asks for a change, and takes over only what it was about: the others go on ticking meanwhile. */
+/** Sends a change and takes over only the changed item from the answer: others may have ticked more items since. */
 async function change(
   view: ChatView,
   id: number,
@@ -59,7 +59,7 @@ async function change(
   });
 }
 
-/** Ticks an item off or opens it again. It shows at once, and turns back when the service refuses. */
+/** Ticks an item, or unticks it. It shows at once, and is undone when the service refuses. */
 export async function tick(view: ChatView, message: Checklist, button: HTMLElement): Promise<void> {
   if (button.matches('.fixed')) return;
   const id = message.id as number;
@@ -74,7 +74,7 @@ export async function tick(view: ChatView, message: Checklist, button: HTMLEleme
   });
 }
 
-/** Items that the service didn't take, by message: the next question begins with them. */
+/** Items that could not be added, by message. The next dialog begins with their text. */
 const untaken = new Map<number, string>();
 const resend = resender();
 

@@ -23,8 +23,8 @@ interface Dialog {
 }
 
 /**
- * Opens a sheet in which a message is put together. `collect` gives what it carries, or says what is missing. The sheet
- * closes once the service has the message: until then everything that was typed is still there.
+ * Opens a sheet that puts a message together. `collect` returns the message's media, or a text that says what is
+ * missing. The sheet closes only after the service has the message, so that nothing typed is lost.
  */
 function compose<T extends 'poll' | 'checklist'>(
   { id }: ChatView,
@@ -52,12 +52,11 @@ function compose<T extends 'poll' | 'checklist'>(
       close();
     });
   });
-  // The sheet has risen by then. The user may have tapped another field meanwhile.
+  // Focusing the field earlier would disturb the sheet's opening animation. The user may have tapped another field meanwhile.
   after(300, () => !$(':focus', el) && $('input', el)?.focus({ preventScroll: true }), signal);
   return el;
 }
 
-/** Whether a switch of a dialog is on. */
 const isOn = (dialog: HTMLElement, act: string): boolean => $(`[data-act="${act}"]`, dialog)?.ariaChecked === 'true';
 
 const mark = (at: number): Html =>
@@ -75,7 +74,7 @@ export function pollDialog(view: ChatView): void {
     const poll = { question, options, anonymous: isOn(el, 'anonymous'), multiple: !quiz && isOn(el, 'multiple') };
     if (!quiz) return poll;
     if (!texts[correct]) return 'Отметьте правильный ответ кружком справа';
-    // Empty fields aren't sent, and don't count.
+    // Empty fields aren't sent, so `correct` counts only the filled ones before it.
     return { ...poll, quiz, correct: texts.slice(0, correct).filter(Boolean).length, explanation: value('explanation') };
   };
   const el = compose(

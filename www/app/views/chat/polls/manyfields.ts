@@ -3,22 +3,22 @@ import { $, $$, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 
 interface Options {
-  /** What each field is called, before its number. */
+  /** The fields' label, which gets a number. */
   label: string;
-  /** The button that adds one. */
+  /** The label of the button that adds a field. */
   more: string;
-  /** How many there are at first, and at most. */
+  /** The number of fields at first, and at most. */
   first: number;
   most: number;
-  /** The most characters of each. */
+  /** The greatest length of each text. */
   max: number;
-  /** What stands beside a field. */
+  /** An element beside each field. */
   beside?(at: number): Html;
 }
 
 /**
- * Puts numbered fields into an empty box, and a button that adds more of them. Enter leads from each to the next. Gives
- * what is written in them, trimmed; some may be empty.
+ * Puts numbered fields into an empty box, and a button that adds more. Enter leads to the next field. The returned
+ * function reads the trimmed texts; some may be empty.
  */
 export function manyFields(box: HTMLElement, { label, more, first, most, max, beside }: Options): () => string[] {
   const rows = h(html`<div class="poll-rows"></div>`);

@@ -13,7 +13,7 @@ import './polls.css';
 
 type Poll = Message<'poll'>;
 
-/** The right answers that were told, by message. Later copies of a quiz come without them. */
+/** The solutions of answered quizzes, by message. The service sends them only once, with the answer to the vote. */
 const answers = new Map<number | null, Pick<PollMedia, 'correct' | 'explanation'>>();
 
 function answerOf({ id, media }: Poll): Pick<PollMedia, 'correct' | 'explanation'> | undefined {
@@ -27,10 +27,10 @@ const isMine = (option: PollOption): boolean => votesOf(option).some((id) => isM
 
 const voteOf = (id: number | null): string => `vote ${id}`;
 
-/** The places of the options that the user has chosen, as far as the service knows. */
+/** The indexes of the options that the user has chosen, as far as the service knows. */
 const ownVotes = ({ media }: Poll): number[] => (media?.options ?? []).flatMap((option, at) => (isMine(option) ? [at] : []));
 
-/** The options with the user's newest vote, whether the service knows it yet or not. */
+/** The options with the user's newest vote, also one that the service hasn't confirmed. */
 function withVote({ id, media }: Poll): PollOption[] {
   const options = media?.options ?? [];
   const chosen = wished<number[] | null>(voteOf(id), null);
@@ -39,7 +39,7 @@ function withVote({ id, media }: Poll): PollOption[] {
   return options.map((option, at) => ({ ...option, votes: [...others(option), ...(chosen.includes(at) ? [state.me?.id ?? 0] : [])] }));
 }
 
-/** The shares that a poll showed last, so that its bars grow from there and only when they change. */
+/** The percentages that a poll showed last: its bars grow from there, and only when they change. */
 const shown = new Map<number | null, string>();
 
 function kindOf({ quiz, anonymous }: PollMedia, voters: number): string {
@@ -47,7 +47,6 @@ function kindOf({ quiz, anonymous }: PollMedia, voters: number): string {
   return `🧠 ${anonymous ? 'Анонимная викторина' : 'Викторина'} · ${plural(voters, 'ответ', 'ответа', 'ответов')}`;
 }
 
-/** A poll or quiz, as far as the signed-in user may see into it. */
 export function pollHtml(message: Poll): Html {
   const media = message.media ?? {};
   const { question, quiz } = media;
@@ -78,8 +77,8 @@ export function pollHtml(message: Poll): Html {
 }
 
 /**
- * Votes for an option. A plain poll takes another vote in the place of the first, one with several answers adds it or takes
- * it back, and a quiz is answered once.
+ * Votes for an option. In a plain poll the new vote replaces the old one, in one with several answers it is added or
+ * removed, and a quiz is answered once.
  */
 export async function vote(view: ChatView, message: Poll, option: HTMLElement): Promise<void> {
   if (option.matches('.closed')) return;
@@ -92,12 +91,12 @@ export async function vote(view: ChatView, message: Poll, option: HTMLElement): 
     const voted = await api.post<Poll>(`/api/messages/${id}/vote`, { on, off });
     takeAnswer(view.id, id, voted, 'media');
     const answer = answerOf(voted);
-    if (answer) void tellAnswer(answer, chosen);
+    if (answer) void showSolution(answer, chosen);
   };
   await choose(voteOf(id), { from, to, send, show: () => redraw(view, id) });
 }
 
-async function tellAnswer({ correct, explanation }: Pick<PollMedia, 'correct' | 'explanation'>, chosen: number): Promise<void> {
+async function showSolution({ correct, explanation }: Pick<PollMedia, 'correct' | 'explanation'>, chosen: number): Promise<void> {
   if (correct === chosen) {
     haptic(30);
     return (await import('#media/effects')).playEffect('confetti');

@@ -16,7 +16,7 @@ const lena = { id: 2, name: 'Лена' };
 
 let next = 1;
 
-/** A conversation with one message, drawn. */
+/** Draws a conversation with one message. */
 async function open(message: Partial<Message>, chat: Partial<Chat> = {}): Promise<ChatView> {
   const view = new ChatView({ id: 7, type: 'group', title: 'Поход', member: true, role: 'member', ...chat });
   const record: Message = { id: next++, chat_id: 7, type: 'poll', sender: lena, created_at: 0, ...message };
@@ -100,7 +100,7 @@ test('a tick shows at once, leaves the ticks of others alone and turns back when
   await until(() => expect(ticked()).toEqual([true, true]));
   const [first, second] = [await service.next('POST'), await service.next('POST')];
   expect(first.body).toEqual({ action: 'toggle', item: 1, done: true });
-  // Somebody else's change has come by itself, and this answer doesn't know it yet.
+  // Somebody else has added an item since, and this answer doesn't have it yet.
   state.msgs.get(7)![0].media = { title: 'Вещи', items: [...items, { id: 3, text: 'Карта' }], others_mark: true };
   first.answer({ media: { items: [{ ...items[0], done_by: 1 }, items[1]] } });
   second.answer({ error: 'Список закрыт' }, 403);

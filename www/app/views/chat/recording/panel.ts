@@ -10,10 +10,10 @@ import type { ChatView } from '../view';
 import './recording.css';
 import { drawWave } from './wave';
 
-/** The length of the ring's line, in its own box of 100. */
+/** The circumference of the ring, in the units of its `viewBox`. */
 const AROUND = 304.7;
 
-/** "0:07,4": the seconds never run ahead of the tenths. */
+/** "0:07,4". Rounded down, so that the seconds and the tenths agree. */
 export function clock(seconds: number): string {
   const tenths = Math.floor(seconds * 10);
   const whole = Math.floor(tenths / 10);
@@ -24,14 +24,14 @@ export interface PanelOptions {
   view: ChatView;
   button: HTMLElement;
   recorder: Recorder;
-  /** Seconds. */
+  /** The longest recording, in seconds. */
   limit: number;
   acts: { discard(): void; pause(): void };
-  /** Takes everything away again. */
+  /** Removes the panel when it fires. */
   signal: AbortSignal;
 }
 
-/** What one sees while recording: the bar over the text field, the lock above the button, and oneself in a round video. */
+/** The interface of a recording: the bar over the text field, the lock above the button, and the camera's picture for a round video. */
 export class Panel {
   private readonly bar: HTMLElement;
   private readonly lock = h(html`<div class="rec-lock" aria-hidden="true">${icon('unlock', 20)}${icon('arrowUp', 20)}</div>`);
@@ -65,7 +65,10 @@ export class Panel {
     });
   }
 
-  /** What lies beneath the bar is out of use. An on-screen keyboard stays, or everything would move under the finger. */
+  /**
+   * Disables what lies beneath the bar, except for the focused text field: the on-screen keyboard would close and move
+   * everything under the finger.
+   */
   private coverField(): void {
     const { view, signal } = this.options;
     const line = view.$('.c-box > .line')!;
@@ -118,7 +121,7 @@ export class Panel {
     fill(button, icon(paused ? 'mic' : 'pause'));
   }
 
-  /** Follows the finger, which has moved so many pixels to the left and up. */
+  /** Follows the finger, in pixels to the left and up from where it began. */
   showSlide(left: number, up: number): void {
     this.bar.style.setProperty('--dx', `${-left}px`);
     this.bar.style.setProperty('--seen', String(Math.max(0.2, 1 - left / 140)));
@@ -126,7 +129,7 @@ export class Panel {
     this.lock.classList.toggle('near', up > 50);
   }
 
-  /** Shows that the recording goes on without the finger: from now on the button sends it. */
+  /** Shows that the finger may leave: from now on, a tap on the button sends the recording. */
   showLocked(): void {
     const { button } = this.options;
     this.showSlide(0, 0);

@@ -25,7 +25,7 @@ async function open(): Promise<ChatView> {
   return openPages.get(7)!;
 }
 
-/** Begins as a keyboard does: without a finger on the button. */
+/** Starts a recording like a key press: it is locked from the beginning. */
 async function record(view: ChatView): Promise<void> {
   view.$('.send')!.click();
   await expect.poll(() => view.$('.rec-bar')).not.toBeNull();
@@ -60,7 +60,7 @@ test('pauses count for nothing, and what is refused can be sent again', async ()
   view.$('.send')!.click();
 
   await expect.poll(() => $('.modal h2')?.textContent).toBe('Голосовое сообщение не отправлено');
-  // A question that comes by itself takes no press at once, nor the next of several quick ones.
+  // A dialog that opens without a tap ignores the first click, and each one that quickly follows another.
   const again = () => {
     $('.modal:not([inert]) .primary')?.click();
     return sent.length;

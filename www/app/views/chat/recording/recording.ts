@@ -13,30 +13,30 @@ import type { ChatView } from '../view';
 import { Panel } from './panel';
 import { sendRecording } from './send';
 
-/** Seconds. */
+/** Lengths of a recording in seconds. The others see "is recording" again every `TYPING_EVERY`. */
 const SHORTEST = 0.7;
 const LONGEST = { voice: 900, video: 60 };
-const TELL_EVERY = 4;
+const TYPING_EVERY = 4;
 
-/** How far the finger slides, in pixels. */
+/** Distances in pixels: sliding left cancels, sliding up locks. */
 const CANCEL = 120;
 const LOCK = 90;
 
-/** The call that the user is in, also when it is in another window. */
+/** The call that the user is in, also in another window. */
 const talk = () => running.one ?? running.group ?? lastTurn();
 
-/** One recording, from the moment it is asked for until it is sent or discarded. */
+/** One recording, from opening the devices until it is sent or discarded. */
 export class Recording {
-  /** It goes on without the finger. */
+  /** A locked recording goes on without a finger on the button. */
   locked = false;
   private readonly recorder: VoiceRecorder | VideoNoteRecorder;
   private readonly life = new AbortController();
   private panel: Panel | null = null;
   private pausedAt = 0;
   private pausedMs = 0;
-  /** When the others were last told of it, in seconds of the recording. */
-  private toldAt = 0;
-  /** The call in which the user records all the same. */
+  /** The second of the recording at which the others were last told of it. */
+  private typingSentAt = 0;
+  /** The call during which the user has chosen to record. A new call pauses the recording. */
   private talk = talk();
 
   constructor(
@@ -47,7 +47,7 @@ export class Recording {
     this.recorder = kind === 'voice' ? new VoiceRecorder() : new VideoNoteRecorder();
   }
 
-  /** Until the devices are open, leaving ends it without a word: the finger may have gone to the browser's question. */
+  /** Opens the devices and starts. Until then, lifting the finger cancels silently: it may have gone to the browser's permission prompt. */
   async begin(): Promise<void> {
     const { view, recorder, kind, life } = this;
     const { signal } = life;
@@ -68,14 +68,14 @@ export class Recording {
     const acts = { discard: () => this.discard(), pause: () => this.togglePause() };
     this.panel = new Panel({ view, button: this.button, recorder, limit: LONGEST[kind], acts, signal });
     if (this.locked) this.panel.showLocked();
-    // The device was taken away: what there is can still be sent.
+    // The microphone or camera was disconnected. What was recorded until then can still be sent.
     recorder.rec?.addEventListener('stop', () => this.markPaused(), { signal });
-    this.tell();
+    this.sendTyping();
     const timer = setInterval(() => this.tick(), 100);
     signal.addEventListener('abort', () => clearInterval(timer));
   }
 
-  /** Without the pauses. */
+  /** The recorded time, without pauses. */
   private get seconds(): number {
     return ((this.pausedAt || Date.now()) - this.recorder.t0 - this.pausedMs) / 1000;
   }
@@ -84,9 +84,9 @@ export class Recording {
     if (this.pausedAt) return;
     const { seconds, view, kind } = this;
     this.panel?.showTime(seconds);
-    if (seconds - this.toldAt >= TELL_EVERY) this.tell();
+    if (seconds - this.typingSentAt >= TYPING_EVERY) this.sendTyping();
     if (seconds >= LONGEST[kind]) void this.send();
-    // Nobody speaks into a conversation that they don't see, and what is said in a call that has come meanwhile isn't for it.
+    // Pauses when the conversation is covered or a call comes in: the user no longer speaks to this chat.
     else if (!view.onTop || isShut() || (talk() && talk() !== this.talk)) {
       this.talk = talk();
       this.lock();
@@ -94,12 +94,12 @@ export class Recording {
     }
   }
 
-  private tell(): void {
-    this.toldAt = this.seconds;
+  private sendTyping(): void {
+    this.typingSentAt = this.seconds;
     socket.send('typing', { chat_id: this.view.id, topic_id: this.view.topicId, kind: this.kind });
   }
 
-  /** The finger that holds the button has moved. */
+  /** Follows the finger on the button. */
   slide(x: number, y: number): void {
     if (this.locked) return;
     this.panel?.showSlide(Math.max(0, -x), Math.max(0, -y));
@@ -143,7 +143,7 @@ export class Recording {
     const { view, recorder, kind, panel, seconds } = this;
     if (!panel) return this.cancel();
     this.end();
-    // A paused recording goes on before it is stopped: some browsers lose it otherwise.
+    // Some browsers lose the end of a paused recording when it is stopped, so it is resumed first.
     if (recorder.rec?.state === 'paused') recorder.rec.resume();
     const recorded = await recorder.stop();
     if (!recorded) return;
@@ -160,7 +160,7 @@ export class Recording {
     this.cancel();
   }
 
-  /** Whoever leaves is asked whether to throw away what can be sent, which waits meanwhile. Null where there is nothing yet. */
+  /** Pauses the recording and asks before it is thrown away. Null when there is too little to ask about. */
   mayLeave(): Promise<boolean> | null {
     if (!this.panel || this.seconds < SHORTEST) return null;
     this.lock();
@@ -168,7 +168,7 @@ export class Recording {
     return confirmDlg('Удалить запись?', '', 'Удалить', true).then((agreed) => !!agreed);
   }
 
-  /** A step back ends the recording alone. */
+  /** A step back ends the recording, and not the conversation. */
   private async stepBack(): Promise<void> {
     if ((await this.mayLeave()) ?? true) this.cancel();
   }
@@ -178,7 +178,7 @@ export class Recording {
     this.end();
   }
 
-  /** Gives the field back to the conversation. */
+  /** Removes the recording's elements and shows the text field again. */
   private end(): void {
     const { view, life } = this;
     if (life.signal.aborted) return;
@@ -188,7 +188,7 @@ export class Recording {
   }
 }
 
-/** Records into a conversation. Locked, it goes on without a finger on the button. */
+/** Starts a recording. `locked`: no finger needs to hold the button. */
 export function startRecording(view: ChatView, button: HTMLElement, kind: RecordingKind, locked: boolean): void {
   const recording = new Recording(view, button, kind);
   recording.locked = locked;

@@ -8,7 +8,7 @@ import { sendMedia } from '../sending/media';
 import { askAgain } from '../sending/refused';
 import type { ChatView } from '../view';
 
-/** Sends a recording. One that was refused can be sent again. */
+/** Sends a recording. If the service refuses it, the user can send it again. */
 export async function sendRecording(view: ChatView, type: 'voice' | 'videonote', recorded: Recorded | RecordedVoice): Promise<void> {
   const { blob, duration } = recorded;
   const { reply, quote } = view.writing;
@@ -19,7 +19,7 @@ export async function sendRecording(view: ChatView, type: 'voice' | 'videonote',
     if (!view.signal.aborted) view.place.toEnd();
     await sent;
   } catch (error) {
-    // Of a secret chat nothing lies on the device: its recordings wait for the answer here.
+    // Recordings of secret chats aren't stored on the device, so this function keeps the file until the user decides.
     if (isCanceled(error) || !(await askAgain(type, (error as ApiError).message))) return;
     if (reply && !view.writing.reply && !view.signal.aborted) setReply(view, reply, quote);
     await sendRecording(view, type, recorded);

@@ -1,10 +1,10 @@
 import { loudnessOf } from '#media/recording/voice';
 
-/** How often a bar is added, in ms, and how far it is from the one before, in pixels. */
+/** A new bar is added every `PACE` ms, `PITCH` pixels from the one before. */
 const PACE = 50;
 const PITCH = 4;
 
-/** Draws how loud one speaks right now, the newest bar at the right edge, and tells each level. */
+/** Draws the current volume, with the newest bar at the right edge, and passes each level to `onLevel`. */
 export function drawWave(canvas: HTMLCanvasElement, analyser: AnalyserNode, onLevel: (level: number) => void, signal: AbortSignal): void {
   const pen = canvas.getContext('2d')!;
   const ratio = Math.min(2, devicePixelRatio);
@@ -26,7 +26,7 @@ export function drawWave(canvas: HTMLCanvasElement, analyser: AnalyserNode, onLe
       onLevel(level);
       levels = [...levels, level].slice(-Math.ceil(width / (PITCH * ratio)) - 1);
     }
-    // Between two bars the wave moves by time, so it is even at any rate of frames.
+    // Between two bars the wave moves by time, so that it is smooth at any frame rate.
     const moved = Math.min(1, (now - addedAt) / PACE) * PITCH * ratio;
     pen.clearRect(0, 0, width, height);
     pen.fillStyle = getComputedStyle(canvas).color;

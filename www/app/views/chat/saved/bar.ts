@@ -18,12 +18,12 @@ import { makeFolder, savedMeta } from './meta';
 import { type NotesPanel, openNotes } from './notes';
 import './saved.css';
 
-/** What the conversation is narrowed down to. */
+/** The folder or tag that is open. */
 export type Selection = { folder: number } | { tag: string };
 
 const EMOJI = ['📁', '💡', '📚', '🛒', '💼', '🎬', '🎵', '✈️', '🍳', '❤️', '🔑', '📝'];
 
-/** Puts folders and tags under the head of the saved messages. In an open folder, what one writes is filed there. */
+/** Adds folders and tags below the head of the saved messages. What is written in an open folder is filed there. */
 export function attachSavedBar(view: ChatView): void {
   const { id, signal } = view;
   if (signal.aborted) return;
@@ -60,7 +60,7 @@ export function attachSavedBar(view: ChatView): void {
     const answer = await untilAnswered(() => api.get('/api/saved/meta', { as: savedMeta, signal }), signal).catch(() => null);
     if (answer && current()) take(answer);
   };
-  /** Shows what the service has now. An open folder may have been deleted on another device. */
+  /** Shows the service's answer. The open folder may have been deleted on another device. */
   const take = (answer: SavedMeta) => {
     begin();
     meta = answer;
@@ -142,7 +142,7 @@ async function folderMenu(folder: SavedFolder): Promise<SavedMeta | null> {
   );
   if (picked === 'rename') {
     const name = await promptDlg('Название папки', folder.name, '', false, LENGTHS.savedFolder);
-    // Left as it was, it would undo what another device has made of it meanwhile.
+    // An unchanged name isn't sent: it would undo a new name from another device.
     return name && name !== folder.name ? inTurn('saved folders', () => api.patch(path, { name }, { as: savedMeta })) : null;
   }
   if (picked !== 'delete') return null;

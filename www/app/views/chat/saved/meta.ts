@@ -7,11 +7,11 @@ import { inTurn } from '#core/wishes';
 
 const folder = record<SavedFolder>({ id: number, name: text, emoji: text, count: number }, ['id'], { name: '', emoji: '📁', count: 0 });
 
-/** The answer to whatever asks for the folders of the saved messages or changes them. */
+/** All requests about the folders of saved messages have this answer. */
 export const savedMeta = record<SavedMeta>({ folders: all(folder), tags }, ['folders'], { tags: [] });
 
 const resend = resender();
 
-/** Makes a folder for saved messages, the last one of the answer. */
+/** Creates a folder, which is the last one of the answer. */
 export const makeFolder = (name: string, emoji: string): Promise<SavedMeta> =>
   inTurn('saved folders', () => resend(name, (key) => api.post('/api/saved/folders', { name, emoji, key }, { as: savedMeta })));

@@ -10,7 +10,7 @@ import { toast } from '#kit/toast';
 import { folderLabel } from './label';
 import { makeFolder, savedMeta } from './meta';
 
-/** Answers the new folder's number, or null when its name was left out. */
+/** Creates a folder and returns its id; null when no name was entered. */
 async function newFolder(): Promise<number | null> {
   const name = await promptDlg('Новая папка', '', 'Название', false, LENGTHS.savedFolder);
   if (!name) return null;
@@ -18,7 +18,7 @@ async function newFolder(): Promise<number | null> {
   return folders.at(-1)?.id ?? null;
 }
 
-/** Asks into which folder a note belongs, and puts it there. */
+/** Asks for a folder and moves the note there. */
 export async function moveToFolder({ id, chat_id, saved_folder: current }: Message): Promise<void> {
   const { folders } = await api.get('/api/saved/meta', { as: savedMeta });
   const picked = await actionSheet<number | 'new' | 'none'>(

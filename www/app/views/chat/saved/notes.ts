@@ -19,22 +19,22 @@ import type { ChatView } from '../view';
 import type { Selection } from './bar';
 
 export interface NotesPanel {
-  /** Asks for the notes again; those shown stay until the answer. */
+  /** Loads the notes again. The old ones stay until the answer. */
   reload(): void;
   close(): void;
 }
 
-/** These do something of their own. A tap elsewhere on a note leads to its place in the history. */
+/** Elements with an effect of their own. A tap elsewhere on a note leads to its place in the history. */
 const OWN_TAPS = 'button, a, video, [data-copy], [data-cmd], .spoiler, .wave, .m-more';
 
-/** The conversation as its own code sees it, but with another list: the rest, as the text field, is the same. */
+/** The same view with another list: text field, files and selection are shared. */
 const withList = (view: ChatView, own: Partial<ChatView>): ChatView =>
   new Proxy(view, {
     get: (target, key, receiver) => Reflect.get(key in own ? own : target, key, receiver),
     set: (target, key, value) => Reflect.set(key in own ? own : target, key, value),
   });
 
-/** Shows the notes of one folder or tag in the place of the whole conversation. */
+/** Shows the notes of one folder or tag over the whole conversation. */
 export function openNotes(view: ChatView, selection: Selection, leave: () => void): NotesPanel {
   const end = new AbortController();
   const signal = AbortSignal.any([end.signal, view.signal]);
@@ -96,7 +96,7 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
     },
     { signal },
   );
-  // What is being written here shows at once, as everywhere.
+  // A note that is being sent shows at once.
   bus.on(
     'msg:new',
     (message) => {

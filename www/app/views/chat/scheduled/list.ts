@@ -28,7 +28,7 @@ const row = (message: Scheduled): Html => {
 
 const NONE = html`<div class="empty"><p>Нет отложенных сообщений. Удерживайте кнопку отправки, чтобы запланировать.</p></div>`;
 
-/** What the service will send in this chat, to be sent at once or deleted. */
+/** Lists the scheduled messages of a chat. Each can be sent at once or deleted. */
 export function scheduledList(view: ChatView): void {
   const { body, close, signal } = sheet({ title: 'Отложенные' });
   view.signal.addEventListener('abort', close, { signal });
@@ -40,7 +40,7 @@ export function scheduledList(view: ChatView): void {
   });
   const change = (ask: (id: string | undefined) => Promise<unknown>) => (button: HTMLElement) =>
     void busy(button, async () => {
-      // What has gone out meanwhile can be neither sent nor deleted, and isn't to stay either.
+      // If the message has been sent meanwhile, the request fails, and only a new list removes it.
       await ask(button.dataset.id).finally(list.reload);
     });
   bus.on('msg:new', ({ chat_id, id, sender }) => chat_id === view.id && id !== null && isMe(sender) && void list.reload(), { signal });

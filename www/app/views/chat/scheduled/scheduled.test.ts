@@ -19,7 +19,7 @@ async function open(chat: Partial<Chat> = {}): Promise<void> {
   view = openPages.get(7)!;
   view.ta!.value = 'Доброе утро';
 }
-/** What a long press on the send button offers. */
+/** Opens the menu of the send button, as a long press does. */
 const hold = () => view.$('.send')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
 
 beforeEach(() => {

@@ -17,7 +17,7 @@ import { jumpOrLoad } from '../list/load';
 import type { ChatView } from '../view';
 import './search.css';
 
-/** Lays a search over the conversation, which goes on beneath it. The returned function leaves the search. */
+/** Covers the conversation with a search. The returned function closes it. */
 export function searchMode(view: ChatView, onLeave: () => void): () => void {
   const layer = h(html`
     <div class="chat-search" role="search">
@@ -26,7 +26,7 @@ export function searchMode(view: ChatView, onLeave: () => void): () => void {
     </div>`);
   const life = new AbortController();
   const signal = AbortSignal.any([view.signal, life.signal]);
-  // Nothing in the conversation is to be reached by key or ear while it is covered.
+  // `inert` keeps keyboard and screen readers out of the covered conversation.
   const covered = [...(view.el.children as HTMLCollectionOf<HTMLElement>)].filter((part) => !part.inert);
   for (const part of covered) part.inert = true;
   const leave = () => {
@@ -92,7 +92,7 @@ function foundMessage({ chat }: ChatView, message: Message, query: string) {
   });
 }
 
-/** Leads to the message, in its own topic where the chat has some. */
+/** Opens a found message, in a forum in its topic. */
 function show(view: ChatView, { id, topic_id }: Message): Promise<void> {
   const topic = topic_id ?? 0;
   if (view.topicId !== undefined && topic !== view.topicId) return openChat(view.id, null, { topic, jumpTo: id ?? undefined });

@@ -14,7 +14,7 @@ interface Format {
 
 const ADDRESS = 'https://';
 
-/** The markers of message texts, in the order of the bar. */
+/** The markup of message texts, in the order of the bar. */
 const FORMATS: Record<string, Format> = {
   b: { icon: 'bold', hint: 'Жирный', open: '**', close: '**' },
   i: { icon: 'italic', hint: 'Курсив', open: '__', close: '__' },
@@ -31,13 +31,13 @@ function apply(field: HTMLTextAreaElement, name: string): void {
   const text = field.value.slice(start, end);
   const lines = name === 'q' ? text.split('\n') : [text];
   typeOver(field, lines.map((line) => open + line + close).join('\n'), start, end);
-  // What is typed next takes the place of the address.
+  // The placeholder address is selected, so that typing replaces it.
   const address = start + open.length + text.length + 2;
   if (name === 'link') field.setSelectionRange(address, address + ADDRESS.length);
   haptic(6);
 }
 
-/** Draws the buttons that mark up what is selected in the field. */
+/** Draws the formatting buttons. */
 export function drawFormats(bar: HTMLElement, field: HTMLTextAreaElement): void {
   const button = ([name, { icon: sign, hint }]: [string, Format]) =>
     html`<button class="icon-btn" data-act="format" data-name="${name}" title="${hint}" aria-label="${hint}">${icon(sign, 19)}</button>`;

@@ -15,7 +15,7 @@ import { setText } from '../composer/field';
 import type { ChatView } from '../view';
 import './typing.css';
 
-/** "@weather_bot Moscow": the name of a bot at the very start, and what it is asked. */
+/** "@weather_bot Moscow": a bot's name at the very beginning, and the query after it. */
 export const QUESTION = /^@([a-z]\w{3,31}bot) (.*)$/is;
 
 const result = record<InlineResult>({ id: text, type: text, thumb: text, title: text, description: text, preview: text }, ['id', 'type']);
@@ -59,10 +59,10 @@ function resultsHtml({ bot, results, placeholder, next_offset }: InlineAnswer, a
     ${next_offset && html`<button class="btn ghost small wide" data-act="more">Показать ещё</button>`}`;
 }
 
-/** Shows above the field what a bot finds for the words after its name, and sends what is picked there. */
+/** Shows a bot's results above the field while the user types a query, and sends the chosen one. */
 export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTMLElement): void {
   const begin = latest();
-  /** Names that turned out to be no bot, or one that answers no such questions. */
+  /** Usernames that are no bot, or a bot without inline results. */
   const silent = new Set<string>();
   let answer: InlineAnswer | null = null;
   let stop = () => {};
@@ -87,7 +87,7 @@ export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTML
     if (!asked) return close();
     const { bot, words } = asked;
     const current = begin();
-    // What was found before stays until there is something newer: the list doesn't jump with every word.
+    // The old results stay until the new ones arrive, so that the list doesn't jump with every letter.
     if (answer) list.classList.add('busy');
     else show(head(nobody, `@${bot}`, '', spinner));
     try {
@@ -117,7 +117,7 @@ export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTML
     try {
       const chosen = { query_id, result_id, chat_id: view.id, ...topic };
       const send = (key: string) => inLine(view.id, () => api.post('/api/inline/send', { ...chosen, key }, { once: true }));
-      // The same choice is known by its words: a second question gets another number and finds the same.
+      // Named by query and result: the `query_id` is different when the same query is asked again.
       await resend([view.id, asked, result_id], send);
     } catch (error) {
       showError(error);

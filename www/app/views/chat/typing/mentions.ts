@@ -11,13 +11,13 @@ import type { ChatView } from '../view';
 import './typing.css';
 
 const MOST = 6;
-/** In larger groups only administrators are offered to call everybody. Servers have a right for it. */
+/** In larger groups only administrators can mention everybody. Servers have a right for it. */
 const SMALL = 100;
 
-/** Somebody to mention; "all" means everybody. */
+/** A member to mention; "all" mentions everybody. */
 type Callable = ChatMember | 'all';
 
-/** The members whom the words may mean. Of a large group only the first ones are here; the service knows the others. */
+/** The members that match the typed text. Of a large group only some are loaded, so the service searches the others. */
 async function findMembers(view: ChatView, words: string): Promise<ChatMember[]> {
   const { id } = view;
   if (!view.chat.members) await loadMembers(id);
@@ -38,7 +38,7 @@ async function find(view: ChatView, words: string): Promise<Callable[]> {
   return mayCallAll && ['all', 'всех'].some((name) => name.startsWith(words)) ? ['all', ...members] : members;
 }
 
-/** Whom Enter takes. A whole name is there to be sent, and nobody calls everybody by mistake. */
+/** The index of the suggestion that Enter takes, or -1. A complete username is sent as it is, and "all" is never chosen by default. */
 function likeliest(found: readonly Callable[], typed: string): number {
   const words = folded(typed);
   const people = found.filter((one) => one !== 'all');
@@ -47,7 +47,7 @@ function likeliest(found: readonly Callable[], typed: string): number {
   return found.indexOf(people.find(begins) ?? people[0]);
 }
 
-/** Offers the members of a group or channel while somebody types an at sign and a name. */
+/** Suggests members after an at sign. */
 export const offerMentions = (view: ChatView, field: HTMLTextAreaElement): void =>
   suggestions<Callable>(field, field.closest<HTMLElement>('.c-box')!, {
     word: /(?:^|\s)@([\wа-яё]{0,32})$/i,

@@ -29,7 +29,7 @@ function open(chat: Partial<Chat> = {}): HTMLTextAreaElement {
   return view.ta!;
 }
 
-/** Types over everything; a bar marks the caret. */
+/** Replaces the text of the field; a bar marks the caret. */
 function type(text: string): void {
   const field = view.ta!;
   field.value = text.replace('|', '');

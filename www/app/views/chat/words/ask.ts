@@ -6,15 +6,14 @@ import { updateRow } from '../list/draw';
 import type { ChatView } from '../view';
 import { moreOf, setMore } from './more';
 
-/** Shows the message with what is wanted of it now. */
 function redraw(view: ChatView, message: Message): void {
   if (!view.signal.aborted) updateRow(view, view.message(message.id as number) ?? message);
 }
 
-/** A Russian text is read in English, any other one in Russian: a foreign word of some length makes it one. */
+/** The target language: English for a Russian text, Russian for any other. A Latin word of four letters makes a text foreign. */
 export const targetOf = (text: string): 'ru' | 'en' => (/[а-яё]/i.test(text) && !/[a-z]{4}/i.test(text) ? 'en' : 'ru');
 
-/** Shows the translation of a message under its text, or takes it away again. */
+/** Shows the translation of a message below its text, or hides it. */
 export async function translate(view: ChatView, message: Message): Promise<void> {
   const { text } = message;
   const more = moreOf(view, message);
@@ -27,7 +26,7 @@ export async function translate(view: ChatView, message: Message): Promise<void>
   show({ source: text, translation: undefined });
   try {
     const translation = await api.post<{ text: string; from?: string }>('/api/translate', { text, to: targetOf(text) });
-    // The translation may have been hidden, or asked for anew, meanwhile.
+    // The translation may have been hidden, or requested again for a newer text.
     if (moreOf(view, message)?.source === text) show({ translation });
   } catch (error) {
     if (moreOf(view, message)?.source === text) show({ source: undefined });
@@ -35,7 +34,7 @@ export async function translate(view: ChatView, message: Message): Promise<void>
   }
 }
 
-/** Has a recording written down, and from then on hides the words or shows them again. */
+/** Requests the transcript of a recording. Further calls hide it and show it again. */
 export async function transcribe(view: ChatView, message: Message): Promise<void> {
   const { id, chat_id } = message;
   const state = moreOf(view, message)?.transcript;
@@ -45,7 +44,7 @@ export async function transcribe(view: ChatView, message: Message): Promise<void
     redraw(view, message);
   };
   if (message.transcript) {
-    // Words that somebody else has asked for come without a new drawing of the row: the first tap shows them.
+    // A transcript that somebody else has requested arrives without a redraw, so the first tap shows it.
     const unseen = !view.drawn.get(id)?.transcript;
     return show(state || unseen ? undefined : 'hidden');
   }

@@ -7,13 +7,13 @@ import { icon } from '#kit/icons';
 import { typingDots } from '#kit/people';
 import type { ChatView } from '../view';
 
-/** What the reader wants to see under the words of a message. It outlives the row, which any reaction draws anew. */
+/** The translation and transcript that the user has asked for. Kept apart from the row, which is redrawn with every reaction. */
 export interface More {
-  /** The text that was translated: after an edit the translation is none. */
+  /** The translated text. After an edit, it no longer matches the message, and the translation is dropped. */
   source?: string;
-  /** Absent while it is on its way. */
+  /** Missing while the request is on its way. */
   translation?: { text: string; from?: string };
-  /** What was said is on its way, or not wanted for now. */
+  /** The transcript is on its way, or the user has hidden it. */
   transcript?: 'waits' | 'hidden';
 }
 
@@ -28,7 +28,7 @@ export function setMore(view: ChatView, { id }: Pick<Message, 'id'>, more: More)
   wanted.set(view, known.set(id as number, more));
 }
 
-/** How the language of a text is called after "с". */
+/** The names of languages in the genitive, as they follow "с". */
 const LANGS: Record<string, string> = {
   en: 'английского',
   ru: 'русского',
@@ -59,7 +59,7 @@ export function translationHtml(view: ChatView, message: Message): Html | null {
   return html`<div class="m-more"><header>${icon('globe', 13)}Перевод${from && ` с ${own(LANGS, from) ?? from}`}<button data-act="untranslate">скрыть</button></header>${text}</div>`;
 }
 
-/** Whether what a recording says can be read, or is shown already and can be hidden. */
+/** Whether the menu offers a transcript, or to hide it. */
 export const canTranscribe = (message: Message): boolean =>
   isKind(message, 'voice', 'videonote') &&
   !!message.id &&
@@ -67,7 +67,6 @@ export const canTranscribe = (message: Message): boolean =>
   !message.media?.once &&
   !!(state.me?.transcribes || message.known_words || message.transcript);
 
-/** What was said in a recording, under its player. */
 export function transcriptHtml(view: ChatView, message: Message): Html | null {
   const state = moreOf(view, message)?.transcript;
   if (state === 'waits') return html`<div class="m-more" role="status" aria-label="Расшифровываем">${typingDots}</div>`;

@@ -5,7 +5,7 @@ import { ApiError } from '#core/api';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
 
-/** Asks which part of a message is to be quoted; null when none is. */
+/** Lets the user choose a part of a message to quote; null when the dialog is closed. */
 export const pickQuote = async ({ text = '' }: Message): Promise<string | null> =>
   (await modal({
     title: 'Цитировать',
