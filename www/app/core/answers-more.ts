@@ -35,7 +35,7 @@ import {
   word,
 } from './records';
 
-/** What those answers of the service hold that no start asks for, in the same way as `answers.ts`. */
+/** Checks like those of `answers.ts`, for answers that aren't needed at the start. */
 
 export const foundPeople = all(record<PersonResult>(PERSON as Fields<PersonResult>, ['id'], { name: '' }));
 export const contacts = all(

@@ -16,8 +16,8 @@ import {
 } from './records';
 
 /**
- * What the service's answers hold, for `api.get(path, { as: people })`: an odd record is mended, or stays outside alone. What
- * only one family asks for stands there, built from the same pieces.
+ * Checks for the service's answers: `api.get(path, { as: people })`. Odd records are mended or dropped. Answers that only one family asks
+ * for have their checks there.
  */
 
 export const people = all(checkUser);

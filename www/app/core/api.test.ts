@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-// The client reads its addresses once, as it starts.
+// `servers.ts` reads the addresses as it loads.
 window.QUORVEX_SERVERS = ['https://main.example', 'https://site.example'];
 const { service } = await import('./standin');
 const { ApiError, api } = await import('./api');
@@ -17,7 +17,7 @@ beforeEach(() => {
 });
 
 afterEach(async () => {
-  // The next search for a server starts anew.
+  // `findServer` keeps a search for 3 seconds.
   await vi.advanceTimersByTimeAsync(3000);
   vi.useRealTimers();
 });
@@ -26,9 +26,9 @@ interface FailOver {
   method: 'GET' | 'POST';
   once?: boolean;
   midway?: boolean;
-  /** The addresses that answer a health check by then. */
+  /** The addresses that answer the health check. */
   healthy: string[];
-  /** Where the request goes a second time, if it does. */
+  /** Where the request is sent the second time. */
   again?: string;
 }
 

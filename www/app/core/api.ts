@@ -12,16 +12,16 @@ import { setOut } from './since';
 export const NO_CONNECTION = 'Нет соединения с сервером';
 
 /**
- * For how many ms a request waits for the beginning of its answer. A connection that died without a word would keep it for
- * minutes, and with it one of the few that a browser allows.
+ * How long a request waits for the beginning of its answer, in ms. On a dead connection it would hang for minutes, and take up one of the
+ * few that a browser allows.
  */
 const ANSWER_WITHIN = 30_000;
-/** Browsers let only so much outlive a page, in bytes of all bodies together. A letter may have two, and others go out as well. */
+/** In characters. Browsers allow 64 KB for the bodies of all `keepalive` requests together. */
 const OUTLIVES = 20_000;
-/** For how many ms the rest of an answer may take: on the slowest line, long. */
+/** How long the rest of an answer may take, in ms. */
 const REST_WITHIN = 120_000;
 
-/** The error of every server call. Its message is for the user; status 0 means that no answer came. */
+/** The error of every request to the service. Its message is for the user; status 0 means that no answer came. */
 export class ApiError extends Error {
   constructor(
     message: string,
@@ -33,7 +33,6 @@ export class ApiError extends Error {
     this.name = 'ApiError';
   }
 
-  /** Why the service refused, where it matters to a program. */
   get code(): RefusalCode | undefined {
     return this.data?.code as RefusalCode | undefined;
   }
@@ -43,23 +42,22 @@ export const offlineError = (error: unknown): boolean => error instanceof ApiErr
 
 export const isRefused = (error: unknown, code: RefusalCode): boolean => error instanceof ApiError && error.code === code;
 
-/** Whether nobody knows what became of a request: no answer, a gateway's word that the service is away, a session that ended. */
+/** Whether the request may have been carried out all the same: no answer came, a gateway answered, or the session had ended. */
 export const isUnanswered = (error: unknown): boolean =>
   !(error instanceof ApiError) || !error.status || [401, 502, 503, 504].includes(error.status);
 
 export interface CallOptions {
   signal?: AbortSignal;
-  /** For what moves money: never sent a second time by itself, not even to another address. */
+  /** For payments: never sent a second time, not even to another address. */
   once?: boolean;
-  /** Lets the request outlive the page. */
+  /** Lets the request outlive the page, if it is small enough. */
   keepalive?: boolean;
-  /** Asks in another account than that of the page. */
+  /** The token of another account than the page's own. */
   token?: string;
-  /** The service takes as long as it needs: there is no limit of time. */
+  /** The service may answer whenever it is ready: there is no time limit. */
   held?: boolean;
 }
 
-/** The check that an answer passes on its way in: behind it, records are as their type says. */
 interface Door<T> {
   as: Check<T>;
 }
@@ -67,7 +65,7 @@ interface Door<T> {
 type Options<T> = CallOptions & Partial<Door<T>>;
 
 async function call<T>(method: string, path: string, body?: object, options: Options<T> = {}): Promise<T> {
-  // While one is held, all would be noted that is said meanwhile.
+  // `setOut` notes changes until the answer is there. For a request that stays open, that would never end.
   if (options.held) return ask(method, path, body, options);
   const land = setOut();
   try {
@@ -103,7 +101,7 @@ async function ask<T>(
       answered = true;
       clearTimeout(timer);
       timer = setTimeout(giveUp, REST_WITHIN);
-      // Hotels and trains answer with a page of their own until the user has signed in there.
+      // In hotels and trains, the network answers with its sign-in page.
       if (answer.ok && answer.headers.get('Content-Type')?.startsWith('text/html')) throw new TypeError('A page came, no answer');
       return { answer, text: await answer.text() };
     } finally {
@@ -118,7 +116,7 @@ async function ask<T>(
   } catch (error) {
     if (signal?.aborted) throw error;
     const found = !once && SERVERS.length > 1 ? await findServer() : null;
-    // The write may have arrived at the address that failed. It is sent to another one only, and only if no answer had begun.
+    // A write may have arrived at the address that failed. It goes to another one only if no answer had begun.
     if (!found || (method !== 'GET' && (found === before || answered))) throw new ApiError(NO_CONNECTION);
     result = await send().catch((again) => {
       throw signal?.aborted ? again : new ApiError(NO_CONNECTION);
@@ -137,7 +135,7 @@ async function ask<T>(
   if (status === 401 && used && used === token && !path.startsWith('/api/auth')) bus.emit('logout');
   if (failure?.bot_check) bus.emit('botcheck');
   if (failure?.code === 'too_fast' && patience > 0 && !signal?.aborted) {
-    // What has waited for the connection comes all at once, and the rest of it a little later. The clocks may differ.
+    // Without bounds, all requests would come back at once, or much too late where the clocks differ.
     const wait = Math.min(Math.max(Number(failure.retry_at) - Date.now(), 1000), 15_000);
     await sleep(wait);
     return ask(method, path, body, { as, signal, once, keepalive, held, token: other }, patience - 1);
@@ -145,10 +143,9 @@ async function ask<T>(
   throw new ApiError(String(failure?.error ?? `Ошибка ${status}`), status, failure);
 }
 
-/** Names what the user asks for, so that the service knows it when it arrives twice: browsers repeat what a broken connection took. */
+/** A key by which the service knows a request that arrives twice: browsers repeat requests on a broken connection. */
 export const requestKey = (): string => `${Date.now()}-${Math.random()}`;
 
-/** What a body says, or null when it isn't JSON. */
 export const parseJson = (text: string): unknown => {
   try {
     return JSON.parse(text);
@@ -157,9 +154,9 @@ export const parseJson = (text: string): unknown => {
   }
 };
 
-/** Calls of the service. Each answers the parsed body or rejects with `ApiError`. */
+/** Requests to the service. They return the parsed answer or reject with `ApiError`. */
 export const api = Object.assign(call, {
-  /** A list needs a door, `as`: one odd record would keep all others from being drawn. */
+  /** Lists need a check, `as`: one odd record would break the whole screen. */
   get: <T>(path: string, ...[options]: T extends readonly unknown[] ? [CallOptions & Door<T>] : [(CallOptions & Partial<Door<T>>)?]) =>
     call<T>('GET', path, undefined, options),
   post: <T>(path: string, body: object = {}, options?: CallOptions & Partial<Door<T>>) => call<T>('POST', path, body, options),

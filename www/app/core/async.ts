@@ -1,4 +1,4 @@
-/** Runs the function later, unless the signal of its owner fires first. */
+/** Runs the function later, unless the signal fires first. The returned function cancels it. */
 export function after(ms: number, run: () => void, signal?: AbortSignal): () => void {
   if (signal?.aborted) return () => {};
   const cancel = () => {
@@ -13,7 +13,7 @@ export function after(ms: number, run: () => void, signal?: AbortSignal): () => 
   return cancel;
 }
 
-/** Ends a promise that may fail without harm: `load().catch(ignore)`. Only the console of whoever develops it tells why. */
+/** For promises whose failure does no harm: `load().catch(ignore)`. While developing, the console shows the error. */
 export function ignore(error: unknown): void {
   if (import.meta.env.MODE === 'development') console.debug('Ignored:', error);
 }
@@ -21,8 +21,8 @@ export function ignore(error: unknown): void {
 export const sleep = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
 
 /**
- * For searches, filters and tabs that ask the service while the user goes on: each call gets a test
- * that tells whether it is still the latest one, and drops its answer when it isn't.
+ * For searches, filters and tabs: each call returns a test that tells whether it is still the latest,
+ * so that late answers are dropped.
  *
  *     const begin = latest();
  *     const current = begin();
@@ -37,7 +37,7 @@ export function latest(): () => () => boolean {
   };
 }
 
-/** Collects calls and runs once, the given time after the last of them. */
+/** Runs once, the given time after the last call. */
 export function debounce(ms: number, run: () => void): Debounced {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const call = () => {
@@ -59,11 +59,11 @@ export function debounce(ms: number, run: () => void): Debounced {
 export interface Debounced {
   (): void;
   cancel(): void;
-  /** Runs at once, if a call waits. */
+  /** Runs a waiting call at once. */
   now(): void;
 }
 
-/** The moment after the next frame was drawn: what runs then has a task of its own, and the frame after it only draws. */
+/** Resolves after the next frame was drawn, in a task of its own. Work that starts then doesn't delay that frame. */
 export const afterFrame = (): Promise<void> => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 
 const collected = (run: () => void, wait: (go: () => void) => void): (() => void) => {
@@ -78,15 +78,14 @@ const collected = (run: () => void, wait: (go: () => void) => void): (() => void
   };
 };
 
-/** Collects calls and runs once, after the next frame. */
+/** Collects the calls until the next frame, and runs once after it was drawn. */
 export const perFrame = (run: () => void): (() => void) => collected(run, (go) => void afterFrame().then(go));
 
-/** Collects calls and runs once, just before the next frame: for a little that shows together with what else changes. */
+/** Collects the calls until the next frame, and runs once just before it is drawn. For small changes only. */
 export const withFrame = (run: () => void): (() => void) => collected(run, requestAnimationFrame);
 
 /**
- * Loads a part when it is first wanted. All who wait for it go on in the order in which they came; each with an `import()` of
- * their own, they would not.
+ * Loads a part when it is first needed. All callers go on in the order in which they came, which separate `import()` calls don't promise.
  */
 export function lazy<T>(load: () => Promise<T>): () => Promise<T> {
   let coming: Promise<T> | undefined;

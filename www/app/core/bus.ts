@@ -2,14 +2,13 @@ import type { Events } from './events';
 
 type Handler<E extends keyof Events> = (payload: Events[E]) => void;
 
-/** Events without a payload are emitted with the name alone. */
 type Args<E extends keyof Events> = undefined extends Events[E] ? [payload?: Events[E]] : [payload: Events[E]];
 
 const handlers = new Map<string, Set<(payload: never) => void>>();
 
-/** How the parts of the application talk: named events, each with one payload. */
+/** Named events, each with one payload: how the parts of the application talk. `events.ts` lists them. */
 export const bus = {
-  /** The returned function unsubscribes, and so does the signal of whoever owns the handler. */
+  /** The returned function unsubscribes, and so does the signal. */
   on<E extends keyof Events>(event: E, handler: Handler<E>, { signal }: { signal?: AbortSignal } = {}): () => void {
     let set = handlers.get(event);
     if (!set) handlers.set(event, (set = new Set()));

@@ -4,70 +4,67 @@ import { inOneTab } from './device/onetab';
 import { holdingServer } from './net/servers';
 import { socket } from './net/socket';
 
-/** A call that runs on this device, as far as the rest of the application needs it. */
+/** A call on this device, as the rest of the application sees it. */
 export interface RunningCall {
-  /** Leaves it and tells the others. */
+  /** Hangs up. */
   end(): void;
-  /** The user is in the other call now: nothing of theirs goes out, and they hear nobody here. */
+  /** The user has turned to another call: this one is silent in both directions. */
   hold(): void;
-  /** They are back, and all is as it was before. */
+  /** The user is back: microphone, camera and sound are as they were before `hold`. */
   goOn(): void;
-  /** The voice settings of this device have changed. Answers whether the new microphone could be had. */
+  /** Takes the microphone and the voice settings of this device. Returns false when the microphone can't be had. */
   switchMic(): Promise<boolean>;
-  /** The same for where the others are heard, and how loud. */
+  /** Takes the loudspeaker and the volume. */
   applySinks(): void;
 }
 
 export interface RunningGroupCall extends RunningCall {
-  /** Below 0 for a server's voice channel. */
+  /** Negative for a server's voice channel. */
   readonly chatId: number;
   readonly title: string;
   readonly mode: CallMode;
-  /** The user is the one who is seen and heard in a stream. */
+  /** Whether the user hosts this stream. */
   readonly isHost: boolean;
-  /** The others don't hear the user, whatever the reason. */
+  /** Whether the others can't hear the user, for any reason. */
   readonly muted: boolean;
   readonly deaf: boolean;
-  /** The user talks while a key or a button is held. */
+  /** Push-to-talk. */
   readonly ptt: boolean;
-  /** The user may only listen. */
   readonly noSpeak: boolean;
   readonly sharing: boolean;
   readonly selfSpeaking: boolean;
-  /** Does what the control of this name does: `mute`, `deaf`, `screen`, `leave` and others. */
+  /** Does what the control of this name does: `mute`, `deaf`, `screen`, `leave` … */
   action(name: string): Promise<void>;
-  /** Shows its window again. */
   restore(): void;
-  /** Leaves only its bar. */
+  /** Leaves only the bar of the call. */
   minimize(): void;
-  /** The settings of push-to-talk and the hotkeys have changed. */
+  /** Takes the settings of push-to-talk and hotkeys. */
   applyKeys(): void;
 }
 
-/** A call with one person and one with many may run at once, and of each kind there is one in a window. */
+/** The calls of this window: at most one with a single person, and one group call. */
 export const running: { one: RunningCall | null; group: RunningGroupCall | null } = { one: null, group: null };
 type Kind = keyof typeof running;
 
-/** Both, as far as they run. */
 export const callsNow = (): RunningCall[] => [running.one, running.group].filter((call) => !!call);
 
-/** When the user turned to a call, in ms. It is also the name of a lock that they hold for as long as they are in it. */
+/** The user's turn to a call. While it lasts, this window holds the lock `lockOf(at)`, on which the other windows wait. */
 interface Turn {
   at: number;
-  /** Gives the lock back. */
+  /** Releases the lock. */
   end(): void;
 }
 
 const turns = new Map<Kind, Turn>();
-/** The same of the other windows in this browser. */
+/** The turns in other windows of this browser. */
 const elsewhere = new Set<number>();
 const windows = new BroadcastChannel('calls');
 const lockOf = (at: number): string => `call-${at}`;
 
-/** When the user last turned to a call, in whichever window; 0 when they are in none. */
+/** When the user last turned to a call, in any window; 0 outside calls. */
 export const lastTurn = (): number => Math.max(0, ...elsewhere, ...[...turns.values()].map(({ at }) => at));
 
-/** The user has one microphone, and is in one conversation: the one to which they turned last. The others wait for them. */
+/** Goes on with the call to which the user turned last, and holds the other one. */
 function settle(): void {
   const last = lastTurn();
   for (const [kind, { at }] of turns) {
@@ -76,10 +73,10 @@ function settle(): void {
   }
 }
 
-/** The user turns to a call, and all others wait for them, in every window: what is said to one isn't for many. */
+/** Makes this the call that the user talks in. All others are held, in every window. */
 export function turnTo(kind: Kind): void {
   const at = Math.max(Date.now(), lastTurn()) + Math.random();
-  // The lock of the turn before goes with this one: others would take it for the end of the call.
+  // The lock of the last turn is kept until this one ends: other windows take a free lock for the end of the call.
   const before = turns.get(kind);
   const ended = new Promise<void>((done) => {
     const end = () => {
@@ -98,14 +95,14 @@ export function turnTo(kind: Kind): void {
 windows.onmessage = ({ data: at }: MessageEvent<number>) => {
   elsewhere.add(at);
   settle();
-  // The lock is free as soon as that call is over, or its window is gone.
+  // The lock is free when that call has ended or its window was closed.
   void inOneTab(lockOf(at), async () => {
     elsewhere.delete(at);
     settle();
   });
 };
 
-/** A call begins, or is over. Until the user turns to it, it runs beside what they do. */
+/** Notes that a call has begun, or with null that it is over. It is silent until `turnTo`, if the user is in another one. */
 export function setRunning<K extends Kind>(kind: K, call: (typeof running)[K]): void {
   running[kind] = call;
   const turn = turns.get(kind);
@@ -113,7 +110,7 @@ export function setRunning<K extends Kind>(kind: K, call: (typeof running)[K]): 
     turn?.end();
     turns.delete(kind);
   } else if (!turn) turns.set(kind, { at: lastTurn(), end() {} });
-  // It may have taken the place of a call that waits.
+  // The call may have replaced one that was held.
   if (turn) settle();
   const talking = running.one || running.group;
   if (talking) holdingServer.add('call');
@@ -126,11 +123,10 @@ function endAll(): void {
   running.group?.end();
 }
 
-// Whoever signs out, here or in another window, leaves no microphone open.
 bus.on('page:end', endAll);
 addEventListener('pagehide', () => {
   socket.leave();
   running.one?.end();
-  // A stream goes on when its host only loads the page anew: the service keeps their place for a while.
+  // When the host of a stream reloads the page, the stream goes on: the service keeps their place for a while.
   if (!running.group?.isHost) running.group?.end();
 });

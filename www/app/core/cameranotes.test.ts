@@ -6,7 +6,7 @@ const PLACE = '55.7558N 37.6173E';
 const ascii = (text: string): number[] => [...text].map((sign) => sign.charCodeAt(0));
 const u32 = (value: number): number[] => [value >>> 24, (value >> 16) & 255, (value >> 8) & 255, value & 255];
 
-/** What a phone held upright notes: the top of the scene is at the right edge, and where that was. */
+/** The EXIF data of a phone held upright: it says "turn the picture", and holds a place. */
 const EXIF = [77, 77, 0, 42, ...u32(8), 0, 1, 1, 18, 0, 3, ...u32(1), 0, 6, 0, 0, ...u32(0), ...ascii(PLACE)];
 
 const XMP = ascii(`http://ns.adobe.com/xap/1.0/\0<exif:GPSLatitude>${PLACE}`);
@@ -38,13 +38,13 @@ async function photo(): Promise<number[]> {
     segment(0xe5, ascii(`Maker ${PLACE}`)),
     segment(0xfe, ascii(PLACE)),
   ].flat();
-  // Behind it lies a second picture, as phones add one, with the same notes.
+  // Phones append a second picture with the same notes.
   return [0xff, 0xd8, ...notes, ...rest, 0xff, 0xd8, ...notes, ...rest];
 }
 
 async function png(): Promise<number[]> {
   const bytes = await drawn('image/png');
-  // A checksum that is wrong has the browser pass over these parts, and they tell all the same.
+  // Browsers skip chunks with a wrong checksum, but other programs read them.
   const chunk = (name: string, content: number[]) => [...u32(content.length), ...ascii(name), ...content, ...u32(0)];
   const notes = [...chunk('eXIf', EXIF), ...chunk('iTXt', XMP), ...chunk('tEXt', ascii(`Place\0${PLACE}`))];
   return [...bytes.slice(0, 33), ...notes, ...bytes.slice(33), ...ascii(PLACE)];
@@ -59,7 +59,7 @@ async function webp(): Promise<number[]> {
     ...content,
     ...(content.length % 2 ? [0] : []),
   ];
-  // Some browsers write the header that tells what else is there, others leave it out.
+  // Not every browser writes the VP8X header.
   const hasHeader = bytes[15] === ascii('X')[0];
   const header = hasHeader ? bytes.slice(12, 30) : chunk('VP8X', [0, 0, 0, 0, 39, 0, 0, 19, 0, 0]);
   header[8] |= 8 | 4;
@@ -68,7 +68,7 @@ async function webp(): Promise<number[]> {
   return [...ascii('RIFF'), ...little(parts.length), ...parts];
 }
 
-/** The colours at both ends, and the sides. A picture that is turned has the red end above. */
+/** The size of a picture, and the colours at its ends. Turned upright, the red end is at the top. */
 async function look(file: Blob): Promise<string> {
   const image = new Image();
   image.src = URL.createObjectURL(file);

@@ -5,13 +5,13 @@ const isWebp = (bytes: Bytes): boolean => nameAt(bytes, 0) === 'RIFF' && nameAt(
 const isJpeg = (bytes: Bytes): boolean => bytes[0] === 0xff && bytes[1] === 0xd8;
 const isGif = (bytes: Bytes): boolean => nameAt(bytes, 0) === 'GIF8';
 
-/** Whether every browser shows such a picture, whatever its name says. */
+/** Whether every browser can show the picture. Goes by its first bytes, not by its name. */
 export const isCommon = async (file: Blob): Promise<boolean> => {
   const head = await bytesOf(file.slice(0, 12));
   return [isJpeg, isPng, isWebp, isGif].some((is) => is(head));
 };
 
-/** Whether a picture moves: drawn anew, it would stand still. */
+/** Whether the picture is animated. Drawn on a canvas, it would stand still. */
 export async function isMoving(file: Blob): Promise<boolean> {
   const bytes = await bytesOf(file);
   if (isWebp(bytes)) return chunksOf(bytes, 12, true).some(({ name }) => name === 'ANIM');
@@ -19,8 +19,8 @@ export async function isMoving(file: Blob): Promise<boolean> {
 }
 
 /**
- * Cameras and editors write into a picture or film where and when it was taken, by whom and with what. This is the same one
- * without all that, and as upright as it was.
+ * The same picture or film without the notes of cameras and editors: where and when it was taken, by whom and with what. A photo keeps
+ * its orientation.
  */
 export async function withoutNotes(file: Blob): Promise<Blob> {
   const { type } = file;
@@ -33,13 +33,13 @@ export async function withoutNotes(file: Blob): Promise<Blob> {
     )?.[1];
     return clean ? new Blob(clean(bytes), { type }) : file;
   } catch (error) {
-    // Sending it will tell that it can't be read.
+    // The file can't be read. The upload will report it.
     if (error instanceof DOMException) return file;
     throw error;
   }
 }
 
-/** Whether a photo lies on its side for all that don't read the notes of its camera. */
+/** Whether a photo is turned by its EXIF data alone, which not every program reads. */
 export async function isTurnedByNote(photo: Blob): Promise<boolean> {
   const head = await bytesOf((await withoutNotes(photo)).slice(0, 12));
   return isJpeg(head) && nameAt(head, 6) === 'Exif';
@@ -47,7 +47,7 @@ export async function isTurnedByNote(photo: Blob): Promise<boolean> {
 
 const UPRIGHT = 1;
 
-/** How a picture is to be turned, by the notes of its camera. */
+/** The orientation in EXIF data. */
 function turnOf(notes: Bytes): number {
   const view = new DataView(notes.buffer, notes.byteOffset, notes.length);
   const has = (at: number) => at + 12 <= notes.length;
@@ -60,12 +60,12 @@ function turnOf(notes: Bytes): number {
   return UPRIGHT;
 }
 
-/** Notes that tell nothing else. */
+/** EXIF data with the orientation alone. */
 const turnOnly = (turn: number): number[] => [77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3, 0, 0, 0, 1, 0, turn, 0, 0, 0, 0, 0, 0];
 
 const isTurned = (turn: number): boolean => turn > UPRIGHT && turn <= 8;
 
-/** The next mark of a part in a JPEG. Within the picture, the byte that begins one is followed by 0 or a mark without content. */
+/** Finds the next marker of a JPEG. Within the picture data, 0xff is followed by 0 or by a marker without content. */
 function markAfter(bytes: Bytes, from: number): number {
   for (let at = bytes.indexOf(0xff, from); at >= 0; at = bytes.indexOf(0xff, at + 1)) {
     const kind = bytes[at + 1];
@@ -76,7 +76,7 @@ function markAfter(bytes: Bytes, from: number): number {
 
 const END = 0xd9;
 
-/** Of what isn't the picture itself, its colours need three parts: the plainest header, their profile, and how they are mixed. */
+/** A JPEG needs three of its application segments: JFIF, the colour profile (ICC) and Adobe's colour transform. */
 const isNote = (bytes: Bytes, mark: number): boolean => {
   const kind = bytes[mark + 1];
   const name = nameAt(bytes, mark + 4);
@@ -90,7 +90,7 @@ function jpeg(bytes: Bytes): BlobPart[] {
   for (let at = 2; at < bytes.length; ) {
     const mark = markAfter(bytes, at);
     parts.push(bytes.subarray(at, mark));
-    // Behind the end, phones put more pictures and films, with notes of their own.
+    // Behind the end, phones append more pictures and films with notes of their own.
     if (bytes[mark + 1] === END) {
       parts.push(bytes.subarray(mark, mark + 2));
       break;
@@ -106,11 +106,10 @@ function jpeg(bytes: Bytes): BlobPart[] {
 interface Chunk {
   name: string;
   content: Bytes;
-  /** With its name, length and checksum. */
   whole: Bytes;
 }
 
-/** The parts of a PNG, or those of a WebP, a `riff`, which has the length behind the name. */
+/** The chunks of a PNG, or with `riff` of a WebP, where the length follows the name. */
 function chunksOf(bytes: Bytes, from: number, riff = false): Chunk[] {
   const view = new DataView(bytes.buffer);
   const chunks: Chunk[] = [];
@@ -144,7 +143,7 @@ function png(bytes: Bytes): BlobPart[] {
   return [bytes.subarray(0, 8), header.whole, ...turned, ...rest.map(({ whole }) => whole)];
 }
 
-/** The checksum that PNG wants behind each part. */
+/** The CRC of a PNG chunk. */
 function checksum(bytes: Bytes): Bytes {
   let sum = -1;
   for (const byte of bytes) {
@@ -176,7 +175,7 @@ function webp(bytes: Bytes): BlobPart[] {
   return [head, ...kept];
 }
 
-/** Of what programs add to a GIF, it needs three parts: how often it repeats, under two names, and the profile of its colours. */
+/** A GIF needs three application extensions: NETSCAPE and ANIMEXTS say how often it repeats, ICCRGB has its colours. */
 const GIF_NEEDS = /^(NETS|ANIM|ICCR)$/;
 
 function gif(bytes: Bytes): BlobPart[] {
@@ -195,6 +194,5 @@ function gif(bytes: Bytes): BlobPart[] {
     parts.push(bytes.subarray(from, start));
     from = at;
   }
-  // Behind the end, nobody looks.
   return [...parts, bytes.subarray(from, at + 1)];
 }

@@ -1,12 +1,12 @@
 import { bus } from './bus';
 
-/** The page ends at this moment. What begins now has no second chance, and requests outlive it. */
+/** Set while the page ends. Requests that begin now must outlive it. */
 let ending = false;
 export const isEnding = (): boolean => ending;
 
 const last = new Set<() => void>();
 
-/** Has something go out with the page, should that end before the returned function is called. */
+/** Runs the function when the page ends, unless the returned one is called before. */
 export function beforeEnd(run: () => void): () => void {
   last.add(run);
   return () => void last.delete(run);
@@ -15,7 +15,7 @@ export function beforeEnd(run: () => void): () => void {
 function end(): void {
   ending = true;
   for (const run of last) run();
-  // A page that gets here has been kept by the browser, or is only signing out.
+  // Here the page lives on: the browser has cached it, or the user is only signing out.
   setTimeout(() => {
     ending = false;
   });

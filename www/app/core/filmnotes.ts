@@ -2,12 +2,12 @@ export type Bytes = Uint8Array<ArrayBuffer>;
 
 export const bytesOf = async (file: Blob): Promise<Bytes> => new Uint8Array(await file.arrayBuffer());
 
-/** The name of a part, in files that are made of such. */
+/** The four letters at this place, which name a part of a file. */
 export const nameAt = (bytes: Bytes, at: number): string => String.fromCharCode(...bytes.subarray(at, at + 4));
 
 const NOTES = /^(udta|meta|uuid)$/;
 
-/** Empties the notes of a film and leaves their room: the rest is found by its place. */
+/** Blanks the notes in an MP4 or QuickTime film. They keep their room, since offsets in the file point behind them. */
 export async function filmWithoutNotes(file: Blob): Promise<BlobPart[]> {
   const parts: BlobPart[] = [];
   for (let at = 0; at < file.size; ) {
@@ -25,14 +25,12 @@ export async function filmWithoutNotes(file: Blob): Promise<BlobPart[]> {
 
 interface Box {
   name: string;
-  /** Where its content begins. */
+  /** Where the content begins. */
   content: number;
   end: number;
 }
 
-/**
- * Reads the part of a film that begins at a place. One without a size goes on to the end, and so does anything that is no part.
- */
+/** Reads the box at this place. A box without a size, or with an impossible one, reaches to the end. */
 function boxAt(bytes: Bytes, at: number, most: number): Box {
   const view = new DataView(bytes.buffer);
   const has = (length: number) => at + length <= bytes.length;

@@ -1,4 +1,4 @@
-/** Values that survive a restart, as JSON in local storage. A storage that refuses never reaches the caller. */
+/** Local storage with JSON values. Nothing here throws, even where the browser forbids storage. */
 const under = (prefix: string) => {
   const values = {
     get<T>(key: string, fallback: T = null as T): T {
@@ -10,7 +10,7 @@ const under = (prefix: string) => {
       }
     },
 
-    /** A text, empty when there is none: another version may have left something else. */
+    /** A text, empty when missing. Another version may have kept a value of another type. */
     text(key: string): string {
       const value = values.get<unknown>(key);
       return typeof value === 'string' ? value : '';
@@ -20,7 +20,7 @@ const under = (prefix: string) => {
       values.keep(key, value);
     },
 
-    /** The same for a value that may be too large: answers whether it is stored. */
+    /** For large values: returns false when there is no room. */
     keep(key: string, value: unknown): boolean {
       try {
         localStorage.setItem(prefix + key, JSON.stringify(value));
@@ -36,7 +36,7 @@ const under = (prefix: string) => {
       } catch {}
     },
 
-    /** The keys that begin like this. */
+    /** The keys that begin with `start`. */
     keys(start: string): string[] {
       try {
         const found = Object.keys(localStorage).filter((key) => key.startsWith(prefix + start));
@@ -51,5 +51,5 @@ const under = (prefix: string) => {
 
 export const ls = under('qx_');
 
-/** For the few values whose names begin otherwise: they are as old as what people have on their devices. */
+/** Values without the prefix `qx_`: devices have them under these names. */
 export const lsPlain = under('');

@@ -1,4 +1,4 @@
-/** What the Android app and the desktop wrapper offer; a missing member means that the feature is absent. */
+/** What the Android app and the desktop wrapper offer. All members are optional, since older builds lack some. */
 export interface Bridge {
   isDesktop?: boolean;
   setAuth?(server: string, token: string): void;
@@ -7,62 +7,60 @@ export interface Bridge {
   setTheme?(theme: string, background: string): void;
   setBadge?(count: number): void;
   vibrate?(ms: number): void;
-  /** Opens an address outside the page, or saves the file behind it. */
+  /** Opens an address outside the page, or saves its file. */
   openUrl?(url: string, download: boolean): void;
-  /** Prints a complete page. */
+  /** Prints a complete HTML page. */
   printHtml?(page: string, title: string): void;
   setUploading?(on: boolean): void;
   setSecure?(on: boolean): void;
-  /** Sends where the device is, for this message until this time (ms), also while the page sleeps. Both are texts. */
+  /** Sends the device's position to a live location until this time (ms), also while the page sleeps. Both are texts. */
   startLiveLocation?(messageId: string, until: string): void;
   stopLiveLocation?(messageId: string): void;
   setGameDetect?(on: boolean): void;
-  /** Ask the credential manager for a key; the answer comes through `__passkeyResult` with the same id. */
+  /** Asks the credential manager for a passkey. The answer comes through `__passkeyResult` with the same id. */
   passkeyCreate?(id: string, options: string): void;
   passkeyGet?(id: string, options: string): void;
-  /** Reads the phone book; the answer comes through `__contactsResult` with the same id. */
+  /** Reads the phone book. The answer comes through `__contactsResult` with the same id. */
   getContacts?(id: string): void;
-  /** Opens the scanner, which answers through `quorvexQrResult`. */
+  /** Opens the scanner. The answer comes through `quorvexQrResult`. */
   scanQr?(prompt: string): void;
   overlay?(data: string): void;
-  /** Whether the overlay shows over games: JSON with `enabled`. */
+  /** The settings of the overlay over games: JSON with `enabled`. */
   overlayGet?(): string;
   overlayConfig?(data: string): void;
-  /** Rings on the system's own screen; what is tapped there comes through `quorvexCallAction`. */
+  /** Shows an incoming call on the system's own screen. The user's choice comes through `quorvexCallAction`. */
   incomingCall?(name: string, video: boolean): void;
-  /** Shows that a call goes on. */
   callStarted?(name: string, on: boolean): void;
   callEnded?(): void;
-  /** The loudspeaker, or the earpiece. */
+  /** The loudspeaker, or with false the earpiece. */
   setSpeaker?(on: boolean): void;
-  /** Keys that work while another window has the focus, JSON by what they do; it comes through `__vqHotkey`. */
+  /** Hotkeys for other windows too: JSON of keys by action. Presses come through `__vqHotkey`. */
   setHotkeys?(keys: string): void;
   /** The version of the installed program, and the number of its build. */
   appVersionName?(): string;
   appVersionCode?(): number | string;
-  /** Downloads a package and asks the system to install it; tells how far it is through `quorvexApkProgress`. */
+  /** Downloads a package and asks the system to install it. Progress comes through `quorvexApkProgress`. */
   installApk?(url: string): void;
-  /** Sends everything through this proxy, `socks5://host:port`; nothing ends that. */
+  /** Sends all traffic through this proxy, `socks5://host:port`, until the app ends. */
   setProxy?(address: string): void;
   getProxy?(): string;
-  /** False where the system has no way to do so. */
   proxySupported?(): boolean;
-  /** What the native side keeps of pictures, emoji and the rest, in bytes: JSON. */
+  /** The size of the native side's caches in bytes, as JSON. */
   cacheInfo?(): string;
   clearCache?(what: 'web' | 'emoji' | 'all'): void;
   /** Keeps the connection while the application is in the background. */
   setKeepAlive?(on: boolean): void;
-  /** Asks the system not to put the application to sleep. */
+  /** Asks the system to exempt the application from battery saving. */
   requestIgnoreBattery?(): void;
-  /** The system's permission to show calls over the locked screen. */
+  /** Opens the system's permission to show calls over the lock screen. */
   openFullScreenSettings?(): void;
-  /** Shows the folder where files are saved. */
+  /** Opens the folder with saved files. */
   openDownloads?(): void;
-  /** Changes the picture on the home screen; throws when it can't. */
+  /** Changes the icon on the home screen. Throws when it can't. */
   setAppIcon?(key: string): void;
   copy?(text: string): void;
   share?(text: string): void;
-  /** Whether a finger or face can be checked; the answer of a check comes through `quorvexBiometric`. */
+  /** Whether the device can check a fingerprint or face. The result of a check comes through `quorvexBiometric`. */
   canBiometric?(): boolean;
   biometric?(prompt: string): void;
 }
@@ -70,9 +68,9 @@ export interface Bridge {
 declare global {
   interface Window {
     QuorvexNative?: Bridge;
-    /** Base addresses of the service, best first; the start page's configuration script sets them. */
+    /** Addresses of the service, best first. The start page's configuration sets them. */
     QUORVEX_SERVERS?: string[];
-    /** A separate realtime endpoint, used together with the main address. */
+    /** A separate address of the realtime channel, used with the main address. */
     VANTIRO_WS_URL?: string;
     /** Set by the native side while the application is in the background. */
     __bg?: boolean;
@@ -80,15 +78,14 @@ declare global {
     quorvexOpenLink?: (link: string) => void;
     quorvexOpenChat?: (id: number | string) => void;
     __passkeyResult?: (id: string, ok: boolean, text: string) => void;
-    /** The phone book as JSON, or why it can't be read. */
+    /** `text` is the phone book as JSON, or an error. */
     __contactsResult?: (id: string, ok: boolean, text: string) => void;
-    /** The scanned text, nothing when the user gave up. */
+    /** The scanned text, or nothing when the user cancelled. */
     quorvexQrResult?: (text?: string | null) => void;
-    /** "answer", or anything else to decline. */
     quorvexCallAction?: (action: string) => void;
     __vqHotkey?: (name: string) => void;
     quorvexBiometric?: (passed: boolean) => void;
-    /** How much of a package is there, in percent; below 0 when it can't be had. */
+    /** Progress in per cent, negative after a failure. */
     quorvexApkProgress?: (percent: number) => void;
   }
   interface WindowEventMap {
@@ -99,7 +96,7 @@ declare global {
 
 type Operation = Exclude<keyof Bridge, 'isDesktop'>;
 
-/** Calls an operation of the native side, if there is one. Its failures are its own. */
+/** Calls an operation of the native side, if it exists. Its errors are ignored. */
 export function native<O extends Operation>(operation: O, ...args: Parameters<NonNullable<Bridge[O]>>): void {
   try {
     const bridge = window.QuorvexNative;
@@ -109,17 +106,17 @@ export function native<O extends Operation>(operation: O, ...args: Parameters<No
 
 export const hasNative = (operation: Operation): boolean => typeof window.QuorvexNative?.[operation] === 'function';
 
-/** The web view of the Android app serves its files under this host. */
+/** The host under which the Android app's web view serves the files of the page. */
 export const SHELL_HOST = 'appassets.androidplatform.net';
 
 export const inShell = location.hostname === SHELL_HOST;
 
-/** In the Android app or the desktop wrapper, not in a browser. */
+/** In the Android app or the desktop wrapper. */
 export const inApp = inShell || location.protocol === 'file:' || location.protocol === 'app:';
 
 export const inBackground = (): boolean => document.hidden || !!window.__bg;
 
-/** Runs the function whenever the page leaves the eye. One that nobody sees may end at any moment. */
+/** Runs the function whenever the page is hidden. Browsers may end a hidden page without further notice. */
 export function onHide(run: () => void): void {
   addEventListener('pagehide', run);
   document.addEventListener('visibilitychange', () => document.hidden && run());

@@ -14,7 +14,7 @@ import { checkMessage } from './records';
 import { Line, service } from './standin';
 import { state } from './state';
 
-/** What a faulty service, or a stranger's client, may put in the place of anything. */
+/** Values that a faulty service or a stranger's client may send in any field. */
 const ODD: unknown[] = [12345, 'constructor', '__proto__', true, {}, { toString: null, valueOf: null }, [], [null], [[]], 1e300, ''];
 
 const message = (id: number, fields: object = {}) => ({
@@ -50,7 +50,7 @@ const FIELDS = [
 const MEDIA = ['name', 'title', 'url', 'emoji', 'status', 'items', 'options', 'value', 'amount', 'price', 'game'];
 const TYPES = ['file', 'album', 'call', 'poll', 'dice', 'game', 'import_req', 'chat_sale', 'transfer'];
 
-/** One sound chat among others of which each has one odd field. */
+/** A sound chat among others that have one odd field each. */
 function oddChats(): object[] {
   const fields = ODD.flatMap((odd) => [
     ...FIELDS.map((name) => ({ [name]: odd })),
@@ -62,7 +62,7 @@ function oddChats(): object[] {
   return [chat(1), ...fields.map((odd, at) => chat(at + 2, odd)), ...(ODD as object[]), chat(9999)];
 }
 
-/** Goes through all that lists and heads ask the core for. */
+/** Reads what lists and headers read. */
 function readAll(): void {
   expect([state.chats.get(1)?.title, state.chats.get(9999)?.title]).toEqual(['Дача', 'Дача']);
   expect(sortedChats().length).toBeGreaterThan(ODD.length * 20);

@@ -15,20 +15,20 @@ import type {
 } from '#common/types';
 
 /**
- * The gate for records on their way in, from the socket, from answers and from the cache. Behind it, the fields named here
- * have the kind that their type promises: another kind is mended where it can be, or the field is as if it were missing.
- * Fields that aren't named pass as they are. Only what nothing could be done with, as a message without its id, stays outside.
+ * Checks records from the socket, from answers and from the cache. After a check, the fields named here have the type that
+ * TypeScript promises: odd values are converted or removed. Fields that aren't named stay as they are. Only useless records,
+ * such as a message without an id, are dropped.
  *
- * `in out`: a field whose type grows fails to compile here, and is not cut back unseen.
+ * `in out` makes a check fail to compile when its field's type grows.
  */
 export type Check<in out T> = (value: unknown) => T | undefined;
 
 export const text: Check<string> = (value) => (typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined);
-/** One of the words that a type names, or a newer one. Tables of them are asked through `own`. */
+/** One of the words that a type names, or a newer one. Look it up in tables with `own`. */
 export const word = <T extends string>(value: unknown): T | undefined => text(value) as T | undefined;
 export const number: Check<number> = (value) => (typeof value === 'number' ? value : undefined);
 export const flag: Check<boolean> = (value) => (typeof value === 'boolean' ? value : undefined);
-/** A time in ms, as far as `Date` can show it. */
+/** A time in ms that `Date` can show. */
 export const time: Check<number> = (value) => (Math.abs(number(value) ?? Number.NaN) <= 8.64e15 ? (value as number) : undefined);
 
 export const list =
@@ -38,13 +38,12 @@ export const list =
     return value.every((entry) => check(entry) === entry) ? value : value.map(check).filter((entry) => entry !== undefined);
   };
 
-/** Any object. Its fields aren't looked at. */
 export const object = <T extends object>(value: unknown): T | undefined =>
   typeof value === 'object' && value && !Array.isArray(value) ? (value as T) : undefined;
 
 export type Fields<T> = { [K in keyof T]?: Check<NonNullable<T[K]>> };
 
-/** Mends a record in place. Without the fields it `needs` it stays outside; `otherwise` stands in for others that are missing. */
+/** Repairs a record in place. Drops it when a field that it `needs` is missing. `otherwise` has defaults for missing fields. */
 export function record<T extends object>(fields: Fields<T>, needs: (keyof T)[] = [], otherwise: Partial<T> = {}): Check<T> {
   const checks = Object.entries(fields) as [keyof T, Check<T[keyof T]>][];
   const defaults = Object.entries(otherwise) as [keyof T, T[keyof T]][];
@@ -63,7 +62,7 @@ export function record<T extends object>(fields: Fields<T>, needs: (keyof T)[] =
   };
 }
 
-/** What avatars and names are drawn from. */
+/** The fields that avatars and names show. */
 const FACE: Fields<Face> = {
   id: number,
   name: text,
@@ -86,7 +85,7 @@ export const checkMember = record<ChatMember>({ ...(PERSON as Fields<ChatMember>
 
 const answered = record<ReplyRef>({ id: number, sender_name: text, quote: text, type: word, text, media: object }, ['id']);
 
-/** Of a deleted message, only that it was there is left to quote. */
+/** A quote of a deleted message only says that it was there. */
 const reply: Check<ReplyRef> = (value) => {
   const ref = answered(value);
   return ref?.deleted ? { id: ref.id, sender_name: ref.sender_name, deleted: true } : ref;
@@ -148,17 +147,16 @@ const CHAT: Fields<Chat> = {
   active_call: checkCall,
 };
 export const checkChat = record<Chat>(CHAT, ['id', 'type'], { title: '' });
-/** Only what changed in a chat, or all of it. */
+/** Some fields of a chat, or all. */
 export const checkChatPart = record<Partial<Chat> & { id: number }>(CHAT, ['id']);
 
 const FOLDER: Fields<Folder> = { id: text, name: text, chats: list(number), types: list<Folder['types'][number]>(word) };
 const folders = list(record<Folder>(FOLDER, ['id', 'chats', 'types'], { name: '' }));
 export const checkMe = record<Me>({ ...(PERSON as Fields<Me>), folders }, ['id'], { name: '' });
 
-/** The sound records of a list. What is no list has none. */
+/** The sound records of a list, or none if the value isn't a list. */
 export const checkAll = <T>(check: Check<T>, value: unknown): T[] => list(check)(value) ?? [];
 
-/** An answer that is a list of such records, for `api.get`. */
 export const all =
   <T>(check: Check<T>): Check<T[]> =>
   (value) =>
@@ -166,7 +164,7 @@ export const all =
 
 type FrameChecks = { [T in keyof ServerFrames]?: Check<ServerFrames[T]> };
 
-/** The frames that change what the client knows. */
+/** The checks of realtime frames that change `state`. */
 export const frameChecks: FrameChecks = {
   message: checkMessage,
   message_edit: checkMessage,

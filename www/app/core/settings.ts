@@ -41,7 +41,7 @@ const device = navigator as Device;
 const weakPhone =
   /quorvexapp|android/i.test(device.userAgent) && ((device.hardwareConcurrency || 8) <= 6 || (device.deviceMemory || 8) <= 4);
 
-/** Whoever has larger letters in the browser begins with them here, too. In per cent of the usual 16 px. */
+/** The letter size in per cent of 16 px. The default follows the browser's own setting. */
 const browserScale = (): number => {
   const size = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) || 16;
   return Math.min(160, Math.max(80, Math.round((size / 16) * 20) * 5));
@@ -68,20 +68,20 @@ const DEFAULTS: Settings = {
   saverUpload: false,
 };
 
-/** What lies on the device may be of another version. It counts where it has the kind of the default. */
+/** The settings on the device. Values of another type than the default come from other versions, and are ignored. */
 function stored(): Partial<Settings> {
   const defaults = new Map<string, unknown>(Object.entries(DEFAULTS));
   const entries = Object.entries(ls.get<object | null>('settings') ?? {});
   return Object.fromEntries(entries.filter(([name, value]) => !defaults.has(name) || typeof value === typeof defaults.get(name)));
 }
 
-/** The preferences of this device. Change them through `saveSettings` alone. */
+/** The settings of this device. Only `saveSettings` changes them. */
 export const settings: Settings = { ...DEFAULTS, ...stored() };
 
-/** What has changed since the record was stored. */
+/** Changes that aren't stored yet. */
 let fresh: Partial<Settings> = {};
 
-/** With a picture and sounds of one's own the record weighs megabytes: a slider that moves must not wait for each of its steps. */
+/** With a picture and sounds, the record weighs megabytes: storing it at each step of a slider would make that stick. */
 const store = debounce(200, () => {
   fresh = {};
   ls.set('settings', settings);
@@ -96,8 +96,8 @@ export function saveSettings(changes: Partial<Settings>): void {
 }
 
 /**
- * For what may be too large to keep, a picture or a sound: changes nothing then and answers false. In memory alone, it
- * would take every later change with it.
+ * For large values, such as pictures: changes nothing and returns false when there is no room. Kept in memory alone, such a value would
+ * stop all later changes from being stored.
  */
 export function saveIfFits(changes: Partial<Settings>): boolean {
   if (!ls.keep('settings', { ...settings, ...changes })) return false;
@@ -108,17 +108,17 @@ export function saveIfFits(changes: Partial<Settings>): boolean {
   return true;
 }
 
-// Every tab stores the whole record. One that didn't know what another has changed would undo it with its next change.
+// Every tab stores the whole record. Without this, it would undo what other tabs have changed.
 addEventListener('storage', ({ key }) => {
   if (key !== 'qx_settings') return;
   Object.assign(settings, stored(), fresh);
   bus.emit('settings');
 });
 
-/** What the browser knows of the line; some say nothing. */
+/** The browser's knowledge of the connection. Firefox and Safari have none. */
 export const network = device.connection;
 
-/** Whether media of others wait for a tap. */
+/** Whether media wait for a tap before they load. */
 export function saverActive(): boolean {
   if (settings.dataSaver !== 'mobile') return settings.dataSaver === 'always';
   return !!network && (!!network.saveData || network.type === 'cellular' || /^(slow-2g|2g|3g)$/.test(network.effectiveType ?? ''));

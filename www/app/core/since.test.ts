@@ -53,7 +53,7 @@ test('a late answer to a change of one’s name brings no older privacy back', a
   keepMe(me);
   const renamed = changeMe({ name: 'Анна' });
   const late = await service.next('PATCH /api/me');
-  // Another device has closed the profile meanwhile, and this one has asked.
+  // Another device has closed the profile meanwhile, and this device has loaded it.
   const asked = api.get<Me>('/api/me').then(keepMe);
   (await service.next('GET /api/me')).answer({ ...me, privacy: { closed: true } });
   await asked;

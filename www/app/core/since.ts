@@ -1,24 +1,21 @@
-/*
- * An answer that comes late lacks what has changed since it was asked for: by a frame, by the answer to a later request, or by
- * the user. So the requests note when they set out, and each record that an answer brings gives only what is news.
- */
+/* A late answer may lack what has changed since its request: by a frame, by the answer to a later request, or by the user. So each
+   request notes when it was sent, and from its answer only those fields count that haven't changed since. */
 
-/** Counts what happens, so that one can tell what came first. */
+/** A counter that puts requests and changes in order. */
 let moment = 0;
 
-/** Requests on their way. */
 const away = new Set<number>();
 const askedAt = new WeakMap<object, number>();
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
-/** A request sets out. The returned function notes it of the answer, and of the records in it. */
+/** Notes that a request is sent. The returned function marks the answer, and the records in it, with that moment. */
 export function setOut(): (answer?: unknown) => void {
   const at = ++moment;
   away.add(at);
   return (answer) => {
     if (isObject(answer)) for (const one of [answer, ...Object.values(answer)]) if (isObject(one)) askedAt.set(one, at);
-    // Whoever has asked takes it over in a moment.
+    // The caller takes over the answer before this timeout.
     setTimeout(() => {
       away.delete(at);
       if (!away.size) said.clear();
@@ -26,20 +23,20 @@ export function setOut(): (answer?: unknown) => void {
   };
 }
 
-/** As of when something is known: an answer since it was asked for, everything else by now. */
+/** The moment as of which something is known: for an answer that of its request, else the present one. */
 export const momentOf = (record?: unknown): number => (isObject(record) && askedAt.get(record)) || ++moment;
 
-/** Makes something that an answer means as old as the answer. */
+/** Marks a record that was made from an answer with the answer's moment. */
 export function asOld<T extends object>(answer: unknown, record: T): T {
   const at = isObject(answer) && askedAt.get(answer);
   if (at) askedAt.set(record, at);
   return record;
 }
 
-/** As of when the fields of a thing are known, where something was said of them while requests were on their way. */
+/** When the fields of things were last changed, by the name of the thing. Kept only while requests are on their way. */
 const said = new Map<string, Map<string, number>>();
 
-/** Notes that these fields of a thing are known by now. `source` is the answer that brought them, if one did. */
+/** Notes that these fields of a thing have changed. `source` is the answer that brought them, if there was one. */
 export function noteSaid(thing: string, names: readonly string[], source?: object): void {
   if (!away.size) return;
   const at = momentOf(source);
@@ -54,11 +51,11 @@ export function differing(before: object, after: object): string[] {
   return Object.keys({ ...old, ...now }).filter((name) => old[name] !== now[name]);
 }
 
-/** Whether a record may say how a field of a thing stands: nothing was said of that since the record was asked for. */
+/** Whether a field hasn't changed since the record was asked for. */
 export const isNews = (thing: string, record: object, name: string): boolean =>
   (said.get(thing)?.get(name) ?? 0) <= (askedAt.get(record) ?? Number.POSITIVE_INFINITY);
 
-/** The fields of a record that are news. What is no answer is news as a whole. */
+/** The fields of an answer that haven't changed since it was asked for. Records that come from no answer are returned whole. */
 export function newsOf<T extends object>(thing: string, record: T): T {
   if (!askedAt.has(record) || !said.has(thing)) return record;
   return asOld(record, Object.fromEntries(Object.entries(record).filter(([name]) => isNews(thing, record, name))) as T);

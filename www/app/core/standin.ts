@@ -1,15 +1,15 @@
 import { beforeEach, vi } from 'vitest';
 import { noteAnswer, reportAnswers } from '#common/answershapes';
 
-// Without a list of its own, the client would go looking for other addresses.
+// Without this, the client would look for other addresses.
 window.QUORVEX_SERVERS ??= [];
-// Tests break connections more often than any network; only the one of the channel itself wants it to give up WebSockets.
+// Tests break many connections, after which the client would begin to poll. Only the test of the channel wants that.
 localStorage.setItem('qx_rt_pref', '"ws"');
 
-/** Waits for what a test expects. */
+/** Waits until the check passes. */
 export const until = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, { interval: 2 });
 
-/** One request of the client. The test decides what comes back, and when. */
+/** A request of the client. The test answers it. */
 export interface Asked {
   method: string;
   path: string;
@@ -18,20 +18,20 @@ export interface Asked {
   headers: Record<string, string>;
   answer(data: unknown, status?: number): void;
   answerText(text: string, status: number): void;
-  /** The connection breaks, before an answer comes or in the middle of it. */
+  /** Breaks the connection before the answer, or in the middle of it. */
   fail(midway?: boolean): void;
 }
 
-/** Stands for the service at the edge of the platform. */
+/** The test's side of the service. */
 export const service = {
-  /** Requests that wait for their answer, the oldest first. */
+  /** Requests without an answer, the oldest first. */
   open: [] as Asked[],
-  /** Every request so far, as "GET /api/chats". */
+  /** All requests so far, as "GET /api/chats". */
   log: [] as string[],
-  /** Requests that answer themselves: what the test isn't about. */
+  /** Answers requests that the test isn't about. Undefined leaves a request to the test. */
   always: (_request: Asked): unknown => undefined,
 
-  /** The oldest open request whose method and path begin like this. */
+  /** Waits for an open request whose method and path begin with `start`. */
   async next(start: string): Promise<Asked> {
     const find = () => {
       const at = service.open.findIndex(({ method, path }) => `${method} ${path}`.startsWith(start));
@@ -46,7 +46,7 @@ export const service = {
 
 reportAnswers();
 
-// A second try counts only its own requests.
+// When a failed test runs again, requests of its first run don't count.
 beforeEach(({ task }) => {
   if (task.result?.retryCount) [service.log, service.open] = [[], []];
 });

@@ -6,10 +6,10 @@ export interface TypingEntry {
   kind?: TypingKind;
 }
 
-/** What the user has sent and the service hasn't got yet. */
+/** A message that the service doesn't have yet. */
 export interface Unsent {
   copy: Message;
-  /** Where it stands among the messages of all chats, in the order of their ids: between two of them. */
+  /** Its place in the chat list: message ids order the chats, and this lies between two of them. */
   place: number;
 }
 
@@ -18,17 +18,17 @@ export interface PresenceEntry {
   last_seen?: number | null;
 }
 
-/** What the client knows of the user's world. Screens read it; only `core` writes to it. */
+/** What the client knows. Screens read it; only `core` writes to it. */
 export const state = {
   me: null as Me | null,
   chats: new Map<number, Chat>(),
-  /** The loaded messages of a chat, ascending by id, pending copies last; in a forum those of the open topic. */
+  /** The loaded messages of a chat by ascending id, pending copies last. In a forum, those of the open topic. */
   msgs: new Map<number, Message[]>(),
-  /** Whether older messages than the loaded ones exist. */
+  /** Whether there are older messages than the loaded ones. */
   hasMore: new Map<number, boolean>(),
-  /** Chats whose loaded list ends before the newest message, after a jump into the history. */
+  /** Chats whose loaded list ends before the newest message, as after a jump to an old one. */
   partial: new Set<number>(),
-  /** The newest pending copy of each chat that has any, whether its messages are loaded or not. */
+  /** The newest pending copy of each chat, whether its messages are loaded or not. */
   unsent: new Map<number, Unsent>(),
   typing: new Map<number, Map<number, TypingEntry>>(),
   presence: new Map<number, PresenceEntry>(),
@@ -44,5 +44,5 @@ export const isMe = (user: { id?: number } | null | undefined): boolean => !!use
 export type Sent = Message & { id: number };
 export const isSent = (message: Message): message is Sent => message.id !== null;
 
-/** The newest message of a list that the service knows. */
+/** The id of the newest message in a list, pending copies aside. */
 export const newestId = (list: Message[] | undefined): number => list?.findLast(isSent)?.id ?? 0;

@@ -52,7 +52,7 @@ test('the last wish shows at once and wins; what it overtook is not sent', async
   expect(await Promise.all(wishes)).toEqual(['б', undefined, 'г']);
   expect(shown).toEqual(['б', 'в', 'г', 'г']);
 
-  // There and back again: a request that only turns over what it finds would do harm.
+  // The value is back where it was, so a request would change nothing, or do harm if it toggles.
   const back = [to('д'), to('е'), to('д')];
   (await next()).answer();
   await Promise.all(back);
@@ -92,7 +92,7 @@ test('of several choices, a request names those that were touched, and how they 
   const taps = [to('👍', '❤️'), to('❤️'), to('❤️', '🔥')];
   const first = await next();
   expect(first.to).toEqual({ on: ['❤️'], off: [] });
-  // Whether it has arrived or not, the next one says how all is to stand.
+  // Nobody knows whether the first request arrived, so the next one names all choices.
   first.refuse(0);
   const last = await next();
   expect(last.to).toEqual({ on: ['❤️', '🔥'], off: ['👍'] });
@@ -108,6 +108,6 @@ test('what waits goes out when the page ends, in its order: the last of each wis
   expect(held.map(({ to }) => to)).toEqual(['б', 'раз']);
   dispatchEvent(new Event('pagehide'));
   await Promise.resolve();
-  // Nobody knows yet whether the first wish has arrived: the way back is a change, too.
+  // Nobody knows whether the first request arrived: the way back has to be sent, too.
   expect(held.map(({ to }) => to)).toEqual(['б', 'раз', 'а', 'два', 'три']);
 });

@@ -2,10 +2,10 @@ import { isUnanswered } from './api';
 import { ignore } from './async';
 import { beforeEnd, isEnding } from './ending';
 
-/** The last piece of work for each thing that is being changed. */
+/** The latest work on each thing. */
 const last = new Map<string, Promise<unknown>>();
 
-/** Has work that waits for its turn go out with the page, should that end before: all of it, and in its order. */
+/** Has work that waits for its turn begin when the page ends, in its order. */
 export function atLatestNow<T>(work: () => Promise<T>, wait: (begin: () => Promise<T>) => Promise<T>): Promise<T> {
   let mine: Promise<T> | undefined;
   const begin = () => (mine ??= (async () => work())());
@@ -17,8 +17,8 @@ export function atLatestNow<T>(work: () => Promise<T>, wait: (begin: () => Promi
 }
 
 /**
- * Does what concerns one thing in the order in which it was asked for: the next request leaves when the last one has its
- * answer. For changes that each count, such as texts; what is set to a value goes through `wish`.
+ * Runs work on one thing in the order of the calls: each request waits for the answer to the one before. For actions that all count, as
+ * texts. To set a value, use `wish`.
  */
 export function inTurn<T>(thing: string, work: () => Promise<T>): Promise<T> {
   const before = isEnding() ? undefined : last.get(thing);
@@ -32,30 +32,30 @@ export function inTurn<T>(thing: string, work: () => Promise<T>): Promise<T> {
 }
 
 interface Open {
-  /** What the thing is as far as the service has said. */
+  /** The value as far as the service has confirmed it. */
   known: unknown;
   to: unknown;
 }
 
 const open = new Map<string, Open>();
 
-/** What the thing is to be while the service hasn't agreed yet, or else what its record says. Screens draw this. */
+/** The value that the user has chosen and the service hasn't confirmed yet, or else the recorded one. Screens draw this. */
 export const wished = <T>(thing: string, recorded: T): T => (open.has(thing) ? (open.get(thing)!.to as T) : recorded);
 
 export interface Wish<T, A> {
-  /** What the thing is now. */
+  /** The value at this moment. */
   from: T;
   to: T;
-  /** Asks the service, and takes its answer over into the records. */
+  /** Sends the request, and takes its answer over into the records. */
   send(): Promise<A>;
-  /** Draws the thing again, with what `wished` says of it: now, and when the service has decided. */
+  /** Draws the thing with the value of `wished`: at once, and when the service has answered. */
   show?(): void;
 }
 
 /**
- * Changes one thing: a switch, a vote, a text. The last wish shows at once and wins, however slow the line; one that was
- * overtaken before its turn isn't sent, and resolves to nothing. Refused, the thing shows as its record says, and the
- * error goes to whoever wished last.
+ * Sets a value: a switch, a vote, a text. The last wish shows at once and wins, however slow the connection. A wish that was
+ * replaced before its turn isn't sent, and resolves to undefined. If the service refuses, the recorded value shows again and
+ * the last caller gets the error.
  *
  *     await wish(`sound ${id}`, { from: chat.muted, to: !chat.muted, send: async () => upsertChat(await api.post(…)), show });
  */
@@ -67,7 +67,7 @@ export async function wish<T, A>(thing: string, { from, to, send, show }: Wish<T
   try {
     return await inTurn(thing, async () => {
       if (!isLast() || JSON.stringify(mine.known) === JSON.stringify(to)) return undefined;
-      // The next wish starts from what became of this one. Until the answer, and without one, nobody knows.
+      // The next wish compares itself with this one's outcome, which is unknown until an answer comes.
       const { known } = mine;
       const learn = (now?: unknown) => {
         open.get(thing)!.known = now;
@@ -93,17 +93,17 @@ export async function wish<T, A>(thing: string, { from, to, send, show }: Wish<T
   }
 }
 
-/** What the user has touched among several choices, while the service hasn't agreed to all of it. */
+/** The choices that the user has changed and the service hasn't confirmed. */
 const touched = new Map<string, Set<unknown>>();
 
 interface Choice<T, A> extends Omit<Wish<T[], A>, 'send'> {
-  /** Asks for these choices to be on, and for those to be off. */
+  /** Asks for the choices in `on` to be set, and for those in `off` to be removed. */
   send(on: T[], off: T[]): Promise<A>;
 }
 
 /**
- * The same for several choices of one thing, as reactions. A request says how those are to stand that the user has touched: that
- * does no harm when it comes twice, nor to what another device has chosen meanwhile.
+ * Like `wish`, for a set of choices, as reactions. The request names only choices that the user has touched, so it may arrive twice and
+ * doesn't undo those from another device.
  */
 export async function choose<T, A>(thing: string, { from, to, send, show }: Choice<T, A>): Promise<A | undefined> {
   const mine = touched.get(thing) ?? new Set();
@@ -123,6 +123,6 @@ export async function choose<T, A>(thing: string, { from, to, send, show }: Choi
   }
 }
 
-/** The choices after a tap on one of them. With more than there may be, the oldest goes. */
+/** The choices after a tap on one of them. Beyond `most`, the oldest is dropped. */
 export const tapped = <T>(list: T[], one: T, most = Number.POSITIVE_INFINITY): T[] =>
   list.includes(one) ? list.filter((other) => other !== one) : [...list, one].slice(-most);

@@ -24,7 +24,7 @@ test('accounts are kept once each, the last one first, their tokens out of sight
   ]);
   expect(JSON.stringify(localStorage)).not.toContain('token 2');
   expect((await removeCurrent()).map(({ id }) => id)).toEqual([2]);
-  // A refused token may be all that is known of who signs out.
+  // When the service has refused the token, `state.me` was never loaded.
   state.me = null;
   await setToken('token 2');
   expect(await removeCurrent()).toEqual([]);

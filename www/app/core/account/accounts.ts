@@ -9,18 +9,18 @@ export interface SavedAccount extends Pick<Me, 'id' | 'name' | 'username' | 'ava
   token: string;
 }
 
-/** The token of an entry lies in the vault; an earlier version had it here. */
-type Entry = Omit<SavedAccount, 'token'> & { token?: string };
+/** The token lies in the vault. Earlier versions kept it in this record. */
+type KeptAccount = Omit<SavedAccount, 'token'> & { token?: string };
 
 const LIST = 'accounts';
 const vaultName = (id: number): string => `account_${id}`;
 
-const entries = (): Entry[] => {
+const entries = (): KeptAccount[] => {
   const kept = ls.get<unknown>(LIST);
   return Array.isArray(kept) ? kept.filter((entry) => typeof entry?.id === 'number') : [];
 };
 
-/** The accounts of this device, the one saved last first. */
+/** The accounts signed in on this device, the last saved first. */
 export async function list(): Promise<SavedAccount[]> {
   const found = await Promise.all(
     entries().map(async (entry): Promise<SavedAccount | null> => {
@@ -38,7 +38,7 @@ const save = (accounts: readonly SavedAccount[]): void =>
     accounts.map(({ token: _, ...entry }) => entry),
   );
 
-/** Keeps the present account, so that one can come back to it. Answers all. */
+/** Keeps the signed-in account, so that the user can switch back to it. Returns all accounts. */
 export async function saveCurrent(): Promise<SavedAccount[]> {
   const { me } = state;
   const others = (await list()).filter(({ id }) => id !== me?.id);
@@ -50,7 +50,7 @@ export async function saveCurrent(): Promise<SavedAccount[]> {
   return accounts;
 }
 
-/** Forgets the account that signs out, and answers those that are left. */
+/** Forgets the account that signs out. Returns the others. */
 export async function removeCurrent(): Promise<SavedAccount[]> {
   const all = await list();
   const isGone = (account: SavedAccount) => account.id === state.me?.id || account.token === token;
@@ -63,21 +63,17 @@ export async function removeCurrent(): Promise<SavedAccount[]> {
 export const MAX_FREE = 2;
 export const MAX_PREMIUM = 5;
 
-/** How many accounts may be here together. */
 export const maxAccounts = (): number => (state.me?.premium ? MAX_PREMIUM : MAX_FREE);
 
-/** What an account used lately: recent emoji, stickers and the like. While another account is signed in, it waits here. */
+/** Keys of what an account used lately. While another account is signed in, they are kept as `key_<id>`. */
 const HABITS = ['recent_emoji', 'recent_stickers', 'st_pack', 'shop_bgs', 'shop_names'];
 
 const DRAFT = 'draft_';
-/**
- * The service has most drafts and brings them back. Those of secret chats and topics, edits, posts and comments are on this
- * device alone.
- */
+/** The service brings back most drafts. Those of secret chats and topics, edits, posts and comments are on this device alone. */
 const onlyHere = (key: string): boolean =>
   /_t|^draft_(?:edit|post|comment)/.test(key) || state.chats.get(Number(/\d+/.exec(key)))?.type === 'secret';
 
-/** Puts away what was begun under one account, and brings back what waits for the other. */
+/** Puts away the drafts of one account, and brings back those of the other. */
 function swapDrafts(from?: number, to?: number): void {
   const begun = ls.keys(DRAFT);
   const waiting = begun.filter(onlyHere).map((key) => [key, ls.get(key)]);
@@ -90,7 +86,7 @@ function swapDrafts(from?: number, to?: number): void {
 
 export function swapHabits(from?: number, to?: number): void {
   swapDrafts(from, to);
-  // What was typed into a bot's terminal is nobody else's business.
+  // The next account must not see what was typed into a bot's terminal.
   lsPlain.del('ds_hist');
   for (const key of HABITS) {
     const old = ls.get<unknown>(key);

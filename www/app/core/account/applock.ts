@@ -1,13 +1,13 @@
 import { markForWorker } from '../device/workermarks';
 import { ls } from '../ls';
 
-/** The code that the whole application asks for on this device. The service knows nothing of it. */
+/** The code that unlocks the application on this device. The service doesn't know it. */
 export interface AppLock {
   hash: string;
   salt: string;
-  /** A fingerprint or face opens it as well. */
+  /** A fingerprint or face unlocks it, too. */
   bio?: boolean;
-  /** So many seconds it stays open while nobody looks. */
+  /** Seconds in the background before the application locks. */
   timeout?: number;
 }
 
@@ -18,7 +18,7 @@ export function lockCfg(): AppLock | null {
   return lock?.hash ? lock : null;
 }
 
-/** Answers whether the device has kept it. */
+/** Returns false when the device has no room for the code. */
 export function keepLock(lock: AppLock): boolean {
   ls.set(RECORD, lock);
   const kept = lockCfg()?.salt === lock.salt;

@@ -1,7 +1,7 @@
 import { api, type CallOptions } from '../api';
 import { ls } from '../ls';
 
-/** What the service shows in the list of signed-in devices. */
+/** The name of this device in the list of sessions. */
 export function deviceName(agent: string): string {
   if (agent.includes('QuorvexApp')) {
     const model = /Android [\d.]+; ([^;)]*?)(?: Build|\))/.exec(agent)?.[1].trim();
@@ -31,6 +31,6 @@ export function deviceName(agent: string): string {
 
 const device = deviceName(navigator.userAgent);
 
-/** A step of signing in, up or out: `postAuth('login', …)`. The service wants to know from which device, and who was on it before. */
+/** A step of signing in, up or out: `postAuth('login', …)`. `marks` tell the service which accounts were on this device before. */
 export const postAuth = <T>(step: string, body: object = {}, options?: CallOptions): Promise<T> =>
   api.post<T>(`/api/auth/${step}`, { ...body, device, marks: ls.get('device_marks') ?? undefined }, options);

@@ -1,6 +1,6 @@
 import { native } from '../platform';
 
-/** Whether the device can tell its owner by a finger or a face. */
+/** Whether the device can check a fingerprint or a face. */
 export function bioAvailable(): boolean {
   try {
     return window.QuorvexNative?.canBiometric?.() === true;
@@ -9,7 +9,7 @@ export function bioAvailable(): boolean {
   }
 }
 
-/** Has the device look for its owner. Only the latest question gets an answer. */
+/** Asks for a fingerprint or a face. A newer question takes the place of an open one. */
 export function askBiometric(prompt: string, yes: () => void): void {
   window.quorvexBiometric = (passed) => {
     if (passed === true) yes();

@@ -6,21 +6,20 @@ import { state } from '../state';
 import { inTurn, wish, wished } from '../wishes';
 import { keepMe } from './me';
 
-/** Takes the answers to changes of the user's own record over in the order of the changes: each brings the whole record. */
+/** Keeps the answers to changes of `state.me` in the order of the changes, since each brings the whole record. */
 export const keepNext = (ask: () => Promise<Me>): Promise<void> => inTurn('me', async () => keepMe(await ask()));
 
-/** Changes the user's own record. */
 export const changeMe = (changes: object): Promise<void> => keepNext(() => api.patch<Me>('/api/me', changes));
 
 const privacyOf = (key: string): string => `privacy ${key}`;
 
-/** The user's privacy as they wish it, whether the service has agreed or not. */
+/** The user's privacy settings, with changes that the service hasn't confirmed yet. */
 export function privacyNow(): PrivacySettings {
   const privacy = state.me?.privacy ?? {};
   const keys = [...RULES, ...SWITCHES];
   return { ...privacy, ...Object.fromEntries(keys.map((key) => [key, wished(privacyOf(key), privacy[key])])) };
 }
 
-/** Changes one setting of the user's privacy. `show` draws what `privacyNow` says. */
+/** Changes one privacy setting. `show` draws what `privacyNow` returns. */
 export const setPrivacy = <K extends keyof PrivacySettings>(key: K, to: PrivacySettings[K], show: () => void): Promise<void> =>
   wish(privacyOf(key), { from: state.me?.privacy?.[key], to, send: () => changeMe({ privacy: { [key]: to } }), show });

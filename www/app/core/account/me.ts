@@ -7,19 +7,15 @@ import { differing, isNews, noteSaid } from '../since';
 import { state } from '../state';
 import { wished } from '../wishes';
 
-/** So many accounts have been on a device at most. */
 const MOST_MARKS = 10;
 
-/** The device keeps it when the user signs out: by it the service tells the next sign-in from a stranger's. */
+/** Device marks stay after signing out: by them the service tells this device from a stranger's at the next sign-in. */
 function noteMark({ device_mark: mark }: Me): void {
   const marks = ls.get<string[]>('device_marks', []);
   if (mark && !marks.includes(mark)) ls.set('device_marks', [mark, ...marks].slice(0, MOST_MARKS));
 }
 
-/**
- * The service's answer to a change or load of the user's own record takes the place of the old one, but for what has changed since
- * it was asked for.
- */
+/** Takes over a record of the user from the service, except for fields that have changed since the request went out. */
 export function keepMe(record: Me): void {
   if (!checkMe(record)) return;
   const old = state.me ?? record;
@@ -33,5 +29,5 @@ export function keepMe(record: Me): void {
   bus.emit('me:changed');
 }
 
-/** The folders of the chat list, with a change that the service is yet to agree to. */
+/** The folders of the chat list, with a change that the service hasn't confirmed yet. */
 export const myFolders = (): Folder[] => wished('folders', state.me?.folders ?? []);

@@ -1,2 +1,2 @@
-/** Whether the application has a code and waits for it, or is out of its owner's sight: then its notices name nobody. */
+/** Set while the application is locked, or in the background with a code: notices then name nobody. */
 export const seal = { on: false };

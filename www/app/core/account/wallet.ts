@@ -4,7 +4,7 @@ import { latest } from '../async';
 import { bus } from '../bus';
 import { list, number, record, time } from '../records';
 
-/** What the user has, in rubles, as the service told last; null before that. Only the service adds and takes away. */
+/** The user's money in rubles, as the service last told it; null until then. */
 export let balance: number | null = null;
 
 function take(rubles: number): void {
@@ -12,7 +12,6 @@ function take(rubles: number): void {
   bus.emit('wallet:balance', rubles);
 }
 
-/** An answer of `walletPath`. */
 export const checkWallet = record<WalletInfo>(
   {
     balance: number,
@@ -22,7 +21,7 @@ export const checkWallet = record<WalletInfo>(
   ['balance', 'history'],
 );
 
-/** Where the wallet is asked for, with the operations of one side alone, and with those that follow `after`. */
+/** The address of the wallet, with the operations of one side `only`, or the page behind `after`. */
 export function walletPath(only?: WalletSide, after?: number): string {
   const asked = new URLSearchParams({ ...(only && { only }), ...(after && { after: String(after) }) });
   return `/api/wallet${asked.size ? `?${asked}` : ''}`;
@@ -30,7 +29,7 @@ export function walletPath(only?: WalletSide, after?: number): string {
 
 const begin = latest();
 
-/** Asks for the wallet. Without an answer the last balance stays, and this gives null. */
+/** Loads the wallet. Without an answer the last balance stays, and this returns null. */
 export async function refreshBalance(only?: WalletSide): Promise<WalletInfo | null> {
   const current = begin();
   try {
@@ -42,11 +41,11 @@ export async function refreshBalance(only?: WalletSide): Promise<WalletInfo | nu
   }
 }
 
-// A balance that nobody has looked at yet needn't be kept right.
+// Reloads only a balance that some screen has shown.
 bus.on('resync', () => balance !== null && void refreshBalance());
 bus.on('ws:wallet', ({ balance: rubles }) => {
   if (typeof rubles !== 'number') return;
-  // An answer that is on its way was made before.
+  // Drops an answer that is on its way: it is older than this frame.
   begin();
   take(rubles);
 });

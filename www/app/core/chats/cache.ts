@@ -6,12 +6,9 @@ import { checkAll, checkChat } from '../records';
 import { state } from '../state';
 import { updateUnread } from './unread';
 
-/** There is a list. Earlier versions of the application kept the chats in it that hadn't changed since it came. */
+/** Marks that a chat list is kept. Earlier versions kept the chats themselves under this key. */
 const LIST = 'chats';
-/**
- * Each chat lies under a key of its own: so a message has one chat written, however many there are, and nothing stays of
- * a last message that was deleted.
- */
+/** Each chat has a key of its own, so that a new message rewrites one record however many chats there are. */
 const CHAT = 'chat_';
 
 const changed = new Set<number>();
@@ -32,7 +29,6 @@ export function saveChats(): void {
   void csetAll([[LIST, []], ...[...state.chats].map(([id, chat]): [string, unknown] => [CHAT + id, chat])], CHAT);
 }
 
-/** Drops the changed chats that wait to be written. */
 export function forgetChanged(): void {
   changed.clear();
   saveChanged.cancel();
@@ -54,7 +50,7 @@ export async function loadCachedChats(): Promise<boolean> {
   return true;
 }
 
-/** Only the saved chats are there, and nobody knows who is online now. */
+/** Shows the chats of the last visit without a connection: nobody counts as online then. */
 export function goOffline(): void {
   state.offline = true;
   for (const { peer } of state.chats.values()) if (peer) peer.online = false;

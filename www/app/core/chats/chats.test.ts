@@ -30,7 +30,7 @@ beforeEach(() => {
 
 interface Race {
   meanwhile: () => unknown;
-  /** What the answer says: made before or after what happened meanwhile. */
+  /** What the service answers: the record as it was before, or after, what happened meanwhile. */
   answer: Chat;
   ends: Partial<Chat> | undefined;
 }

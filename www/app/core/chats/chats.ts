@@ -16,10 +16,9 @@ import { noteCounted, updateUnread } from './unread';
 import { withMark } from './unsentmarks';
 import { withWishes } from './wishes';
 
-/** Under this name it is noted as of when a chat is known. */
+/** The name of a chat for `noteSaid` and `newsOf`. */
 const nameOf = (id: number): string => `chat ${id}`;
 
-/** Changes the record of a chat that the client has. */
 export const changeChat = (id: number, edit: (chat: Chat) => void): void =>
   makeChange(id, () => {
     const chat = state.chats.get(id);
@@ -29,7 +28,7 @@ export const changeChat = (id: number, edit: (chat: Chat) => void): void =>
     noteSaid(nameOf(id), differing(before, chat));
   });
 
-/** A record that was asked for earlier and comes later gets what is known by now. */
+/** Has the answers to earlier requests, which come later, take the chat as it is known at this moment. */
 function overrule(older: Journal[], id: number): void {
   const now = state.chats.get(id);
   const known = now && { ...now };
@@ -37,7 +36,7 @@ function overrule(older: Journal[], id: number): void {
     journal.push({ id, apply: () => (known ? mergeChat(known) : state.chats.delete(id)), at: Number.POSITIVE_INFINITY });
 }
 
-/** Which request for the list was the latest, which one's answer is shown, and over which connection it was asked for. */
+/** The number of the latest request for the list, the number of the request whose answer is shown, and its connection. */
 let asked = 0;
 let shown = 0;
 let shownSession = -1;
@@ -65,22 +64,21 @@ export async function loadChats(): Promise<void> {
     state.offline = false;
     updateUnread();
     bus.emit('chats');
-    // Screens that follow a single chat have missed its changes, too.
+    // Screens that follow a single chat hear only `chat:…`.
     for (const chat of state.chats.values()) bus.emit(`chat:${chat.id}`, chat);
     saveChats();
-    // While the line was down, messages may have got other numbers, and the frame that tells of it was lost.
+    // While the connection was down, messages may have got new numbers, and the frame `chat_reload` was lost.
     for (const { id, renumbered } of list)
       if (old.has(id) && old.get(id)?.renumbered !== renumbered) bus.emit('ws:chat_reload', { chat_id: id });
   });
   if (reached) return;
   reached = true;
-  // With the first answer, whichever request it is to: that of the start may have been lost.
   bus.emit('start:online');
 }
 
 /**
- * The newest message of a chat, infinite as long as nobody can tell: after a break, only a new list knows it, and the
- * realtime channel tells members alone.
+ * The newest message of a chat, or infinity where the client can't know it: after a lost connection until the next list, and in chats of
+ * which the user isn't a member.
  */
 export function newestMessage(chatId: number): number {
   const chat = state.chats.get(chatId);
@@ -89,26 +87,26 @@ export function newestMessage(chatId: number): number {
 
 type ChatPart = Partial<Chat> & { id: number };
 
-/** `source` is the answer that brought it, if one did. */
+/** `source` is the answer that brought the record, if there was one. */
 function mergeChat(chat: ChatPart, source?: object): void {
   noteSaid(nameOf(chat.id), Object.keys(chat), source);
   const known = state.chats.get(chat.id);
-  // What changed in a chat that isn't here makes no record of it. Its next message brings the whole one.
+  // A part of a chat that isn't in the list would make a record without type or title. Its next message brings the whole record.
   if (!known && !chat.type) return;
   noteCounted(chat);
-  // Somebody has come or gone, and the record doesn't say who.
+  // Somebody has joined or left, and the record doesn't say who.
   if (chat.members_count !== undefined && chat.members_count !== known?.members_count) membersSince.delete(chat.id);
   state.chats.set(chat.id, withMark(withWishes({ title: '', ...known, ...chat } as Chat, chat)));
 }
 
-/** After every change of a chat: its row, the unread total and the copy on the device follow. */
+/** After a change of a chat: updates the unread total, the copy on the device and its row. */
 export function chatChanged(id: number): void {
   updateUnread(id);
   saveChat(id);
   bus.emit('chats', id);
 }
 
-/** Tells of a chat's merged record. There is none when the user has left the chat meanwhile. */
+/** Emits the merged record. It is missing when the user has left the chat meanwhile. */
 function chatMerged(given: ChatPart): Chat {
   const { id } = given;
   const chat = state.chats.get(id);
@@ -119,8 +117,8 @@ function chatMerged(given: ChatPart): Chat {
 }
 
 /**
- * Merges a whole or partial record. Of an answer, only what nobody has changed since it was asked for. Whoever holds the old
- * record takes what this gives, or the event's payload, in its place.
+ * Merges a whole or partial record; of an answer, only fields that haven't changed since its request went out. Callers must go on with
+ * the returned record, not with their old one.
  */
 export function upsertChat(chat: ChatPart): Chat {
   const part = checkChatPart({ ...newsOf(nameOf(chat.id), chat), id: chat.id });
@@ -142,7 +140,7 @@ export async function fetchChat(id: number): Promise<Chat> {
 
 const coming = new Map<number, Promise<Chat>>();
 
-/** Gets a chat whose messages arrive before it, once for all of them. What they change is made on its record. */
+/** Loads a chat whose messages arrive before its record. Many messages share one request. */
 export function bringChat(id: number): Promise<Chat> {
   let chat = coming.get(id);
   if (!chat) {
@@ -152,12 +150,12 @@ export function bringChat(id: number): Promise<Chat> {
   return chat;
 }
 
-/** The connection since which the presence of a group's members is known. */
+/** The connection over which a group's members were last loaded. */
 const membersSince = new Map<number, number>();
 
 /**
- * Gets the members of a group, of a large one the first page, unless that was done over the present connection and
- * nobody has come or gone since.
+ * Loads the members of a group, of a large one the first page, unless they are still right: same connection, and nobody has joined or
+ * left.
  */
 export async function loadMembers(id: number): Promise<void> {
   if (membersSince.get(id) === socket.session) return;
@@ -167,7 +165,7 @@ export async function loadMembers(id: number): Promise<void> {
   else membersSince.delete(id);
 }
 
-/** Names the chat whose conversation is on screen, if there is one. */
+/** Notes which chat is open on screen, or null. */
 export function showChat(id: number | null): void {
   const before = state.openChat;
   if (id === before) return;
@@ -195,17 +193,17 @@ function forget(id: number): void {
   bus.emit('chat_removed', id);
 }
 
-/** Chats that the user is leaving at this moment: nobody has to tell them that they are gone. */
+/** Chats that the user is leaving at this moment: no notice tells them that such a chat is gone. */
 const leaving = new Set<number>();
 export const isLeaving = (id: number): boolean => leaving.has(id);
 
-/** Leaves a chat, or deletes it for everybody; a protected one with its code. */
+/** Leaves a chat, or deletes it for everybody. Protected chats need their `pin`. */
 export async function leaveChat(id: number, for_all: boolean, pin?: string): Promise<void> {
   leaving.add(id);
   try {
     await api.del(`/api/chats/${id}`, { for_all, pin });
-    // If the frame about the deletion was faster, the chat is forgotten already. Its record may be a new one then: the saved
-    // messages come back at once, empty.
+    // If the frame `chat_removed` came first, the chat is forgotten already. Its record may be a new one by then: the saved messages come
+    // back at once, empty.
     if (leaving.has(id)) forget(id);
   } finally {
     leaving.delete(id);

@@ -29,7 +29,7 @@ async function load(chatId: number): Promise<void> {
 }
 
 test('what was cleared stays away, whatever was about to be written; what can’t come again from the service is kept', async () => {
-  // The tests of other files have left theirs.
+  // Tests of other files leave copies behind.
   await clearCopies();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   state.me = { id: 1, name: 'Аня' };
@@ -53,7 +53,7 @@ test('what was cleared stays away, whatever was about to be written; what can’
   await vi.advanceTimersByTimeAsync(1000);
   expect((await keys()).filter((key) => key.startsWith('m_'))).toEqual(['m_8']);
 
-  // A message has just come, and a page of the history is on its way.
+  // A message comes while a page of the history is on its way.
   bus.emit('ws:message', message(3, 8));
   const late = loadMessages(7);
   const page = await service.next('GET /api/chats/7/messages');
@@ -66,7 +66,7 @@ test('what was cleared stays away, whatever was about to be written; what can’
   expect([ls.get('draft_7'), keysIn(7).includes('a'), await vault.get('token')]).toEqual(['Начатое', true, 'T']);
   expect(await keepFirst('secret', async () => 'another')).toBe('key');
   vi.useRealTimers();
-  // The next file would send it.
+  // Otherwise the next test file would send this text.
   forgetText(text);
 });
 

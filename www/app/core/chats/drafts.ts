@@ -1,6 +1,6 @@
 import { ls } from '../ls';
 
-/** What is begun in a chat and not sent yet: the words, the message that they answer, and what they quote of it. */
+/** A draft: its text, the message that it answers, and the words quoted from it. */
 export interface Unsent {
   text: string;
   reply_to?: number | null;
@@ -15,14 +15,14 @@ export const isSame = (a: Unsent, b: Unsent): boolean => print(a) === print(b);
 
 export const isNothing = (unsent: Unsent): boolean => isSame(unsent, NOTHING);
 
-/** Where a draft lies: in a chat, or in a topic of it. */
+/** The key of a draft: a chat, or a topic of a chat. */
 export const placeOf = (chatId: number, topicId?: number): string => `${chatId}${topicId === undefined ? '' : `_t${topicId}`}`;
 
-/** The chat list shows the words, which lie by themselves. */
+/** The text has a key of its own, because the chat list shows it. */
 const wordsOf = (place: number | string): string => `draft_${place}`;
 const answerOf = (place: number | string): string => `draft_re_${place}`;
 
-/** What this device has of it. */
+/** The draft on this device. */
 export function keptIn(place: number | string): Unsent {
   const { reply_to, quote } = ls.get<Partial<Unsent> | null>(answerOf(place)) ?? {};
   return { text: ls.text(wordsOf(place)), reply_to, quote };
@@ -35,13 +35,16 @@ export function keepIn(place: number | string, { text, reply_to, quote }: Unsent
   else ls.del(answerOf(place));
 }
 
-/** The chats in which something is begun. */
+/** The chats with a draft. */
 export const keptChats = (): Set<number> =>
   new Set(ls.keys('draft_').flatMap((key) => Number(/^draft_(?:re_)?(\d+)$/.exec(key)?.[1]) || []));
 
 const MARK = 'draft_new_';
 
-/** Stands on the device while the service may have an older draft, which may have been sent by now: with what it has, where that is known. */
+/**
+ * Marks a draft as newer than that of the service, which may have been sent from another device by now. `known` is the draft that the
+ * service has.
+ */
 export const markNews = (chatId: number, known?: Unsent): void => ls.set(MARK + chatId, known ?? true);
 export const dropMark = (chatId: number): void => ls.del(MARK + chatId);
 export const isNews = (chatId: number): boolean => !!ls.get(MARK + chatId);
@@ -51,10 +54,10 @@ export function knownOf(chatId: number): Unsent | undefined {
   return known && typeof known === 'object' ? known : undefined;
 }
 
-/** The chats of whose drafts the service has to hear. */
+/** The chats whose drafts are still to be sent to the service. */
 export const newsChats = (): number[] => ls.keys(MARK).map((key) => Number(key.slice(MARK.length)));
 
-/** Keeps a draft that nobody is typing. The service hears of it later, and doesn't take it for an old one. */
+/** Keeps a draft outside the composer, as for a text that was refused. It is marked as newer than the service's. */
 export function keepAside(chatId: number, unsent: Unsent): void {
   if (!isNews(chatId)) markNews(chatId, keptIn(chatId));
   keepIn(chatId, unsent);

@@ -5,21 +5,19 @@ import { wish } from '../wishes';
 import { upsertChat } from './chats';
 import { setInChat } from './setinchat';
 
-/** Turns the notices of a chat off, or on again. */
 export async function toggleSound({ id, muted }: Chat): Promise<void> {
   await setInChat(id, 'muted', !muted, () => api.post(`/api/chats/${id}/settings`, { muted: !muted }));
 }
 
-/** Whether a topic of a forum, or a channel of a server, is silent. The general topic has the id 0. */
+/** Whether a topic of a forum, or a channel of a server, is muted. The general topic has the id 0. */
 export const isTopicMuted = ({ id, muted_topics }: Chat, topicId = 0): boolean =>
   !!(state.chats.get(id)?.muted_topics ?? muted_topics)?.includes(topicId);
 
-/** Turns the notices of one topic off, or on again. Answers whether it is silent now. */
+/** Mutes one topic, or takes that back. Returns whether it is muted. */
 export async function toggleTopicSound(chat: Chat, topicId = 0): Promise<boolean> {
   const { id } = chat;
   const muted = !isTopicMuted(chat, topicId);
   const path = `/api/chats/${id}/topics/${topicId}/mute`;
-  /** The record says it at once, and takes it back when the service refuses. */
   const record = (now: boolean) => {
     const others = (state.chats.get(id)?.muted_topics ?? []).filter((other) => other !== topicId);
     upsertChat({ id, muted_topics: now ? [...others, topicId] : others });

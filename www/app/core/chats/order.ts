@@ -8,17 +8,17 @@ const newsOf = ({ id, last_message: last }: Chat): number => Math.max(last?.id ?
 /** The order of the chat list: pinned first, then the newest message. */
 export const compareChats = (a: Chat, b: Chat): number => rank(b) - rank(a) || newsOf(b) - newsOf(a) || b.id - a.id;
 
-/** The place of what is sent at this moment: above all that is known, and below the next message that comes. */
+/** The place of a message that is sent at this moment: above all known messages, and below the next one that comes. */
 export function placeNow(): number {
   let newest = 0;
   for (const chat of state.chats.values()) newest = Math.max(newest, newsOf(chat));
   return newest + 0.001;
 }
 
-/** What the row of a chat shows: what the user sent last, even if it still waits, unless somebody else has written since. */
+/** The message in a chat's row: the user's unsent one, unless somebody else has written since. */
 export function lastOf({ id, last_message: last }: Chat): Message | null | undefined {
   const unsent = state.unsent.get(id);
-  // What waits was sent after the user's own last message. Beside a message of somebody else, its place decides.
+  // An unsent message is newer than the user's own last one. Beside a message of somebody else, its place decides.
   return unsent && (isMe(last?.sender) || unsent.place > (last?.id ?? 0)) ? unsent.copy : last;
 }
 

@@ -11,7 +11,7 @@ import { addMark, dropMark, keepMark, type ReadMark, unsentMarks } from './unsen
 
 const recounts = new Set<number>();
 
-/** Only the service can count what is left unread after a part was read elsewhere or deleted. */
+/** After a part was read elsewhere or deleted, only the service can count what is still unread. */
 export function recount(id: number): void {
   if (!state.chats.get(id)?.unread || recounts.has(id)) return;
   recounts.add(id);
@@ -21,26 +21,25 @@ export function recount(id: number): void {
   }, 300);
 }
 
-/** Marks a chat as read up to a message. Nothing stays unread when that covers its last one. */
+/** Marks a chat as read up to a message. If that `covers` the last one, nothing stays unread. */
 export function markRead(id: number, messageId: number, covers = messageId): void {
   const before = state.chats.get(id)?.unread;
   changeChat(id, (chat) => {
     chat.last_read_id = Math.max(chat.last_read_id ?? 0, messageId);
     if (covers >= (chat.last_message?.id ?? 0)) chat.unread = 0;
   });
-  // A message that is read as it comes was never counted as unread: the row stays as it is, and only the copy on the device
-  // follows.
+  // A message that is read as it comes was never counted as unread: the row needs no redraw.
   if (state.chats.get(id)?.unread === before) saveChat(id);
   else chatChanged(id);
 }
 
-/** Tells the service of a mark. One that gets lost on its way is sent again, wherever the user is by then. */
+/** Sends a mark to the service. If the request fails, the mark is kept and sent again. */
 async function sendMark(mark: ReadMark): Promise<void> {
   const { chatId, topicId, messageId } = mark;
   addMark(mark);
   const topic = topicId === undefined ? '' : `/topics/${topicId}`;
   try {
-    // The user may close the page right after reading: the request goes out all the same.
+    // The user may close the page right after reading.
     await api.post(`/api/chats/${chatId}${topic}/read`, { message_id: messageId }, { keepalive: true });
   } catch (error) {
     if (isUnanswered(error)) {
@@ -50,13 +49,13 @@ async function sendMark(mark: ReadMark): Promise<void> {
   }
   dropMark(mark);
   if (topicId === undefined) return recount(chatId);
-  // What is left unread comes as a frame. The answer may be late, and lack what was written since.
+  // Has forums on screen load their unread counts. The answer above may lack messages written since.
   bus.emit('forum:refresh', chatId);
 }
 
 const sendMarks = (): void => unsentMarks().forEach((mark) => void sendMark(mark));
 
-// A mark can fail while the channel stands. Nothing else would start the next try then.
+// A request can fail while the realtime channel stands. No `resync` would come then.
 const sendSoon = debounce(5000, () => {
   if (socket.connected) sendMarks();
 });
@@ -64,8 +63,8 @@ const sendSoon = debounce(5000, () => {
 bus.on('resync', sendMarks);
 
 /**
- * Marks a chat as read up to its newest loaded message, here at once and on the service. Never goes backwards, and leaves
- * the unread count alone while messages that it counts are not loaded.
+ * Marks a chat as read up to its newest loaded message, here and on the service. Never goes backwards, and keeps the unread count while
+ * it includes messages that aren't loaded.
  */
 export function readChat(chatId: number): void {
   const chat = state.chats.get(chatId);
@@ -83,7 +82,7 @@ export function readChat(chatId: number): void {
   bus.emit('chat:seen', chatId);
 }
 
-/** Marks the open topic as read, unless that was done up to the same message. Answers up to where it is marked. */
+/** Marks the open topic as read, unless `marked` says that this was done. Returns the new mark. */
 export function readTopic(chatId: number, topicId: number, marked: number): number {
   const newest = reaches.get(chatId)?.to ?? 0;
   if (!state.chats.get(chatId)?.member || state.partial.has(chatId) || newest <= marked) return marked;
@@ -91,11 +90,10 @@ export function readTopic(chatId: number, topicId: number, marked: number): numb
   return newest;
 }
 
-/** Marks a topic as read up to a message, whether it is on screen or not. */
 export const readTopicTo = (chatId: number, topicId: number, messageId: number): Promise<void> =>
   sendMark({ chatId, topicId, messageId, covers: 0 });
 
-/** Marks all of a chat as read that was there by now. */
+/** Marks as read what is in the chat at this moment. */
 export async function readAll(chatId: number): Promise<void> {
   const last = state.chats.get(chatId)?.last_message?.id;
   if (!last) return;
@@ -103,7 +101,7 @@ export async function readAll(chatId: number): Promise<void> {
   markRead(chatId, last);
 }
 
-/** Up to which message others have read in a topic since the application started. Of what was read before, each message says it itself. */
+/** Up to which message others have read a topic, since the application started. Messages read before that have `read` set. */
 const readInTopics = new Map<string, number>();
 const inTopic = (chatId: number, topicId?: number | null): string => `${chatId} ${topicId ?? 0}`;
 

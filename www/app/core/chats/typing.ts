@@ -6,7 +6,7 @@ import { state } from '../state';
 
 const VERBS: { [K in TypingKind]?: string } = { voice: 'записывает аудио', video: 'записывает видео', upload: 'отправляет файл' };
 
-/** Who writes in a chat, in the words of its line in lists and heads. */
+/** The line "… печатает" of a chat. */
 export function typingText(chatId: number): string {
   const active = [...(state.typing.get(chatId) ?? [])].filter(([, entry]) => entry.until > Date.now());
   if (!active.length) return '';
@@ -18,7 +18,7 @@ export function typingText(chatId: number): string {
   return names.length ? `${names.slice(0, 2).join(', ')} ${verb}` : verb;
 }
 
-/** A message of theirs has come: what they wrote is finished. */
+/** The user's message has come, so they aren't typing any more. */
 export function endTyping(chatId: number, userId: number): void {
   if (state.typing.get(chatId)?.delete(userId)) bus.emit('typing', chatId);
 }

@@ -4,7 +4,7 @@ import { native } from '../platform';
 import { state } from '../state';
 import { isListed } from './order';
 
-/** The newest message that a chat's unread count already includes: its realtime copy may come after the record. */
+/** The newest message that a chat's unread count includes. The same message may come again as a frame, after the record. */
 const counted = new Map<number, number>();
 
 /** Adds a message to the unread count, once. */
@@ -14,12 +14,11 @@ export function countUnread(chat: Chat, messageId: number): void {
   chat.unread = (chat.unread ?? 0) + 1;
 }
 
-/** A record from the service brings its own count, made up to its last message. */
+/** The unread count of a record includes its last message. */
 export function noteCounted(chat: Partial<Chat> & { id: number }): void {
   if (chat.unread !== undefined && chat.last_message !== undefined) counted.set(chat.id, chat.last_message?.id ?? 0);
 }
 
-/** What each chat adds to the total. */
 const shares = new Map<number, number>();
 let total = 0;
 
@@ -31,7 +30,7 @@ function addShare(id: number): void {
   else shares.delete(id);
 }
 
-/** Has the tab's button and the application's icon show the unread messages again, after a change of one chat or of the whole list. */
+/** Updates the unread total on the tab and on the application's icon, after a change of one chat or of the whole list. */
 export function updateUnread(id?: number): void {
   const before = total;
   if (id !== undefined) {

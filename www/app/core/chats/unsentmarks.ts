@@ -2,7 +2,7 @@ import type { Chat } from '#common/types';
 import { ls } from '../ls';
 import { state } from '../state';
 
-/** Up to where the user has read a chat, or a topic of a forum. */
+/** Up to which message the user has read a chat or topic. */
 export interface ReadMark {
   userId?: number;
   chatId: number;
@@ -16,7 +16,7 @@ const KEYS = 'read_';
 const keyOf = ({ chatId, topicId }: Pick<ReadMark, 'chatId' | 'topicId'>): string =>
   KEYS + (topicId === undefined ? chatId : `${chatId}_${topicId}`);
 
-/** The marks that the service hasn't confirmed. Those that met no connection are here after a restart too. */
+/** Marks that the service hasn't confirmed. Those whose request failed are kept on the device. */
 const marks = new Map<string, ReadMark>();
 for (const key of ls.keys(KEYS)) {
   const mark = ls.get<ReadMark | null>(key);
@@ -40,7 +40,7 @@ export function dropMark(mark: ReadMark): void {
   ls.del(keyOf(mark));
 }
 
-/** What the service says of a chat may be from before a mark that it hasn't got yet. */
+/** Puts the user's own mark into a record that may be older than the mark. */
 export function withMark(chat: Chat): Chat {
   const mark = marks.get(keyOf({ chatId: chat.id }));
   if (!mark || mark.userId !== state.me?.id) return chat;

@@ -3,12 +3,12 @@ import { wished } from '../wishes';
 
 type Fields = Record<string, unknown>;
 
-/** What the service says of those fields of chats that the user has changed here. */
+/** The service's values of those fields of chats that the user has changed here. */
 const said = new Map<number, Fields>();
 
 export const fieldOf = (id: number, key: string): string => `${key} of chat ${id}`;
 
-/** The field as the service knows it. From now on it shows as the user wishes it, whatever comes meanwhile. */
+/** The service's value of a field. From the first call on, `withWishes` keeps it apart from the user's own. */
 export function saidOf({ id, ...chat }: Chat, key: string): unknown {
   const fields = said.get(id) ?? {};
   said.set(id, fields);
@@ -16,7 +16,7 @@ export function saidOf({ id, ...chat }: Chat, key: string): unknown {
   return fields[key];
 }
 
-/** What the service says of a chat, or of a `part` of it, may be from before a change that it is yet to agree to. */
+/** Puts the user's changes into a record that may be older than they are. `part` is what the service has just sent. */
 export function withWishes(chat: Chat, part: object = chat): Chat {
   const fields = said.get(chat.id);
   if (!fields) return chat;

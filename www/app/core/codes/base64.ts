@@ -1,4 +1,4 @@
-/** So many bytes fit into the arguments of one call in every browser. */
+/** How many bytes fit into the arguments of one call in every browser. */
 const SLICE = 32_768;
 
 export function toBase64(data: ArrayBuffer | Uint8Array): string {
@@ -10,9 +10,8 @@ export function toBase64(data: ArrayBuffer | Uint8Array): string {
 
 export const fromBase64 = (text: string): Uint8Array<ArrayBuffer> => Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0));
 
-/** The kind for addresses and web standards: other signs, and no padding. */
+/** Base64 for addresses and web standards: other signs, no padding. */
 export const toBase64Url = (data: ArrayBuffer | Uint8Array): string =>
   toBase64(data).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '');
 
-/** `atob` does without the padding. */
 export const fromBase64Url = (text: string): Uint8Array<ArrayBuffer> => fromBase64(text.replaceAll('-', '+').replaceAll('_', '/'));

@@ -28,7 +28,7 @@ function mix(state: number[], block: DataView, at: number): number[] {
   return [a, b, c, d, e, f, g, h].map((word, i) => (word + state[i]) | 0);
 }
 
-/** The SHA-256 digest of a text in hexadecimal digits. The browser has its own on secure pages only, and makes one wait for it. */
+/** The SHA-256 digest of a text, in hexadecimal. `crypto.subtle` exists on secure pages only, and is asynchronous. */
 export function sha256(text: string): string {
   const bytes = new TextEncoder().encode(text);
   // The text, a single bit, and the length of the text in bits at the end of the last block.

@@ -3,8 +3,8 @@ import { ls } from '../ls';
 import { untilLoaded } from '../net/untilanswered';
 
 /**
- * At a start, goes on with what lies on the device because an earlier visit had no time for it: files that were held under names
- * which begin so (`holdBegun`). `load` brings the part that does it.
+ * At the start, goes on with files that an earlier visit held (`holdBegun`) under names beginning with `start`. `load` brings the module
+ * that does it.
  */
 export function goOnWith(start: string, load: () => Promise<() => unknown>): void {
   bus.on('start:online', () => {

@@ -42,7 +42,7 @@ test('the newest 80 messages are kept, in one write for a burst, without what st
     await vi.advanceTimersByTimeAsync(100);
   }
   expect(writes()).toBe(0);
-  // Others may have written before it, while the channel was silent.
+  // Others may have written before it while the connection was down.
   resolvePending(0, { ...message(300), sender: state.me });
   await vi.advanceTimersByTimeAsync(800);
   expect(writes()).toBe(1);

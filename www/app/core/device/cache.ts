@@ -5,7 +5,7 @@ import { openStore } from './database';
 
 const store = openStore('quorvex');
 
-/** The local copy of chats and messages. A browser without such a store simply has no cache: nothing here ever fails. */
+/** The local copy of chats and messages. It never fails: where the browser has no storage, there is no cache. */
 export const cget = <T>(key: string): Promise<T | null> =>
   get<T>(key, store).then(
     (value) => value ?? null,
@@ -14,7 +14,7 @@ export const cget = <T>(key: string): Promise<T | null> =>
 
 const startingWith = (start: string): IDBKeyRange => IDBKeyRange.bound(start, `${start}\uffff`);
 
-/** The values whose keys begin like this, by the rest of the key. */
+/** The values whose keys begin with `start`, by the rest of the key. */
 export const cgetAll = <T>(start: string): Promise<Map<string, T>> =>
   store('readonly', async (records) => {
     const requests = [records.getAllKeys(startingWith(start)), records.getAll(startingWith(start))];
@@ -29,25 +29,25 @@ export const cgetAll = <T>(start: string): Promise<Map<string, T>> =>
 let ended = false;
 const mayWrite = (): boolean => !ended && isCurrent();
 
-/** Nothing is written any more: the user of this page has gone, and the next one's copy may lie there already. */
+/** Stops all writing: after signing out, the next user's copy may be there already. */
 export function cend(): void {
   ended = true;
 }
 
-/** Writes values in one step. Those whose keys begin like `instead` make room for them. */
+/** Writes values in one transaction. Values whose keys begin with `instead` are deleted first. */
 export async function csetAll(values: [key: string, value: unknown][], instead?: string): Promise<void> {
   if (!mayWrite()) return;
   store('readwrite', (records) => {
     if (instead) records.delete(startingWith(instead));
     for (const [key, value] of values) records.put(value, key);
-    // A page that ends takes what is not committed with it.
+    // When the page ends, uncommitted transactions are lost.
     records.transaction.commit();
   }).catch(ignore);
 }
 
 export const cset = (key: string, value: unknown): Promise<void> => csetAll([[key, value]]);
 
-/** Changes a value in one step, so that two changes at the same time don't undo each other. */
+/** Changes a value in one transaction, so that two changes at once don't undo each other. */
 export async function cedit<T>(key: string, edit: (value: T) => T): Promise<void> {
   if (!mayWrite()) return;
   await store('readwrite', (records) => {
@@ -58,14 +58,14 @@ export async function cedit<T>(key: string, edit: (value: T) => T): Promise<void
   }).catch(ignore);
 }
 
-/** Forgets the messages of a chat, with those of its topics. */
+/** Forgets the messages of a chat and of its topics. */
 export const cdelMessages = (chatId: number): Promise<void> =>
   store('readwrite', (records) => {
     records.delete(`m_${chatId}`);
     records.delete(startingWith(`m_${chatId}_t`));
   }).catch(ignore);
 
-/** Forgets the messages of a chat's topics but these: the others are deleted, or hidden from the user. */
+/** Forgets the messages of all topics but these: the rest are deleted, or hidden from the user. */
 export const ckeepTopics = (chatId: number, topics: { id: number }[]): Promise<void> =>
   store('readwrite', (records) => {
     const start = `m_${chatId}_t`;

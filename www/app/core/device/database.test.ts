@@ -1,10 +1,9 @@
 import '../standin';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-/** Requests to open a database that the browser leaves without an answer. */
 let unanswered: { onerror?: () => void }[];
 
-/** The module as the next visit loads it. */
+/** Loads the module again, as the next visit does. */
 const visit = async (name: string): Promise<typeof import('../net/session')> => {
   const session = await import(/* @vite-ignore */ `../net/session.ts?${name}`);
   await session.tokenReady();

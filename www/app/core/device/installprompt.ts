@@ -1,12 +1,11 @@
 import { bus } from '../bus';
 
-/** Chromium's offer to install the page as an application. */
 export interface InstallPrompt extends Event {
   prompt(): Promise<unknown>;
   userChoice: Promise<{ outcome: 'accepted' | 'dismissed' }>;
 }
 
-/** The offer comes once, perhaps before anything is there that could use it. */
+/** The browser makes the offer once, perhaps before the settings that show it have loaded. */
 export const offered: { prompt?: InstallPrompt } = {};
 
 addEventListener('beforeinstallprompt', (event) => {

@@ -1,8 +1,8 @@
-/** Does the work when no other tab is about the same thing. A plain-http page has no such locks, and does it at once. */
+/** Runs the work when no other tab does the same. Pages over plain http have no locks and run it at once. */
 export const inOneTab = <T>(thing: string, work: () => Promise<T>): Promise<T> =>
   navigator.locks ? navigator.locks.request(`quorvex-${thing}`, work) : work();
 
-/** Takes a thing for this tab until the signal fires. False when another tab has it. */
+/** Holds a lock for this tab until the signal fires. False when another tab has it. */
 export const takeForTab = (thing: string, signal: AbortSignal): Promise<boolean> =>
   new Promise((answer) => {
     if (!navigator.locks) return answer(true);

@@ -2,7 +2,7 @@ import { native } from '../platform';
 
 let keepers = 0;
 
-/** Forbids pictures of the screen, where the platform can, until the signal fires. What else keeps them out goes on doing so. */
+/** Forbids screenshots, where the platform can, until the signal fires. Several callers may forbid them at once. */
 export function forbidScreenshots(signal: AbortSignal): void {
   if (signal.aborted) return;
   if (!keepers++) native('setSecure', true);

@@ -1,9 +1,9 @@
-/** Clocks are set right by a few seconds now and then. */
+/** Clocks are corrected by a few seconds now and then. */
 const CORRECTION = 5000;
 
 /**
- * Starts to measure; the answer tells how many ms have passed. The device's clock can be set back, and the page's own stands
- * still while the device sleeps: so the later one counts, and where somebody has turned the clock, no length of time is too long.
+ * Returns a function that tells how many ms have passed. `Date.now` can be set back, and `performance.now` stops while the device sleeps:
+ * the larger figure counts. Once the clock was set back, the time is infinite.
  */
 export function stopwatch(): () => number {
   const [clock, page] = [Date.now(), performance.now()];

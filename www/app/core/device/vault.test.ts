@@ -5,7 +5,7 @@ import { vault } from './vault';
 
 const records = async (): Promise<Map<IDBValidKey, unknown>> => new Map(await entries(createStore('quorvex-vault', 'kv')));
 
-/** The module as another tab or the next visit loads it. */
+/** Loads the module again, as another tab or the next visit does. */
 const anew = (name: string): Promise<typeof import('./vault')> => import(/* @vite-ignore */ `./vault.ts?${name}`);
 
 afterEach(() => vi.unstubAllGlobals());

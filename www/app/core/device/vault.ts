@@ -6,15 +6,15 @@ interface Sealed {
   data: ArrayBuffer;
 }
 
-/** Credentials have a database of their own: emptying the cache leaves them alone. */
+/** A database apart from the cache, which people may empty. */
 const store = openStore('quorvex-vault');
 
-/** Seals values where the page is secure; the key can be used but never read. A plain-http page has no such key. */
+/** The key that encrypts the values. Scripts can use but never read it. Pages over plain http have none. */
 let sealing: Promise<CryptoKey | null> | undefined;
 
 /**
- * What is kept under the name, made on first use: two tabs that begin together end with the same. For keys, which the
- * browser keeps without letting anybody read them. Fails when the storage does: nobody must get a second key for that.
+ * The value under a name, made on first use. Two tabs that begin together end with the same one. Fails when the storage does: a second
+ * key would make everything sealed with the first unreadable.
  */
 export async function keepFirst<T>(name: string, make: () => Promise<T>): Promise<T> {
   const kept = await get<T>(name, store);
@@ -42,7 +42,7 @@ async function seal(key: CryptoKey, plain: string): Promise<Sealed> {
   return { iv, data: await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(plain)) };
 }
 
-/** The protected storage of session tokens and other secrets. Where the browser has no storage at all, nothing is kept. */
+/** The encrypted storage of session tokens and other secrets. Without storage in the browser, nothing is kept. */
 export const vault = {
   async get<T>(name: string): Promise<T | null> {
     try {
@@ -58,7 +58,7 @@ export const vault = {
     }
   },
 
-  /** Answers whether the value is kept. */
+  /** Returns false when the value couldn't be kept. */
   async set(name: string, value: unknown): Promise<boolean> {
     try {
       const plain = JSON.stringify(value);

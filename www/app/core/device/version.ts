@@ -1,7 +1,6 @@
-/** The version of this client. */
 export const WEB_VER = '3.7.5';
 
-/** What the native side says of itself; an older one may not know. */
+/** The native side's answer. Older builds may lack the question. */
 function ask<T>(question: () => T): T | undefined {
   try {
     return question();
@@ -15,5 +14,5 @@ export const installedCode = (): number => Number(ask(() => window.QuorvexNative
 
 export const installedName = (): string => ask(() => window.QuorvexNative?.appVersionName?.()) ?? '';
 
-/** What is installed on this device: the app for phones or computers, or this client itself. */
+/** The version of the installed app, or of this client in a browser. */
 export const APP_VER = installedName() || WEB_VER;

@@ -1,9 +1,12 @@
 import { ignore } from '../async';
 
-/** What the worker has to know of this device's settings. */
+/** The settings that the service worker needs. */
 type Mark = 'applock' | 'wordless' | 'soundless' | 'still';
 
-/** The worker, which shows notices while no window is open, reads no local storage. It finds a cache of this name, or doesn't. */
+/**
+ * The service worker, which shows notices while no window is open, can't read local storage. A cache of this name tells it that the
+ * setting is on.
+ */
 export function markForWorker(mark: Mark, on: boolean): void {
   const marked: Promise<unknown> | undefined = on ? globalThis.caches?.open(mark) : globalThis.caches?.delete(mark);
   marked?.catch(ignore);

@@ -31,7 +31,7 @@ export async function loadCachedMessages(chatId: number): Promise<boolean> {
 
 const writes = new Map<number, Debounced>();
 
-/** Schedules the write of a chat's newest messages to the local cache. */
+/** Saves a chat's newest messages on the device, a moment later. */
 export function saveMessages(chatId: number): void {
   let write = writes.get(chatId);
   if (!write) {
@@ -40,7 +40,7 @@ export function saveMessages(chatId: number): void {
       const reach = reaches.get(chatId);
       if (!reach || !state.msgs.has(chatId) || state.partial.has(chatId)) return;
       const list = state.msgs.get(chatId) ?? [];
-      // A hole in the copy would be taken for the history.
+      // The next visit would take a list with a hole for the whole history.
       const end = list.findLastIndex((message) => isSent(message) && message.id <= reach.to) + 1;
       void cset(cacheKey(chatId), list.slice(Math.max(0, end - CACHED), end));
     });
@@ -53,16 +53,16 @@ onHide(() => {
   for (const write of writes.values()) write.now();
 });
 
-/** Takes a deleted message out of the copy, and its words out of those that quote it. */
+/** Removes a deleted message from the local copy, and from the messages that quote it. */
 export const forgetCached = (chatId: number, id: number): Promise<void> =>
   cedit<Message[]>(`m_${chatId}`, (cached) => cached.filter((message) => message.id !== id).map(requote(id, null)));
 
-// Whatever lies here of topics may be of one that is hidden from the user now. The others are asked for anew when they are opened.
+// The copies may be of topics that are hidden from the user from this moment on. The other topics are loaded again when they open.
 bus.on('ws:topics:changed', ({ chat_id, access }) => {
   if (!access) return;
   writes.get(chat_id)?.cancel();
   writes.delete(chat_id);
   void cdelMessages(chat_id);
-  // The list has the last words of each chat.
+  // The chat records hold last messages, which may be from such a topic.
   if (state.chatsLoaded) saveChats();
 });

@@ -4,16 +4,16 @@ import { ls } from '../ls';
 import { state } from '../state';
 import { keysWithFiles } from './waitingtexts';
 
-/** The store may take a minute: copying a film is slow on a phone. */
+/** Copying a film takes long on a phone, so the store has a minute to answer. */
 const store = openStore('quorvex-files', 60_000);
 
-/** Larger messages aren't kept on the device: they would fill a phone without its owner knowing. In bytes. */
+/** The most bytes of one message that the device keeps. More would fill a phone without its owner knowing. */
 const MOST = 256 * 1024 * 1024;
 
-/** Files for which the device has no room. They are here as long as the page. */
+/** Files for which the device has no room. They last as long as the page. */
 const here = new Map<string, object>();
 
-/** Keeps what a message brings along until it is sent, however often the page ends. Answers whether there was room. */
+/** Keeps the files of a message until it is sent, also after a reload. Returns false when there was no room. */
 export async function holdFiles(key: string, held: object, size = 0): Promise<boolean> {
   here.set(key, held);
   if (size > MOST) return false;
@@ -29,11 +29,11 @@ export async function holdFiles(key: string, held: object, size = 0): Promise<bo
 export const heldFiles = <T>(key: string): Promise<T | undefined> =>
   here.has(key) ? Promise.resolve(here.get(key) as T) : get<T>(key, store).catch(() => undefined);
 
-/** Whose files lie here before they are to go out, by the account and a name. */
+/** Keys of files attached to drafts, by account and name. */
 const BEGUN = 'begun_';
 const begunAs = (name: string): string => `${BEGUN}${state.me?.id}_${name}`;
 
-/** Keeps what is attached to something half-written, in place of what was attached before. Answers whether there was room. */
+/** Keeps the files attached to a draft, in place of earlier ones. Returns false when there was no room. */
 export async function holdBegun(name: string, attached: readonly object[], size: number): Promise<boolean> {
   const key = begunAs(name);
   if (attached.length) {
@@ -47,7 +47,7 @@ export async function holdBegun(name: string, attached: readonly object[], size:
   return true;
 }
 
-/** The names under which something is attached that begin so. */
+/** The names of drafts with files that begin with `start`. */
 export const begunNames = (start: string): string[] => ls.keys(begunAs(start)).map((key) => key.slice(begunAs('').length));
 
 export async function heldBegun<T>(name: string): Promise<T[]> {
@@ -55,7 +55,7 @@ export async function heldBegun<T>(name: string): Promise<T[]> {
   return (ls.get(key) ? await heldFiles<T[]>(key) : undefined) ?? [];
 }
 
-/** Forgets the files of the messages that have gone out, or won't. A message is written down before its files are. */
+/** Deletes the files of messages that were sent or given up. It may run at any time, since a message is written down before its files. */
 export async function sweepFiles(): Promise<void> {
   const sweep = (held: Iterable<string>) => {
     const wanted = new Set([...keysWithFiles(), ...ls.keys(BEGUN)]);

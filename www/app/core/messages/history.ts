@@ -51,7 +51,7 @@ async function fetchPage(chatId: number, query: string, merge: (page: Sent[], fl
     if (!flight.stale && openTopics.get(chatId) === topic) merge(page, flight);
     for (const message of page) adopt(message);
     if (flight.session !== socket.session) {
-      // The answer is from before a break, and knows nothing of what changed during it.
+      // The connection was lost meanwhile: changes made during the break may be missing from the page.
       renewed.delete(chatId);
       void renewMessages(chatId);
     }
@@ -61,7 +61,7 @@ async function fetchPage(chatId: number, query: string, merge: (page: Sent[], fl
   }
 }
 
-/** The records of a page, and what came since it was asked for, with all that happened to them meanwhile. */
+/** Applies the changes that came while the page was on its way. */
 const withChanges = (messages: Sent[], { edits, gone }: Flight): Sent[] =>
   joinMessages(messages)
     .filter(({ id }) => !gone.has(id))
@@ -73,7 +73,7 @@ function mergeNewest(chatId: number, page: Sent[], flight: Flight, stay?: () => 
   const loaded = sentOf(chatId);
   const full = page.length >= PAGE;
   const first = page[0]?.id ?? 0;
-  // Only a page that reaches into what is known without a hole may keep the older messages before it.
+  // The older loaded messages stay only if the page overlaps with those loaded without a hole.
   const meets = full && first <= to;
   if (full && !meets && loaded[0]?.id <= to && stay?.()) return endAt(chatId, loaded);
 
@@ -83,7 +83,7 @@ function mergeNewest(chatId: number, page: Sent[], flight: Flight, stay?: () => 
   follow(chatId, newestId(page), flight);
 }
 
-/** From here on the list ends with the chat's newest message, as long as the connection lasts. */
+/** Marks the list as ending with the chat's newest message. That holds as long as the connection lasts. */
 function follow(chatId: number, to: number, { asked, session, heard }: Flight): void {
   state.partial.delete(chatId);
   reaches.set(chatId, { to: session === socket.session ? Math.max(to, heard) : to, session, asked });
@@ -91,15 +91,14 @@ function follow(chatId: number, to: number, { asked, session, heard }: Flight): 
 }
 
 /**
- * Loads the newest page, or the one before a message, and merges it into the chat's list. A newest page that leaves a gap
- * to the list takes its place, unless the user is to `stay` where they read: the list then ends before the gap.
+ * Loads the newest page, or the page before a message, and merges it into the chat's list. If a newest page leaves a gap to the list, it
+ * replaces the list; while `stay` returns true, the list ends before the gap instead.
  */
 export function loadMessages(chatId: number, before?: number, stay?: () => boolean): Promise<Message[]> {
   if (before === undefined) {
     let again = false;
     const loading = fetchPage(chatId, `limit=${PAGE}`, (page, flight) => {
-      // The user was reading further up when the connection came back, so nothing newer was asked for, and this page is from
-      // before.
+      // While the user reads further up, a new connection doesn't load this list. So the page from before the break isn't enough.
       again = state.partial.has(chatId) && flight.session !== socket.session;
       mergeNewest(chatId, page, flight, stay);
     }).then((page) => (again ? loadMessages(chatId, undefined, stay) : page));
@@ -108,7 +107,7 @@ export function loadMessages(chatId: number, before?: number, stay?: () => boole
   }
   return fetchPage(chatId, `limit=${PAGE}&before=${before}`, (page, flight) => {
     const loaded = sentOf(chatId);
-    // The list may have been replaced meanwhile by one that this page doesn't touch.
+    // The list may have been replaced meanwhile by one that doesn't overlap with this page.
     if (indexOf(loaded, before) < 0) return;
     setMessages(chatId, joinMessages(withChanges(page, flight), loaded));
     if (page.length < PAGE) state.hasMore.set(chatId, false);
@@ -116,10 +115,7 @@ export function loadMessages(chatId: number, before?: number, stay?: () => boole
   });
 }
 
-/**
- * What was loaded before a break may have been changed or deleted since. Asks for it again, except for a page that has
- * just come, and tells what is different.
- */
+/** After a break, loads the messages again that were loaded before it, except for the `newest` page, and emits what has changed. */
 export async function renewMessages(chatId: number, newest: Message[] = []): Promise<void> {
   const { session } = socket;
   const first = sentOf(chatId)[0]?.id ?? 0;
@@ -149,12 +145,11 @@ async function renewPage(chatId: number, before: number): Promise<number> {
   return first;
 }
 
-/** Everything of a message but its sender, whose presence always changes. */
+/** A message without its sender, whose presence always changes. */
 const print = (message: Message): string => JSON.stringify({ ...message, sender: null });
 
 /**
- * Makes the page around a message the chat's whole list. It may end long before the newest message. With `exactly`, a page
- * without the message itself changes nothing: it was deleted.
+ * Replaces the chat's list by the page around a message. With `exactly`, a page that lacks the message changes nothing: it was deleted.
  */
 export async function loadAround(chatId: number, id: number, exactly = false): Promise<Message[]> {
   const page = await fetchPage(chatId, `around=${id}`, (page, flight) => {
@@ -162,11 +157,11 @@ export async function loadAround(chatId: number, id: number, exactly = false): P
     state.hasMore.set(chatId, true);
     placePart(chatId, withChanges(page, flight), flight, false);
   });
-  // An empty page: all that stood around the message was deleted, and the newest page takes its place.
+  // The page is empty when everything around the message was deleted.
   return page.length || exactly ? page : loadMessages(chatId);
 }
 
-/** Goes on towards the newest message in a list that ends before it. */
+/** Loads the next page of a list that ends before the newest message. */
 export function loadNewer(chatId: number): Promise<Message[]> {
   const last = newestId(state.msgs.get(chatId));
   return fetchPage(chatId, `around=${last}`, (page, flight) => {
@@ -176,7 +171,7 @@ export function loadNewer(chatId: number): Promise<Message[]> {
   });
 }
 
-/** Makes a part of the history the chat's list. When it holds the newest message, the list goes on with what came since. */
+/** Replaces the chat's list by a part of the history. If that holds the newest message, the list follows the chat from here on. */
 function placePart(chatId: number, list: Sent[], flight: Flight, atEnd: boolean): void {
   const to = newestId(list);
   if (flight.session === socket.session && (atEnd || to >= flight.newest)) {
@@ -193,7 +188,6 @@ export async function prefetchMessages(count = 8): Promise<void> {
     if (chat.forum) continue;
     const cached = await cget<Message[]>(`m_${chat.id}`);
     if ((cached?.at(-1)?.id ?? -1) >= (chat.last_message?.id ?? 0)) continue;
-    // The open conversation loads its own part of the history.
     if (isLoaded(chat.id) || chat.id === state.openChat) continue;
     try {
       await loadMessages(chat.id);

@@ -4,12 +4,12 @@ import { ls } from '../ls';
 import { native } from '../platform';
 import { state } from '../state';
 
-/** Whether a place is still being followed. */
+/** Whether a live location is still being updated. */
 export const isLive = ({ live, stopped, until = 0 }: LocationMedia): boolean => !!live && !stopped && until > Date.now();
 
 const key = (): string => `live_${state.me?.id ?? 0}`;
 
-/** The messages with the live places that the present account has begun on this device. */
+/** The live locations that this account has begun on this device, by message. */
 export const placesFromHere = (): number[] => {
   const ids = ls.get<unknown>(key());
   return Array.isArray(ids) ? ids.filter((id) => typeof id === 'number') : [];
@@ -23,12 +23,12 @@ export function forgetPlace(id: number): void {
   else ls.del(key());
 }
 
-/** Tells everybody that the user no longer shares where they are. */
+/** Stops sharing a live location. */
 export async function endPlace(id: number): Promise<void> {
   forgetPlace(id);
   native('stopLiveLocation', String(id));
   await api.post(`/api/messages/${id}/location/stop`, {}, { keepalive: true });
 }
 
-/** Ends all that began here, for an account that leaves this device: others would go on seeing where it is. */
+/** Stops the live locations of an account that signs out here. Otherwise others would go on seeing this device. */
 export const endPlacesFromHere = (): Promise<unknown> => Promise.allSettled(placesFromHere().map(endPlace));

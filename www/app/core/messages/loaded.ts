@@ -3,36 +3,36 @@ import { differing, isNews, noteSaid } from '../since';
 import { isSent, newestId, type Sent, state } from '../state';
 import { waitingIn } from './pending';
 
-/** A loaded list that nobody looks at keeps no more than this. */
+/** How many messages a chat keeps in memory while it isn't on screen. */
 const IDLE = 200;
 
-/** What is known of a loaded list. */
+/** Up to where a loaded list can be trusted. */
 interface Reach {
-  /** It has no hole up to this message. Above it, the user's own sends and what came after a break may leave one. */
+  /** There is no hole up to this message. Newer ones, as the user's own, may have a hole before them. */
   to: number;
-  /** The connection over which everything newer reaches the list. */
+  /** The connection over which the list gets every newer message. */
   session: number;
-  /** The request whose answer it is: the answer to an earlier one knows less. */
+  /** The number of the request whose answer it is. Answers to earlier requests are ignored. */
   asked: number;
 }
 export const reaches = new Map<number, Reach>();
 
-/** The session of a list that newer messages don't reach, or that may have missed some. */
+/** For a list that ends before the newest message, or may lack some. */
 export const NO_SESSION = -1;
 
-/** What happens to a chat's messages while a page of them is on its way. The page may not know it. */
+/** A request for a page of messages, with all that happens in the chat until its answer. */
 export interface Flight {
   chatId: number;
   asked: number;
   session: number;
-  /** The chat's newest message when the page was asked for, as far as that is known. */
+  /** The chat's newest message at the time of the request, as far as it is known. */
   newest: number;
   came: Map<number, Sent>;
-  /** The newest message of `came` that the realtime channel brought. */
+  /** The newest message in `came` that arrived as a frame. */
   heard: number;
   edits: ((message: Sent) => Sent)[];
   gone: Set<number>;
-  /** The list was dropped meanwhile, so the page belongs to nobody. */
+  /** The list was dropped meanwhile, so the answer is ignored. */
   stale: boolean;
 }
 export const flights = new Set<Flight>();
@@ -43,10 +43,10 @@ export const tellFlights = (chatId: number, tell: (flight: Flight) => void): voi
 
 export const sentOf = (chatId: number): Sent[] => (state.msgs.get(chatId) ?? []).filter(isSent);
 
-/** Whether a page of the chat has been loaded. A list can be there before: with what the user has just sent. */
+/** Whether a page of the chat has been loaded. A list can exist before that, with messages that the user has just sent. */
 export const isLoaded = (chatId: number): boolean => state.msgs.has(chatId) && reaches.has(chatId);
 
-/** Finds a loaded message by its id, in a list sorted by id. */
+/** Finds a loaded message. The list is sorted by id. */
 export function findMessage(chatId: number, id: number): Message | undefined {
   const list = state.msgs.get(chatId);
   const at = list ? indexOf(list, id) : -1;
@@ -65,7 +65,7 @@ export function indexOf(list: Message[], id: number): number {
   return -1;
 }
 
-/** Forgets a chat's loaded messages: another topic opens, or its history was replaced. */
+/** Forgets a chat's loaded messages, as when another topic opens. */
 export function dropMessages(chatId: number): void {
   state.msgs.delete(chatId);
   state.hasMore.delete(chatId);
@@ -76,10 +76,7 @@ export function dropMessages(chatId: number): void {
   });
 }
 
-/**
- * Keeps the loaded messages from one place in the list up to another, so that a long visit stays small; paging brings
- * the others back. Pending copies stay.
- */
+/** Keeps only the loaded messages between two places in the list, and pending copies. Paging loads the others again. */
 export function keepMessages(chatId: number, from: number, to = Number.POSITIVE_INFINITY): void {
   const list = state.msgs.get(chatId);
   if (!list) return;
@@ -89,15 +86,15 @@ export function keepMessages(chatId: number, from: number, to = Number.POSITIVE_
   else setMessages(chatId, kept);
 }
 
-/** Lets the oldest loaded messages go. */
+/** Forgets the oldest loaded messages. */
 export const trimMessages = (chatId: number, keep: number): void => keepMessages(chatId, (state.msgs.get(chatId)?.length ?? 0) - keep);
 
-/** Puts messages in the place of the chat's list. What waits for its answer stays behind them. */
+/** Replaces the chat's list. Pending copies stay at its end. */
 export function setMessages(chatId: number, list: Sent[]): void {
   state.msgs.set(chatId, [...list, ...waitingIn(chatId)]);
 }
 
-/** Makes a list that ends before the chat's newest message, and before any hole. */
+/** Replaces the chat's list by one that ends before the newest message, and before any hole. */
 export function endAt(chatId: number, list: Sent[]): void {
   const reach = reaches.get(chatId);
   const solid = list.filter(({ id }) => id <= (reach?.to ?? id));
@@ -106,7 +103,7 @@ export function endAt(chatId: number, list: Sent[]): void {
   state.partial.add(chatId);
 }
 
-/** Puts lists together, each message once; of equal ids the first counts. */
+/** Joins lists, each message once. Of equal ids the first counts. */
 export function joinMessages(...lists: Sent[][]): Sent[] {
   const seen = new Set<number>();
   return lists
@@ -115,7 +112,7 @@ export function joinMessages(...lists: Sent[][]): Sent[] {
     .sort((a, b) => a.id - b.id);
 }
 
-/** Over which connection the loaded messages of a chat were last seen to be as the service has them. */
+/** The connection over which the loaded messages of a chat were last compared with the service's. */
 export const renewed = new Map<number, number>();
 
 export function insertMessage(chatId: number, list: Message[], message: Sent): void {
@@ -125,10 +122,10 @@ export function insertMessage(chatId: number, list: Message[], message: Sent): v
   if (chatId !== state.openChat && list.length > IDLE * 2) trimMessages(chatId, IDLE);
 }
 
-/** Under this name it is noted as of when a message is known. */
+/** The name of a message for `noteSaid` and `newsOf`. */
 const nameOf = (id: number): string => `message ${id}`;
 
-/** Changes a loaded message, and the one that a page on its way may bring. */
+/** Changes a loaded message, and the same message in pages that are on their way. */
 export function editMessage(chatId: number, id: number, apply: (message: Sent) => Sent): void {
   tellFlights(chatId, ({ edits }) => edits.push((message) => (message.id === id ? apply(message) : message)));
   const list = state.msgs.get(chatId);
@@ -139,15 +136,14 @@ export function editMessage(chatId: number, id: number, apply: (message: Sent) =
   noteSaid(nameOf(id), differing(before, list[at]));
 }
 
-/** Whether something was said of a field of a message since this answer was asked for. */
+/** Whether a field of a message has changed since this answer was asked for. */
 export const isLate = (answer: object, id: number, name: keyof Message): boolean => !isNews(nameOf(id), answer, name);
 
-/** Takes over what the answer to a change says of a field of a message, unless it comes too late for that. */
+/** Takes over one field from the answer to a change, unless the answer is late. */
 export function takeAnswer(chatId: number, id: number, answer: Partial<Message>, name: keyof Message): void {
   if (!isLate(answer, id, name)) editMessage(chatId, id, (message) => ({ ...message, [name]: answer[name] }));
 }
 
-/** Replaces a loaded message by its newer record. */
 export function putMessage(message: Message): void {
   if (isSent(message)) editMessage(message.chat_id, message.id, () => message);
 }

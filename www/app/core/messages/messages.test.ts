@@ -51,7 +51,7 @@ async function reconnect(_before?: unknown): Promise<void> {
   Line.last.accept();
 }
 
-/** Loads the newest page; `meanwhile` runs after it was asked for. */
+/** Loads the newest page. `meanwhile` runs while the request is on its way. */
 async function newest(page: Message[], meanwhile?: () => unknown, stay = false): Promise<void> {
   const loading = loadMessages(chat, undefined, () => stay);
   const asked = await service.next(`GET /api/chats/${chat}/messages`);
@@ -74,13 +74,13 @@ beforeEach(async () => {
 });
 
 interface Situation {
-  /** What was loaded over the first connection. */
+  /** The first and last message that were loaded over the first connection. */
   loaded?: [number, number];
-  /** What happened before the newest page is asked for, and while it is on its way. */
+  /** Runs before the newest page is asked for. */
   before?: () => unknown;
   meanwhile?: () => unknown;
   page: number[];
-  /** Somebody reads further up. */
+  /** Whether the user reads further up. */
   stay?: boolean;
   list: string;
   partial?: boolean;
@@ -252,7 +252,7 @@ test('what happened to older messages during a break is seen after it', async ()
   await renewing;
   expect(brief()).toBe('101–149 151–230');
   expect(seen).toEqual([131, -150]);
-  // Once is enough, as long as the connection lasts.
+  // One more call over the same connection asks for nothing.
   await renewMessages(chat, latest);
   for (const end of off) end();
 });
@@ -283,7 +283,7 @@ test('an own message that a bot deletes at once stays away, though the answer to
   remove(201);
   resolvePending(first, sent(201));
   expect(brief()).toBe('101–200 pending');
-  // The realtime copy was lost.
+  // The answer comes although the message's frame was lost.
   remove(202);
   resolvePending(second, sent(202));
   expect(brief()).toBe('101–200');
@@ -363,7 +363,7 @@ test('what quotes a message follows its edits, and shows nothing of it once it i
   expect(state.msgs.get(chat)?.find(({ id }) => id === 199)?.reply_to).toEqual({ id: 170, sender_name: 'Лена', deleted: true });
   expect(JSON.stringify([state.msgs.get(chat), waiting])).not.toContain('код');
 
-  // A page that was asked for before it knows nothing of that.
+  // A page that was asked for before the deletion still quotes the message.
   const older = loadMessages(chat, 151);
   const asked = await service.next('GET');
   bus.emit('ws:message_delete', { chat_id: chat, id: 160 });

@@ -18,14 +18,14 @@ import { dropMessages, editMessage, findMessage, indexOf, insertMessage, isLoade
 import { adopt, answerPending, isDeleted, noteDeleted } from './pending';
 import { followQuotes } from './quotes';
 
-/** The service's answer to a send: its record takes the place of the pending copy. */
+/** Puts the service's record in the place of the pending copy. */
 export function resolvePending(temp: number, message: Message): void {
   checkMessage(message);
   answerPending(temp, message);
   onMessage(message, true);
 }
 
-/** A message arrives, over the realtime channel or as the answer to the user's own send. */
+/** Takes in a message from the realtime channel, or from the answer to the user's own send. */
 export function onMessage(message: Message, ownSend = false): void {
   if (!isSent(message) || (ownSend && isDeleted(message))) return;
   const { id, chat_id: chatId } = message;
@@ -42,7 +42,7 @@ export function onMessage(message: Message, ownSend = false): void {
     bringChat(chatId).then(notify, ignore);
   }
 
-  // In a list that ends before the newest message, the user doesn't see what comes.
+  // In a list that ends before the newest message, new ones aren't visible.
   const onScreen = chatId === state.openChat && !otherTopic && !state.partial.has(chatId) && !inBackground();
   const unseen = isNew && !mine && isNews(message) && !onScreen;
   changeChat(chatId, (record) => {
@@ -61,7 +61,7 @@ export function onMessage(message: Message, ownSend = false): void {
   if (isNew && !mine) bus.emit('msg:notify', { msg: message, otherTopic });
 }
 
-/** Takes a message into the chat's list, and into the pages on their way. Answers whether it was new. */
+/** Adds a message to the chat's list and to the pages on their way. Returns whether it was new. */
 function mergeMessage(message: Sent, ownSend: boolean): boolean {
   const { id, chat_id: chatId } = message;
   tellFlights(chatId, (flight) => {
@@ -70,11 +70,12 @@ function mergeMessage(message: Sent, ownSend: boolean): boolean {
   });
   const list = state.msgs.get(chatId);
   if (!list) return true;
-  // A page may overtake the frames of many messages. Those from before it come by paging: here, a break would leave a hole.
+  // Frames may come after a page that already has their messages. Those older than the page come by paging: added here, they would leave
+  // a hole after a lost connection.
   const isNew = indexOf(list, id) < 0 && !(state.hasMore.get(chatId) && id < (list[0]?.id ?? 0));
   if (isNew && !state.partial.has(chatId)) insertMessage(chatId, list, message);
   const reach = reaches.get(chatId);
-  // The answer to the user's own send says nothing about what others wrote before it; the realtime channel leaves nothing out.
+  // The answer to the user's own send doesn't prove that all messages of others before it have arrived. A frame does.
   if (reach && !ownSend && reach.session === socket.session) reach.to = Math.max(reach.to, id);
   saveMessages(chatId);
   return isNew;
@@ -82,7 +83,7 @@ function mergeMessage(message: Sent, ownSend: boolean): boolean {
 
 bus.on('ws:message', (message) => onMessage(message));
 
-/** The chat's record holds copies of what is pinned. */
+/** Changes the copies of a pinned message in the chat's record. */
 function changePinned(chatId: number, id: number | null, message: Message | null): void {
   const { pinned_message, topic_pins } = state.chats.get(chatId) ?? {};
   if (pinned_message?.id === id) upsertChat({ id: chatId, pinned_message: message });
@@ -90,7 +91,7 @@ function changePinned(chatId: number, id: number | null, message: Message | null
     upsertChat({ id: chatId, topic_pins: topic_pins.flatMap((pin) => (pin.id === id ? (message ?? []) : pin)) });
 }
 
-/** The chat's record holds a copy of the last message, and so may a record on its way. */
+/** Changes the copy of the last message in the chat's record, and in records on their way. */
 function changeLast(chatId: number, id: number | null, edit: (last: Message) => Message): void {
   const shown = state.chats.get(chatId)?.last_message?.id === id;
   changeChat(chatId, (chat) => {
@@ -102,7 +103,7 @@ function changeLast(chatId: number, id: number | null, edit: (last: Message) => 
 bus.on('ws:message_edit', (message) => {
   const { id, chat_id: chatId } = message;
   const old = findMessage(chatId, id as number);
-  // A copy that was made for everybody lacks what this user has bought.
+  // The frame is the same for everybody, so it lacks the media that this user has unlocked.
   if (old?.unlocked && filesOf(message).locked) Object.assign(message, { media: old.media, unlocked: true });
   putMessage(message);
   changePinned(chatId, id, message);
@@ -121,7 +122,7 @@ export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): 
   const list = state.msgs.get(chatId);
   const at = list ? indexOf(list, id) : -1;
   if (at >= 0) list?.splice(at, 1);
-  // A list that ends before the newest message must not replace the copy on the device, which may have the deleted one.
+  // A list that ends before the newest message mustn't replace the copy on the device. The copy loses only the deleted one.
   if (isLoaded(chatId) && !state.partial.has(chatId)) saveMessages(chatId);
   else void forgetCached(chatId, id);
 

@@ -16,7 +16,7 @@ let chat = 100;
 let lastId = 1000;
 
 const text = (words: string) => postText(chat, { type: 'text', text: words });
-/** What the service makes of a send; this one doesn't tell which send it was. */
+/** The message that the service makes of a send. Without `key`, it doesn't say which send that was. */
 const made = ({ body }: Asked, key?: string): Message => {
   const id = ++lastId;
   return { chat_id: chat, type: 'text', created_at: id, sender: state.me, ...body, id, key };
@@ -26,7 +26,7 @@ const posts = () => service.count(`POST /api/chats/${chat}/messages`);
 const post = () => service.next(`POST /api/chats/${chat}/messages`);
 const look = () => service.next(`GET /api/chats/${chat}/messages`);
 
-/** The request breaks, and so does the question what became of it. */
+/** The request fails, and so does the question whether it arrived. */
 async function offline(): Promise<Asked> {
   const lost = await post();
   lost.fail();
@@ -66,7 +66,7 @@ test('without a connection they wait, in order, and go out where they were writt
   openTopics.set(chat, 5);
   dropMessages(chat);
 
-  // The channel opens and the browser is online again, at the same time.
+  // The browser is online again and the channel opens, both at once.
   flushOutbox();
   flushOutbox();
   (await service.next(`GET /api/chats/${chat}/messages?limit=50&topic=3`)).answer([]);
@@ -127,7 +127,7 @@ test('texts survive a restart, but not for another user', async () => {
   await sent;
   const [kept] = ls.keys('outbox_').map((place) => ls.get<{ key: string }>(place));
   bus.emit('ws:message', made(lost));
-  // As an earlier version left it.
+  // In the format of earlier versions.
   ls.set('outbox_earlier', { ...kept, key: 'earlier', tried: true });
 
   state.me = { id: 2, name: 'Другой' };
@@ -236,14 +236,13 @@ test('a photo that is refused after a long wait stays on the device until its se
   await until(() => expect(held.mock.lastCall).toMatchObject([{ waiting: { key: photo.key }, error: 'Слишком часто' }]));
   expect([rows(), ls.keys('outbox_').length]).toEqual([[], 1]);
 
-  // Neither a text after it nor the next connection takes it along.
+  // Neither the next text nor the next connection sends the refused message again.
   const after = text('раз');
   const next = await post();
   expect(next.body).toMatchObject({ text: 'раз' });
   next.answer(made(next));
   await after;
 
-  // The next start does.
   restoreOutbox();
   expect(rows()).toEqual(['раз', '…фото']);
   flushOutbox();

@@ -30,25 +30,23 @@ type Outcome = 'sent' | 'queued' | ApiError;
 
 const RETRY_AFTER = 5000;
 
-/** The pending rows of what waits, and who waits to hear what became of it. */
+/** The pending rows of waiting texts, and the callbacks of `postText`, both by key. */
 const rows = new Map<string, Message>();
 const tempOf = (key: string): number => rows.get(key)?.temp ?? 0;
 const callers = new Map<string, (outcome: Outcome) => void>();
 
-/** Chats whose texts this tab is sending. */
 const sending = new Set<number>();
 
-/** Files on their way to the service. */
+/** The files of a message on their way to the service. */
 interface Upload {
-  /** The connection over which they began to go; none, when they had to wait for one. */
+  /** The connection over which the upload began, or -1 if it had to wait for one. */
   session: number;
   over: AbortController;
 }
 
-/** By the key of their message. */
 const uploads = new Map<string, Upload>();
 
-/** Texts wait for so many ms behind a message whose files had to wait for the connection, too. */
+/** How long texts wait behind a message whose upload had to wait for the connection, too, in ms. */
 const PATIENCE = 30_000;
 
 let lastMoment = 0;
@@ -65,7 +63,7 @@ function writeDown(chatId: number, body: SendBody, copy: Partial<Message>, more?
     key,
     userId: state.me?.id ?? 0,
     chatId,
-    // It lands where it was written, wherever the user is when it goes out.
+    // The text stays in the topic and folder where it was written, even if another one is open when it is sent.
     body: { topic_id: topic ?? 0, saved_folder: savedFolders.get(chatId) ?? null, key, ...body },
     copy: { type: body.type, text: body.text, topic_id: topic, created_at: Date.now(), key, ...copy },
     place: placeNow(),
@@ -76,8 +74,8 @@ function writeDown(chatId: number, body: SendBody, copy: Partial<Message>, more?
 }
 
 /**
- * Shows a text at once and sends it. Resolves to "queued" when there is no connection: the text then goes out by itself
- * when there is one again. Rejects with the service's refusal; the row is gone by then.
+ * Shows a text at once and sends it. Resolves to "queued" without a connection: the text is then sent with the next one. Rejects when the
+ * service refuses; the row is gone by then.
  */
 export async function postText(chatId: number, body: SendBody, copy: Partial<Message> = {}): Promise<'sent' | 'queued'> {
   const waiting = writeDown(chatId, body, copy);
@@ -86,15 +84,18 @@ export async function postText(chatId: number, body: SendBody, copy: Partial<Mes
 }
 
 async function goOut({ key, chatId }: WaitingText): Promise<'sent' | 'queued'> {
-  const outcome = await new Promise<Outcome>((tell) => {
-    callers.set(key, tell);
+  const outcome = await new Promise<Outcome>((resolve) => {
+    callers.set(key, resolve);
     sendTexts(chatId);
   });
   if (outcome instanceof ApiError) throw outcome;
   return outcome;
 }
 
-/** Shows a message whose files have to be uploaded first, and keeps its place among the texts. Its row may show more than is kept. */
+/**
+ * Shows a message whose files must be uploaded first, and keeps its place among the texts. `shown` are fields of the row that aren't kept
+ * on the device.
+ */
 export function holdPlace(chatId: number, body: SendBody, copy: Partial<Message>, shown: Partial<Message>): WaitingText {
   const waiting = writeDown(chatId, body, copy, { files: true });
   follow(waiting, socket.connected ? socket.session : -1);
@@ -102,7 +103,7 @@ export function holdPlace(chatId: number, body: SendBody, copy: Partial<Message>
   return waiting;
 }
 
-/** The files are with the service: the message goes out as the texts do. */
+/** Sends a message whose files were uploaded. */
 export function postUploaded(waiting: WaitingText, media: Message['media'], sent_url?: string): Promise<'sent' | 'queued'> {
   const { files: _, ...text } = waiting;
   Object.assign(text.body, { media });
@@ -117,13 +118,13 @@ bus.on('page:end', () => {
   ended = true;
 });
 
-/** The message doesn't go out. One that only the end of the page breaks off stays written down, for the next start. */
+/** Gives up a message with files. If only the end of the page stopped it, it stays on the device for the next start. */
 export function takeBack(waiting: WaitingText): void {
   failPending(waiting.chatId, tempOf(waiting.key));
   if (!ended) done(waiting, 'sent');
 }
 
-/** Looks after files that are on their way. Those that nobody in this tab has begun to send go on from what is kept of them. */
+/** Keeps track of a message's upload. If this tab hasn't begun it, `outbox:files` has it go on with the files on the device. */
 function follow(waiting: WaitingText, session?: number): Upload {
   const known = uploads.get(waiting.key);
   if (known) return known;
@@ -133,13 +134,12 @@ function follow(waiting: WaitingText, session?: number): Upload {
   return upload;
 }
 
-/** This tab doesn't look after the files of a message any longer. */
 export function endFiles(key: string): void {
   uploads.get(key)?.over.abort();
   uploads.delete(key);
 }
 
-/** The row of what waits. */
+/** The pending row of a waiting text. */
 export function show(waiting: WaitingText, shown?: Partial<Message>): Message {
   const { key, chatId, copy, above = Number.POSITIVE_INFINITY, place } = waiting;
   let row = rows.get(key);
@@ -147,17 +147,16 @@ export function show(waiting: WaitingText, shown?: Partial<Message>): Message {
   return row;
 }
 
-/** Goes on with what was written down. Should it have been refused, it is tried once more. */
+/** Shows a text from the device again. One that was refused gets another try. */
 export function takeUp({ refused, ...waiting }: WaitingText): void {
   if (refused) keepText(waiting);
   show(waiting);
   if (waiting.files) follow(waiting);
 }
 
-/** Sends what waits for a connection. */
 export const flushOutbox = (): void => chatsWithTexts().forEach(sendTexts);
 
-/** Shows what an earlier visit left waiting, and sends it where the connection was there first. Needs the signed-in user. */
+/** Shows and sends the texts of earlier visits. Needs `state.me`. */
 export function restoreOutbox(): void {
   allTexts().forEach(takeUp);
   if (socket.connected) flushOutbox();
@@ -166,8 +165,8 @@ export function restoreOutbox(): void {
 const flushSoon = debounce(RETRY_AFTER, flushOutbox);
 
 /**
- * Sends into a chat when nothing else is on its way there, from another tab neither: what is no text, as a poll or a throw of
- * dice, stands where it was sent among the texts.
+ * Sends when nothing else is on its way into the chat, also from other tabs. So polls, dice and the like keep their place among the
+ * texts.
  */
 export const inLine = <T>(chatId: number, send: () => Promise<T>): Promise<T> => atLatestNow(send, (begin) => alone(chatId, begin));
 
@@ -176,13 +175,13 @@ const alone = <T>(chatId: number, work: () => Promise<T>): Promise<T> => inOneTa
 function sendTexts(chatId: number): void {
   if (sending.has(chatId)) return;
   sending.add(chatId);
-  // What still waits lies on the device, for the next start.
+  // A text that isn't sent before the page ends lies on the device, for the next start.
   void alone(chatId, () => sendInOrder(chatId));
 }
 
 /**
- * What is next in a chat: the oldest text that can go out, or files before it that have waited for the connection as it did.
- * Those that began to go over this connection are passed.
+ * The next thing to send in a chat: the oldest text, or an upload before it that had to wait for the connection. Uploads that began over
+ * this connection hold up no text.
  */
 function nextIn(chatId: number): WaitingText | Upload | null {
   for (const key of keysIn(chatId)) {
@@ -195,7 +194,7 @@ function nextIn(chatId: number): WaitingText | Upload | null {
   return null;
 }
 
-/** Resolves when the files are over, or have held up others for long enough. */
+/** Resolves when the upload is over, or has held up the texts for long enough. */
 async function giveTime(upload: Upload): Promise<void> {
   await new Promise<void>((go) => {
     upload.over.signal.addEventListener('abort', () => go());
@@ -211,12 +210,12 @@ async function sendInOrder(chatId: number): Promise<void> {
     else broken = !(await send(next));
   }
   sending.delete(chatId);
-  for (const key of keysIn(chatId)) tell(key, 'queued');
-  // The connection may stand although a request broke. Nothing else would start the next try then.
+  for (const key of keysIn(chatId)) settle(key, 'queued');
+  // A request can fail while the realtime channel stands. No `ws:open` would come then.
   if (broken && socket.connected) flushSoon();
 }
 
-/** Sends a text, and answers whether its fate is known. */
+/** Sends a text. Returns false when nobody knows whether it arrived. */
 async function send(waiting: WaitingText): Promise<boolean> {
   const { key, chatId, body } = waiting;
   show(waiting);
@@ -244,10 +243,10 @@ async function send(waiting: WaitingText): Promise<boolean> {
   return true;
 }
 
-/** Answers the service's message, or nothing when it arrived by another way meanwhile. */
+/** Sends a text and returns its message, or nothing when the message arrived by another way. */
 async function deliver(waiting: WaitingText): Promise<Message | undefined> {
   const { key, chatId, body } = waiting;
-  // Where a request breaks, the service is asked first: another address may belong to the one that took the text.
+  // `once`: after a broken request, `findTaken` asks first whether the text arrived. Another server might take it a second time.
   const post = () => postToChat(chatId, body, { once: true });
   if (waiting.above === undefined) {
     waiting.above = newestKnown(chatId);
@@ -263,7 +262,10 @@ async function deliver(waiting: WaitingText): Promise<Message | undefined> {
   return taken ?? (rows.has(key) ? post() : undefined);
 }
 
-/** Finds what the service made of a text whose answer got lost: among the newest messages or, in a busy chat, after those it followed. */
+/**
+ * Looks for the message of a text whose answer was lost: among the newest messages and, in a busy chat, around the one that was the
+ * newest when it was sent.
+ */
 async function findTaken(waiting: WaitingText, above: number): Promise<Message | undefined> {
   const { chatId, copy, key } = waiting;
   const topic = copy.topic_id === undefined ? '' : `&topic=${copy.topic_id}`;
@@ -276,7 +278,7 @@ async function findTaken(waiting: WaitingText, above: number): Promise<Message |
   return found;
 }
 
-/** Forgets a text whose fate is known. Answers whether somebody waited to hear it. */
+/** Forgets a text that was sent or refused. Returns whether a caller of `postText` got the outcome. */
 function done(text: Named, outcome: Outcome): boolean {
   forgetText(text);
   return letGo(text.key, outcome);
@@ -285,17 +287,17 @@ function done(text: Named, outcome: Outcome): boolean {
 function letGo(key: string, outcome: Outcome): boolean {
   rows.delete(key);
   endFiles(key);
-  return tell(key, outcome);
+  return settle(key, outcome);
 }
 
-function tell(key: string, outcome: Outcome): boolean {
+function settle(key: string, outcome: Outcome): boolean {
   const caller = callers.get(key);
   callers.delete(key);
   caller?.(outcome);
   return !!caller;
 }
 
-/** Nobody wants it sent any more. Another tab may be about it, and will hear. */
+/** Gives up a text. Other tabs learn it through `onForgotten`. */
 function drop(chatId: number, key: string): void {
   const temp = tempOf(key);
   if (uploadJobs.has(temp)) return cancelUpload(temp);
@@ -303,7 +305,7 @@ function drop(chatId: number, key: string): void {
   done({ userId: state.me?.id ?? 0, chatId, key }, 'sent');
 }
 
-/** The user takes back a message whose files are still on their way. */
+/** Cancels a message whose files are still being uploaded. */
 export function cancelSend(temp: number): void {
   const row = [...rows.values()].find((one) => one.temp === temp);
   if (row?.key) drop(row.chat_id, row.key);
@@ -314,17 +316,17 @@ bus.on('chat_removed', (chatId) => {
   for (const key of keysIn(chatId)) drop(chatId, key);
 });
 
-// The user's own message may arrive before the answer to the request, or without one: then its text is done.
+// The message may arrive as a frame, without an answer to its request.
 bus.on('msg:replace', ({ temp, msg }) => {
   for (const [key, row] of rows) if (row.temp === temp) done({ userId: state.me?.id ?? 0, chatId: msg.chat_id, key }, 'sent');
 });
 
 onForgotten((text) => {
   if (text.files) cancelUpload(tempOf(text.key));
-  // If the service took it, its message has a moment to take the place of the row.
+  // Another tab is done with the text. If it was sent, its message arrives in a moment and takes the place of the row.
   setTimeout(() => {
     const again = findText(text);
-    // Refused there, it may have been written down anew: to be tried again, or for its sender to decide.
+    // If it was refused in the other tab, it may be on the device again, and its row stays.
     if (!rows.has(text.key) || (again && !again.refused)) return;
     failPending(text.chatId, tempOf(text.key));
     letGo(text.key, 'sent');

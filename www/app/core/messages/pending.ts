@@ -8,15 +8,15 @@ import { isMe, isSent, newestId, state, type Unsent } from '../state';
 let lastTemp = 0;
 
 /**
- * The copies that wait for the service's answer, in the order of sending, each with the newest message that was there
- * before it: its own one can only be newer. They outlive the loaded list.
+ * Pending copies, in the order of sending. `above` is the newest message before them: the service's record can only be newer. They
+ * outlive the loaded list.
  */
 const waiting = new Map<number, Unsent & { above: number }>();
 
-/** Messages that already took the place of a pending copy: they can't answer a second one. */
+/** Messages that have already taken the place of a pending copy. They can't be the answer to a second one. */
 const answers = new Set<number>();
 
-/** What was deleted, by chat and number. The answer to its sending may come later than that. */
+/** Deleted messages. The answer to a send may come after its message was deleted. */
 const deleted = new Set<string>();
 const nameOf = ({ chat_id, id }: Pick<Message, 'chat_id' | 'id'>): string => `${chat_id} ${id}`;
 export const noteDeleted = (message: Pick<Message, 'chat_id' | 'id'>): void => void deleted.add(nameOf(message));
@@ -27,19 +27,18 @@ const isHere = ({ chat_id, topic_id }: Message): boolean => (openTopics.get(chat
 export const waitingIn = (chatId: number): Message[] =>
   [...waiting.values()].map(({ copy }) => copy).filter((copy) => copy.chat_id === chatId && isHere(copy));
 
-/** The newest message that the client knows of a chat. */
+/** The newest message of a chat that the client knows. */
 export const newestKnown = (chatId: number): number =>
   Math.max(state.chats.get(chatId)?.last_message?.id ?? 0, newestId(state.msgs.get(chatId)));
 
-/** The row of the chat shows the newest of its copies. */
-function tellRow(chatId: number): void {
+function updateRow(chatId: number): void {
   const newest = [...waiting.values()].findLast(({ copy }) => copy.chat_id === chatId);
   if (newest) state.unsent.set(chatId, newest);
   else state.unsent.delete(chatId);
   bus.emit('chats', chatId);
 }
 
-/** Shows what the user sends at once, until the service's record takes its place. */
+/** Shows a message at once, as a pending copy, until the service's record takes its place. */
 export function addPending(
   chatId: number,
   fields: Partial<Message> & Pick<Message, 'type'>,
@@ -59,7 +58,7 @@ export function addPending(
     ...fields,
   };
   waiting.set(lastTemp, { copy, above, place });
-  tellRow(chatId);
+  updateRow(chatId);
   if (!isHere(copy)) return copy;
   const list = state.msgs.get(chatId);
   if (list) list.push(copy);
@@ -68,7 +67,7 @@ export function addPending(
   return copy;
 }
 
-/** The copy goes out now: messages after this one may be its answer. */
+/** The copy is sent at this moment: only messages after `above` can be its answer. */
 export function expectAnswer(temp: number, above: number): void {
   const entry = waiting.get(temp);
   if (entry) entry.above = above;
@@ -81,10 +80,10 @@ function takePending(temp: number): void {
   const list = state.msgs.get(chatId);
   const at = list ? list.findLastIndex((message) => !isSent(message) && message.temp === temp) : -1;
   if (list && at >= 0) list.splice(at, 1);
-  tellRow(chatId);
+  updateRow(chatId);
 }
 
-/** The service's record takes the place of a pending copy. One that has been deleted since leaves nothing there. */
+/** Puts the service's record in the place of a pending copy, or nothing if the message was deleted since. */
 export function answerPending(temp: number, message: Message): void {
   if (isDeleted(message)) return failPending(message.chat_id, temp);
   takePending(temp);
@@ -97,13 +96,13 @@ export function failPending(chatId: number, temp: number): void {
   bus.emit('msg:remove', { chat_id: chatId, temp });
 }
 
-/** What tells the media of two messages apart: the address of the file, as the service knows it, or a built-in sticker. */
+/** What identifies the media of a message: the address of its file on the service, or the name of a built-in sticker. */
 const mediaOf = ({ sent_url, media }: Partial<Message>): string | undefined => {
   const { url, items } = filesOf({ media });
   return sent_url ?? url ?? items?.[0]?.url ?? (media && 'emoji' in media ? media.emoji : undefined);
 };
 
-/** Whether the message is what became of a copy that was made when the message `above` was the newest. */
+/** Whether this is the service's record of a pending copy that was sent after the message `above`. */
 export const isAnswerTo = (message: Message, copy: Partial<Message>, above: number): boolean => {
   if (!isSent(message) || !isMe(message.sender)) return false;
   if (message.key) return message.key === copy.key;
@@ -118,8 +117,8 @@ export const isAnswerTo = (message: Message, copy: Partial<Message>, above: numb
 };
 
 /**
- * The user's own message may arrive before the answer to the request that sent it, or without any answer when the
- * connection broke. It then takes the place of its pending copy at once: one row, and nothing is sent twice.
+ * The user's own message may arrive as a frame before the answer to its request, or without one after a lost connection. It takes the
+ * place of its pending copy at once, so that it isn't shown or sent twice.
  */
 export function adopt(message: Message): void {
   for (const [temp, { copy, above }] of waiting) {

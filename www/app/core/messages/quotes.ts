@@ -4,7 +4,7 @@ import { bus } from '../bus';
 import { isSent, state } from '../state';
 import { tellFlights } from './loaded';
 
-/** Has a message that answers another one quote it as it is now. Of a deleted one, only that it was there is left. */
+/** Updates the quote of a message in those that answer it. Of a deleted message, the quote only says that it was there. */
 export const requote =
   (id: number, now: Message | null) =>
   <M extends Message>(message: M): M => {
@@ -16,7 +16,7 @@ export const requote =
     return { ...message, reply_to: { ...old, type, text, media, quote } };
   };
 
-/** Changes the loaded messages that quote a changed or deleted one. Each is told as changed itself. */
+/** Updates all loaded messages that quote a changed or deleted one. */
 export function followQuotes(chatId: number, id: number, now: Message | null): void {
   const edit = requote(id, now);
   tellFlights(chatId, ({ edits }) => edits.push(edit));
@@ -24,7 +24,7 @@ export function followQuotes(chatId: number, id: number, now: Message | null): v
   list.forEach((message, at) => {
     const changed = edit(message);
     if (changed === message) return;
-    // A copy that waits for its answer is known to others as it is.
+    // Screens hold the pending copy itself, so it is changed in place.
     if (isSent(message)) list[at] = changed;
     else Object.assign(message, changed);
     bus.emit('msg:edit', list[at]);

@@ -3,41 +3,40 @@ import { ls } from '../ls';
 import { state } from '../state';
 
 /**
- * A text on its way. It is kept on the device from the moment it is written until the service has it, so that neither a
- * reload nor a broken connection loses it.
+ * An unsent text. It is on the device from the moment it is written until the service has it, so that neither a reload nor a lost
+ * connection loses it.
  */
 export interface WaitingText {
-  /** Tells the text apart in every tab and after a restart. In alphabetical order, the texts are in theirs. */
+  /** Unique in every tab and after a restart. Sorted by key, texts are in the order of writing. */
   key: string;
   userId: number;
   chatId: number;
   body: SendBody;
-  /** What its row shows while it waits. */
+  /** The fields of its row while it waits. */
   copy: Partial<Message> & Pick<Message, 'type'>;
-  /** Its files have to be uploaded first. They are kept apart, under the same key. */
+  /** Its files must be uploaded first. `heldfiles.ts` has them under the same key. */
   files?: true;
-  /** Where it stands in the list of chats. */
+  /** Its place in the chat list. */
   place?: number;
-  /** The newest message when it was first sent: its own one can only be newer. Without it, the service can't have the text. */
+  /** The newest message when it was first sent: its own one can only be newer. Missing until then. */
   above?: number;
-  /** The service has refused it. It stays written down until its sender says whether to try again. */
+  /** The service has refused it. Its sender decides whether to try again. */
   refused?: true;
 }
 
 const ALL = 'outbox_';
 
-/** Whose text it is, where it goes, and which one it is. */
 export type Named = Pick<WaitingText, 'userId' | 'chatId' | 'key'>;
 
 /**
- * Each text lies under a name of its own: tabs that write at the same moment would overwrite each other's list. The name tells
- * whose it is and where it goes, so that a long queue is never read for the sake of one text.
+ * Each text has an entry of its own in local storage: tabs that write at once would overwrite a common list. The name says whose text it
+ * is and where it goes, so that finding one text doesn't read them all.
  */
 const nameOf = ({ userId, chatId, key }: Named): string => `${ALL}${userId}_${chatId}_${key}`;
 
 const own = (): string => `${ALL}${state.me?.id}_`;
 
-/** What local storage has no room for waits here at least. */
+/** Texts for which local storage has no room. They last as long as the page. */
 const unsaved = new Map<string, WaitingText>();
 
 const namesFrom = (start: string): string[] => [...ls.keys(start), ...[...unsaved.keys()].filter((name) => name.startsWith(start))].sort();
@@ -45,7 +44,7 @@ const namesFrom = (start: string): string[] => [...ls.keys(start), ...[...unsave
 function read(name: string): WaitingText | null {
   const text = unsaved.get(name) ?? ls.get<WaitingText | null>(name);
   if (text && nameOf(text) === name) return text;
-  // A damaged entry can't be sent, and the others would wait behind it for ever.
+  // A damaged text can't be sent, and would hold up all that follow.
   ls.del(name);
   return null;
 }
@@ -56,7 +55,7 @@ export function keepText(text: WaitingText): void {
   else unsaved.set(name, text);
 }
 
-/** The device has no room for its files: it waits as long as this page. */
+/** Keeps a text in memory alone, since the device has no room for its files. */
 export function keepHere(text: WaitingText): void {
   unsaved.set(nameOf(text), text);
   ls.del(nameOf(text));
@@ -67,10 +66,9 @@ export function forgetText(text: Named): void {
   unsaved.delete(nameOf(text));
 }
 
-/** What waits under the name at this moment. */
 export const findText = (text: Named): WaitingText | null => read(nameOf(text));
 
-/** The keys of the messages of all accounts whose files are kept. */
+/** The keys of messages with files, of all accounts on this device. */
 export const keysWithFiles = (): Set<string> => {
   const written = ls.keys(ALL).map((name) => ls.get<WaitingText | null>(name));
   return new Set([...written, ...unsaved.values()].flatMap((text) => (text?.files ? text.key : [])));
@@ -79,11 +77,10 @@ export const keysWithFiles = (): Set<string> => {
 /** The keys of the texts that wait in a chat, the oldest first. */
 export const keysIn = (chatId: number): string[] => namesFrom(`${own()}${chatId}_`).map((name) => name.slice(`${own()}${chatId}_`.length));
 
-/** The chats in which texts wait. */
 export const chatsWithTexts = (): Set<number> => new Set(namesFrom(own()).map((name) => Number(name.slice(own().length).split('_')[0])));
 
 export function allTexts(): WaitingText[] {
-  // An earlier version named them by their key alone.
+  // Earlier versions named them by their key alone.
   for (const name of ls.keys(ALL).filter((name) => !name.slice(ALL.length).includes('_'))) {
     const old = ls.get<(WaitingText & { tried: boolean }) | null>(name);
     ls.del(name);
@@ -94,7 +91,7 @@ export function allTexts(): WaitingText[] {
     .filter((text) => text !== null);
 }
 
-/** Tells of the texts with which another tab is done. */
+/** Calls back when another tab has removed a text. */
 export function onForgotten(run: (text: WaitingText) => void): void {
   addEventListener('storage', ({ key, oldValue, newValue }) => {
     if (key?.includes(ALL) && oldValue && !newValue) run(JSON.parse(oldValue) as WaitingText);

@@ -5,19 +5,18 @@ import { token } from './session';
 
 const OPEN_WITHIN = 6000;
 const ANSWER_WITHIN = 10_000;
-/** The service holds a question for frames for a while when there are none. */
+/** The service answers after a while even if there are no frames. */
 const FRAMES_WITHIN = 40_000;
-/** A request that got no answer by then goes out again, and has twice the time. After so many the line counts as lost. */
+/** A request without an answer is sent again, each time with twice the time. After `TRIES` the connection counts as lost. */
 const TAKEN_WITHIN = 4000;
 const TRIES = 4;
 
-/** Why a session is over: nothing came back, the service knows it no longer, or the user's token doesn't count. */
+/** Why a session ended: no answer, the service doesn't know the session, or it doesn't accept the token. */
 type End = 'lost' | 'forgotten' | 'refused';
 
 interface Owner {
   opened(): void;
   hear(frame: Frame): void;
-  /** `unsent`: frames that the service may not have got. */
   over(why: End, unsent: string[]): void;
 }
 
@@ -29,16 +28,16 @@ const ask = (path: string, init: RequestInit = {}): Promise<Response> =>
     headers: { Authorization: `Bearer ${token}`, ...init.headers },
   });
 
-/** One session of long polling: a request waits for frames, and others take along what is to be sent. */
+/** One session of long polling: one request waits for frames, others send the client's own. */
 export class Polls {
   private sid = '';
-  /** When the service was last asked for frames, in ms. */
+  /** When the current poll began, in ms. */
   private askedAt = 0;
-  /** Frames for the next request: several requests at once could arrive in any order. */
+  /** Frames for the next request. Sent in requests of their own, they could arrive in any order. */
   private waiting: string[] = [];
-  /** What is on its way. */
+  /** Frames of the request that is on its way. */
   private sent: string[] = [];
-  /** By it the service knows a request that comes a second time. */
+  /** The number of that request. The service ignores a number that it has had. */
   private number = 0;
   private sending = false;
   private readonly life = new AbortController();
@@ -52,7 +51,7 @@ export class Polls {
     return !!this.sid;
   }
 
-  /** After a sleep of the device, the question for frames may be so old that its answer is lost. */
+  /** After the device has slept, an old poll may never be answered. */
   wake(): void {
     if (Date.now() - this.askedAt > FRAMES_WITHIN) this.finish('forgotten');
   }
@@ -69,10 +68,10 @@ export class Polls {
       this.sid = sid;
       owner.opened();
       for (let questions = 0; !signal.aborted; questions++) {
-        // Each question has a time of its own, by which the service knows one that the browser repeats.
+        // Each poll has its own time, by which the service knows one that the browser repeats.
         this.askedAt = Math.max(this.askedAt + 1, Date.now());
         const answer = await ask(`poll?sid=${sid}&t=${this.askedAt}`, { signal: this.within(FRAMES_WITHIN) });
-        // A session that was unknown from the start would be so again at once.
+        // If even the first poll gets 410, a new session wouldn't work either.
         if (answer.status === 410) return this.finish(questions ? 'forgotten' : 'lost');
         if (!answer.ok) return this.finish(answer.status === 401 ? 'refused' : 'lost');
         for (const frame of (await answer.json()) as Frame[]) if (!signal.aborted) owner.hear(frame);
@@ -88,7 +87,7 @@ export class Polls {
     this.owner.over(why, [...this.sent, ...this.waiting]);
   }
 
-  /** Takes a frame along, or tells that there is no session yet. */
+  /** Sends a frame. Returns false while there is no session. */
   send(text: string): boolean {
     if (!this.isOpen) return false;
     this.waiting.push(text);
@@ -96,10 +95,10 @@ export class Polls {
     return true;
   }
 
-  /** One request after another, each with all that has gathered. */
+  /** Sends one request after another, each with all frames that wait. */
   private async sendAll(): Promise<void> {
     this.sending = true;
-    // Frames of the same moment go out in one request.
+    // Collects all frames of the same moment.
     await null;
     for (let tries = 0; this.sent.length + this.waiting.length && !this.signal.aborted; ) {
       if (!this.sent.length) {
@@ -123,14 +122,14 @@ export class Polls {
     return ask(path, { method: 'POST', headers, body: `[${frames}]`, ...more });
   }
 
-  /** The page ends. The browser breaks off what is on its way: it goes out once more, with all that was still to be said. */
+  /** The page ends and the browser aborts requests on their way: sends them once more, and all frames that wait. */
   async sendRest(): Promise<void> {
     const { sent, waiting, number } = this;
     this.waiting = [];
     await Promise.all([sent.length && this.post(sent, number), waiting.length && this.post(waiting)]).catch(ignore);
   }
 
-  /** Says something when the page has ended. The question for frames is broken off by then, but the session still takes a word. */
+  /** Sends a frame when the page has ended. The poll is aborted by then, but the session still takes frames. */
   sendLast(text: string): void {
     if (this.isOpen) void this.post([text]).catch(ignore);
   }
@@ -138,7 +137,7 @@ export class Polls {
   async close(): Promise<void> {
     this.life.abort();
     if (!this.isOpen) return;
-    // By the time that the rest is out, another token may count.
+    // `token` may be another one when the rest is sent.
     const headers = { Authorization: `Bearer ${token}` };
     await this.sendRest();
     await ask(`close?sid=${this.sid}`, { method: 'POST', keepalive: true, headers }).catch(ignore);

@@ -2,7 +2,7 @@ import { ApiError, NO_CONNECTION, parseJson } from '../api';
 import { SERVER } from './servers';
 import { token } from './session';
 
-/** Fetches the bytes behind an address of the service that answers only to whoever may have them. `refused` stands in where it doesn't say why not. */
+/** Loads a file that the service gives only to some users. `refused` is the error when the service doesn't say why. */
 export async function fetchBytes(path: string, refused: string, signal?: AbortSignal): Promise<Blob> {
   try {
     const answer = await fetch(SERVER + path, { headers: { Authorization: `Bearer ${token}` }, signal });

@@ -1,8 +1,8 @@
 import { requestKey } from '../api';
 
 /**
- * A way to send what must not happen twice. Whoever tries the same again after an error does so under the same key, and the
- * service takes each key once: nobody knows whether a request without an answer has arrived.
+ * Sends what must not happen twice. After an error, another try with the same content uses the same key, and the service
+ * accepts each key once: without an answer, nobody knows whether the first request has arrived.
  *
  *     const resend = resender();
  *     await resend([id, text], (key) => api.post(`/api/messages/${id}/repost`, { text, key }));
@@ -12,7 +12,7 @@ export function resender(): <T>(what: unknown, send: (key: string) => Promise<T>
   return async (what, send) => {
     const named = JSON.stringify(what);
     const key = failed.get(named) ?? requestKey();
-    // From here on the same content is a new message: the key is kept only for a try after an error.
+    // The same content sent again after a success is a new message, so only a failed try keeps its key.
     failed.delete(named);
     try {
       return await send(key);

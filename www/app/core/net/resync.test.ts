@@ -16,7 +16,6 @@ test('a start that has a list to show asks for the chats once, over the connecti
   await loading;
   expect(service.log.filter((line) => line === 'GET /api/chats')).toHaveLength(1);
 
-  // Later connections ask by themselves.
   Line.last.close();
   await until(() => expect(Line.last.readyState).toBe(0));
   Line.last.accept();

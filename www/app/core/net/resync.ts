@@ -5,15 +5,12 @@ import { loadChats } from '../chats/chats';
 import { state } from '../state';
 import { socket } from './socket';
 
-/** How long a start that has a list to show waits for the connection. */
+/** How long the start waits for the connection when it can show the chats of the last visit. */
 const SOON = 1000;
 
 let starting = false;
 
-/**
- * Asks for the chats at a start. What changes between an answer and the connection nobody tells, so the list counts that is
- * asked for over the connection. While the one of the last visit is on screen, no other is needed.
- */
+/** Loads the chats at the start, over the connection if possible: what changes between an answer and the connection is never told. */
 export async function firstChats(): Promise<void> {
   if (state.chatsLoaded && !socket.connected) {
     starting = true;
@@ -32,9 +29,9 @@ export async function firstChats(): Promise<void> {
   });
 }
 
-/** Loads what a time without connection may have changed. */
+/** Loads what may have changed while there was no connection. */
 function catchUp(): void {
-  // Without any list, there is nothing to go on with.
+  // Without any list, the next try must follow whatever the error was.
   if (state.me && !starting) loadChats().catch((error) => (state.chatsLoaded ? orLater(error) : catchUpSoon()));
   bus.emit('resync');
 }
@@ -44,8 +41,7 @@ const catchUpSoon = debounce(3000, () => {
 });
 
 /**
- * Asks again a little later for what a broken request didn't bring. The channel may stand all the while, and no new connection
- * would do it.
+ * Tries again later if a request failed without a connection. The realtime channel may stand all the while, so `ws:open` may not come.
  */
 export function orLater(error: unknown): void {
   if (offlineError(error)) catchUpSoon();

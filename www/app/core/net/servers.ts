@@ -3,7 +3,7 @@ import { bus } from '../bus';
 import { ls } from '../ls';
 import { inApp } from '../platform';
 
-/** Stand in when the start page has no configuration script: the main address, the web site, a regional node. */
+/** Used when the start page has no configuration: the main address, the web site, a regional node. */
 const BUILT_IN = ['https://api.vantiro.example', 'https://vantiro.example', 'https://eu.vantiro.example'];
 
 const unique = (list: string[]): string[] => [...new Set(list)];
@@ -18,23 +18,23 @@ const configured = (window.QUORVEX_SERVERS ?? BUILT_IN).map(bare);
 const inBrowser = !inApp && /^https?:$/.test(location.protocol);
 const siteHost = configured[1] ? new URL(configured[1]).host : '';
 
-/** The web address under which invitations, names and posts are linked. */
+/** The address in links to people, posts and invitations. */
 export const SITE = configured[1] ?? configured[0] ?? location.origin;
 
-/** An invitation as it is passed on: the service may give it without a host. */
+/** The full address of an invitation, which the service may give without a host. */
 export const inviteAddress = (link: string | null | undefined): string => (link ? new URL(link, SITE).href : '');
 
-/** Whether it is the service's main address, with or without the prefix of the site or of the interface. */
+/** Whether this is the service's main address, with or without "www." or "api.". */
 export const onMainDomain = (address: string): boolean => {
   const { protocol, host } = new URL(address);
   return !!siteHost && protocol === 'https:' && host.replace(/^(www|api)\./, '') === siteHost.replace(/^(www|api)\./, '');
 };
 export const mainSite = inBrowser && onMainDomain(location.origin);
 
-/** The addresses among which a failing client looks for a working one. */
+/** The addresses that are tried when requests fail. */
 export const SERVERS = unique([...(inBrowser ? [location.origin] : []), ...configured, ...mirrors().map(bare)]);
 
-/** Mirrors that the service announced since the start count here at once. */
+/** Also has the mirrors that the service has announced since the start. */
 export const allServers = (): string[] => unique([...SERVERS, ...mirrors()]);
 
 ls.del('server');
@@ -49,7 +49,7 @@ const detectServer = (): string => {
   return inBrowser ? location.origin : SERVERS[0];
 };
 
-/** The base address in use, without a slash at its end. */
+/** The address of the service in use, without a slash at its end. */
 export let SERVER = detectServer();
 
 export function setServer(address: string | null | undefined): void {
@@ -59,7 +59,7 @@ export function setServer(address: string | null | undefined): void {
   bus.emit('server:changed', address);
 }
 
-/** Where the realtime channel connects: a separate endpoint beside the main address, else the server itself. */
+/** The address of the realtime channel. */
 export const socketBase = (): string =>
   bare(window.VANTIRO_WS_URL && onMainDomain(SERVER) ? window.VANTIRO_WS_URL : SERVER.replace(/^http/, 'ws'));
 
@@ -84,7 +84,7 @@ const answers = async (address: string): Promise<boolean> => {
 
 let search: Promise<string | null> | null = null;
 
-/** Finds a working address when requests fail. Late callers share the search of the last 3 seconds. */
+/** Finds a working address when requests fail. Within 3 seconds, all callers share one search. */
 export function findServer(): Promise<string | null> {
   search ??= lookAround().finally(() => {
     setTimeout(() => {
@@ -103,5 +103,5 @@ async function lookAround(): Promise<string | null> {
   return found;
 }
 
-/** The calls and uploads that run. They would break on the way to another server. */
+/** Calls and uploads that would break if the client changed to another server. */
 export const holdingServer = new Set<'call' | 'uploads'>();

@@ -4,7 +4,7 @@ import { vault } from '../device/vault';
 import { until } from '../standin';
 
 type Session = typeof import('./session');
-/** The module as the next visit loads it. */
+/** Loads the module again, as the next visit does. */
 const visit = (name: string): Promise<Session> => import(/* @vite-ignore */ `./session.ts?${name}`);
 
 afterEach(() => vi.restoreAllMocks());

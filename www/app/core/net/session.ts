@@ -4,23 +4,22 @@ import { ls } from '../ls';
 import { native } from '../platform';
 import { SERVER } from './servers';
 
-/** The session's bearer token, null when signed out. */
+/** The token of the session, null when signed out. */
 export let token: string | null = null;
 
-/** The token that lies on this device. Another tab may have changed it. */
+/** The token on this device. Another tab may have changed it. */
 export const storedToken = async (): Promise<string | null> => ls.get<string | null>('token') ?? vault.get<string>('token');
 
 const loading = storedToken().then((kept) => {
   token ??= kept;
-  // The last visit may have ended before it was sealed.
+  // The last visit ended before the token was in the vault.
   if (kept && ls.get('token')) void store(kept);
 });
 
-/** Resolves once the token of the last visit is known. */
+/** Resolves when `token` has been read from the device. */
 export const tokenReady = (): Promise<void> => loading;
 
 let storing: Promise<unknown> = loading;
-/** What was last given to be stored. */
 let newest: string | null = null;
 
 function store(value: string | null): Promise<unknown> {
@@ -32,24 +31,24 @@ function store(value: string | null): Promise<unknown> {
   return storing;
 }
 
-/** Changes with every token that is stored here, so that a page can tell whether the device still belongs to its user. */
+/** Changes with every stored token. So a page can tell whether somebody else has signed in in another tab. */
 const MARK = 'session';
 let mark = ls.get<number | null>(MARK);
 
-/** Whether what is kept on this device is still that of the page's own user, and not of one who signed in in another tab. */
+/** Whether the data on this device still belong to the user of this page. */
 export const isCurrent = (): boolean => ls.get(MARK) === mark;
 
-/** Has the pages that load from now on begin with this token. The present one goes on with its own. */
+/** Stores a token for the pages that load from now on. This page keeps its own. */
 export async function keepToken(value: string | null): Promise<void> {
   ls.set(MARK, Math.random());
-  // Sealing it takes the browser a moment, in which the page may be loaded anew. Until then it lies in plain sight, and so it
-  // does for good where there is nothing to keep it safe.
+  // Encrypting takes a moment, in which the page may be reloaded. So the token is in plain local storage first, and stays there where the
+  // vault keeps nothing.
   if (value) ls.set('token', value);
   else ls.del('token');
   await store(value);
 }
 
-/** Takes another token. The answer comes once it is stored. */
+/** Changes the token of this page. Resolves when it is stored. */
 export function setToken(value: string | null): Promise<void> {
   token = value;
   syncNativeAuth();
@@ -58,7 +57,7 @@ export function setToken(value: string | null): Promise<void> {
   return kept;
 }
 
-/** Lets the native side receive messages and calls while the page sleeps. */
+/** Lets the native app receive messages and calls while the page sleeps. */
 export const syncNativeAuth = (): void => native('setAuth', token ? SERVER : '', token ?? '');
 
 bus.on('server:changed', () => setTimeout(syncNativeAuth));

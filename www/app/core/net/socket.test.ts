@@ -11,7 +11,7 @@ let events: string[];
 let stop: AbortController;
 let visit = 0;
 
-/** The channel as it starts on a device with these preferences. */
+/** Loads the channel with these preferences, as a new page does. */
 async function start(preference: 'auto' | 'ws' = 'auto'): Promise<void> {
   ls.set('rt_pref', preference);
   const path = `./socket.ts?${++visit}`;
@@ -62,7 +62,6 @@ test('where WebSockets never open, the device polls, and remembers it', async ()
   expect(Line.all).toHaveLength(2);
   (await service.next('POST /rt/open')).answer({ sid: 'a' });
   (await service.next('GET /rt/poll?sid=a')).answer([{ t: 'earn', d: 1 }, { t: 'pong' }, { t: 'earn', d: 2 }]);
-  // The service has restarted.
   (await service.next('GET /rt/poll?sid=a')).answer({}, 410);
   (await service.next('POST /rt/open')).answer({ sid: 'b' });
   await service.next('GET /rt/poll?sid=b');
@@ -196,11 +195,11 @@ test('a device that polls sends one request after another, each until the servic
     else second.answerText('<h1>Bad gateway</h1>', 502);
     await pass(2000);
   }
-  // The service has restarted: signals of calls wait for the next session.
+  // The service has restarted: call signals wait for the next session.
   (await service.next('POST /rt/send?sid=a&n=2')).answer({}, 410);
   (await service.next('POST /rt/open')).answer({ sid: 'b' });
   expect((await service.next('POST /rt/send?sid=b&n=1')).body).toEqual(signals);
-  // What is on its way when the page ends may be broken off.
+  // The request that is on its way when the page ends may be aborted.
   socket.send('call:end', end);
   socket.close();
   expect((await service.next('POST /rt/send?sid=b&n=1')).body).toEqual(signals);

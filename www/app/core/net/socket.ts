@@ -14,7 +14,7 @@ const PING_EVERY = 20_000;
 const PONG_WITHIN = 10_000;
 const OPEN_WITHIN = 6000;
 const SHORT_SESSION = 15_000;
-/** So long after polling began, WebSockets are tried once more; if they still break, it takes ever longer. */
+/** While polling, WebSockets are tried again after this time, and after ever longer ones. */
 const TRY_AGAIN = 60_000;
 
 const preference = ls.get<'auto' | Mode>('rt_pref', 'auto');
@@ -22,29 +22,29 @@ let mode: Mode = preference === 'auto' ? ls.get<Mode>('rt_mode', 'ws') : prefere
 
 let wanted = false;
 let connected = false;
-/** The token with which the current transport was opened. */
+/** The token with which the current connection was opened. */
 let used: string | null = null;
 let ws: WebSocket | null = null;
 let polls: Polls | null = null;
 let session = 0;
-/** Attempts to come back since the last connection. */
+/** Tries since the last connection. */
 let attempts = 0;
 let failedOpens = 0;
 let shortSessions = 0;
-/** How often WebSockets were tried while the device polls. */
+/** How often WebSockets were tried while polling. */
 let trials = 0;
 let openedAt = 0;
 let lastSign = 0;
 let reconnecting: ReturnType<typeof setTimeout> | undefined;
 let pinging: ReturnType<typeof setInterval> | undefined;
 
-/** The page ends. */
+/** The page ends, so frames must go out at once. */
 let leaving = false;
-/** Takes what is still to be said then. */
+/** The last session of long polling. It takes frames even when the page has ended. */
 let lastPolls: Polls | null = null;
 addEventListener('pageshow', () => void (leaving = false));
 
-/** Call signals wait for the connection; every other frame sent without one is lost. */
+/** Call signals wait for the connection. Other frames are lost without one. */
 let calls: string[] = [];
 
 function dispatch({ t, d }: Frame): void {
@@ -57,7 +57,7 @@ function dispatch({ t, d }: Frame): void {
   bus.emit('ws:any');
 }
 
-/** The session is over, unless a new token took the place of the one that was refused. */
+/** The service has refused the token: signs out, unless there is a new token by now. */
 function refused(): void {
   if (!token || used === token) return bus.emit('logout');
   socket.close();
@@ -84,7 +84,7 @@ function lost(): void {
 
 function reconnect(): void {
   clearTimeout(reconnecting);
-  // After a restart of the service, thousands of devices would all come back in the same moment.
+  // A random part, so that thousands of clients don't come back at once after a restart of the service.
   const delay = Math.min(800 * 2 ** attempts, 10_000) * (0.6 + 0.8 * Math.random());
   attempts++;
   bus.emit('ws:reconnecting');
@@ -144,7 +144,7 @@ function ping(mine: WebSocket): void {
   mine.send(JSON.stringify({ t: 'ping', d: {} }));
   setTimeout(() => {
     if (ws !== mine || lastSign >= sent) return;
-    // Closing a dead WebSocket takes long, since nobody answers: it is given up at once.
+    // On a dead connection, `onclose` comes only after a long timeout.
     ws = null;
     mine.close();
     lost();
@@ -160,8 +160,8 @@ function neverOpened(): void {
 }
 
 /**
- * A restart of the service, or the network of another place, has many a device poll without need. A WebSocket that lasts shows that
- * they work here, and takes over.
+ * A restart of the service or another network may have caused the polling. Once a test connection over WebSocket has lasted, the client
+ * changes back to WebSockets.
  */
 function tryWebSockets(mine: Polls): void {
   const opened = used;
@@ -190,7 +190,7 @@ function tryWebSockets(mine: Polls): void {
   );
 }
 
-/** Some networks cut WebSockets. A device on which polling was seen to work there goes on polling. */
+/** Some networks block WebSockets. Where polling has worked, `rt_mode` has the next visit begin with it. */
 function startPolling(): void {
   used = token;
   const mine = new Polls({
@@ -205,7 +205,7 @@ function startPolling(): void {
       polls = null;
       calls.push(...unsent.filter(ofCall));
       if (why === 'lost') {
-        // Without any network, neither way works, and that says nothing against WebSockets.
+        // Without a network neither way works, so WebSockets get another chance.
         if (!mine.isOpen && preference === 'auto' && ls.get('rt_mode') !== 'poll') mode = 'ws';
         return lost();
       }
@@ -217,7 +217,7 @@ function startPolling(): void {
   polls = mine;
 }
 
-/** Gives a frame to the transport, or tells that it can't take it. */
+/** Sends a frame. Returns false when there is no open connection. */
 function hand(text: string): boolean {
   if (mode === 'ws') {
     if (ws?.readyState !== WebSocket.OPEN) return false;
@@ -229,7 +229,7 @@ function hand(text: string): boolean {
 
 const ofCall = (text: string): boolean => text.startsWith('{"t":"call:');
 
-/** The realtime channel: a WebSocket, or long polling where WebSockets keep failing. What arrives goes to the bus. */
+/** The realtime channel: a WebSocket, or long polling where WebSockets keep failing. Frames arrive on the bus. */
 export const socket = {
   get connected(): boolean {
     return connected;
@@ -237,7 +237,7 @@ export const socket = {
   get mode(): Mode {
     return mode;
   },
-  /** Counts the connections: what was learned over an earlier one says nothing about what was missed since. */
+  /** The number of the connection. Between two connections, frames may have been missed. */
   get session(): number {
     return session;
   },
@@ -267,7 +267,7 @@ export const socket = {
     if ((!connected || !hand(text)) && ofCall(text)) calls.push(text);
   },
 
-  /** The page ends: what is sent from now on goes out at once. */
+  /** The page ends: frames are sent at once from here on. */
   leave(): void {
     leaving = true;
     if (mode === 'poll') void lastPolls?.sendRest();
@@ -275,7 +275,7 @@ export const socket = {
 
   reconnectNow(): void {
     attempts = 0;
-    // After a sleep the connection may have died without a word. Timers sleep too, so the clock tells.
+    // The connection may have died while the device slept, and its timers slept, too.
     if (connected && ws) return ping(ws);
     if (connected && polls) return polls.wake();
     if (connected) return;

@@ -14,7 +14,7 @@ test('each connection brings one more try, until the service says something or t
   const answer = untilAnswered(ask);
   for (const tries of [1, 2]) {
     await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(tries));
-    // Its failure is known a moment later.
+    // The failed request rejects a moment later.
     await new Promise((done) => setTimeout(done));
     bus.emit('ws:open');
   }

@@ -3,7 +3,7 @@ import { after } from '../async';
 import { bus } from '../bus';
 import { socket } from './socket';
 
-/** Resolves with the next connection. With a pause (ms), one that still stands after it will do. */
+/** Resolves with the next connection. With `pause` (ms), also when the present one still stands after it. */
 export const nextConnection = (signal?: AbortSignal, pause?: number): Promise<void> =>
   new Promise((resolve) => {
     const go = () => {
@@ -14,7 +14,7 @@ export const nextConnection = (signal?: AbortSignal, pause?: number): Promise<vo
     if (pause) after(pause, () => socket.connected && go(), signal);
   });
 
-/** For what a screen can do without for a while: without a connection it is asked for again with the next one. */
+/** Repeats a request with every new connection until it is answered. For parts of a screen that can wait. */
 export async function untilAnswered<T>(ask: () => Promise<T>, signal?: AbortSignal): Promise<T> {
   for (;;) {
     try {
@@ -26,6 +26,6 @@ export async function untilAnswered<T>(ask: () => Promise<T>, signal?: AbortSign
   }
 }
 
-/** The same for a part of the application, which may also break off alone: then the next try (ms) is not far. */
+/** Repeats the loading of a module, which may also fail alone: so it is tried again after a pause (ms), too. */
 export const untilLoaded = <T>(load: () => Promise<T>, pause = 5000): Promise<T> =>
   load().catch(() => nextConnection(undefined, pause).then(() => untilLoaded(load, pause * 2)));

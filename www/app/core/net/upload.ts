@@ -5,19 +5,18 @@ import { withoutNotes } from '../cameranotes';
 import { SERVER } from './servers';
 import { token } from './session';
 
-/** An upload that hasn't moved for so many ms is given up. Even the slowest line sends some more of a file within that time. */
+/** An upload without any progress for this time (ms) is given up. Even the slowest connection sends something in it. */
 const MOVES_WITHIN = 120_000;
 
 export type UploadProgress = (fraction: number, loaded: number, total: number) => void;
 
-/** Sends a file as it is. No fail-over and no retry: the caller decides what a failure means. */
+/** Uploads a file unchanged. Nothing is repeated after a failure: the caller decides. */
 export const uploadAsIs = (file: Blob, name = 'file', onProgress?: UploadProgress, signal?: AbortSignal): Promise<UploadResult> =>
   sendBytes(`/api/upload?name=${encodeURIComponent(name)}`, file, onProgress, signal);
 
-/** The same for what people see in place: a picture or film doesn't tell them where it was taken. */
+/** Uploads a file for others to see, without the place and time that a camera has noted in it. */
 export const upload: typeof uploadAsIs = async (file, ...how) => uploadAsIs(await withoutNotes(file), ...how);
 
-/** Sends a file to another address. */
 export function sendBytes<T extends object>(path: string, file: Blob, onProgress?: UploadProgress, signal?: AbortSignal): Promise<T> {
   return new Promise((resolve, reject) => {
     const canceled = () => reject(new ApiError('Отправка отменена', 0, null, true));
@@ -26,7 +25,7 @@ export function sendBytes<T extends object>(path: string, file: Blob, onProgress
     request.open('PUT', SERVER + path);
     if (token) request.setRequestHeader('Authorization', `Bearer ${token}`);
     request.setRequestHeader('Content-Type', file.type || 'application/octet-stream');
-    // A connection that died without a word would keep the file waiting for a quarter of an hour.
+    // On a dead connection, the browser would wait for a quarter of an hour.
     const giveUp = debounce(MOVES_WITHIN, () => {
       reject(new ApiError(NO_CONNECTION));
       request.abort();
@@ -43,7 +42,7 @@ export function sendBytes<T extends object>(path: string, file: Blob, onProgress
       else reject(new ApiError(data?.error ?? 'Ошибка загрузки', request.status));
     };
     request.onerror = () => reject(new ApiError(NO_CONNECTION));
-    // A page that is loaded anew breaks its requests off as well, and nobody has cancelled anything.
+    // `abort` also comes when the page is reloaded, without the user having cancelled anything.
     request.onabort = () => signal?.aborted && canceled();
     signal?.addEventListener('abort', () => request.abort(), { once: true });
     giveUp();

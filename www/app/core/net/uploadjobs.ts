@@ -3,21 +3,21 @@ import { bus } from '../bus';
 import { native } from '../platform';
 import { holdingServer } from './servers';
 
-/** One running upload, named by the temporary id of the message that waits for it. */
+/** A running upload. `temp` is the id of the pending message. */
 export interface UploadJob {
   temp: number;
   chatId: number;
   name: string;
-  /** Bytes; 0 when unknown. */
+  /** In bytes, 0 when unknown. */
   total: number;
   loaded: number;
-  /** The fraction done. */
+  /** From 0 to 1. */
   p: number;
   ctrl: AbortController;
   started: number;
-  /** Shows only in its own conversation. */
+  /** Shown only in its own conversation. */
   secret: boolean;
-  /** It goes on at the next start, should the page end before. */
+  /** The device has a copy of the files, so the upload goes on after a reload. */
   kept?: boolean;
 }
 
@@ -30,7 +30,7 @@ function changed(): void {
   bus.emit('uploads:changed');
 }
 
-/** Registers an upload; whoever sends the file passes on the signal of the returned controller. */
+/** Registers an upload. The sender passes on the signal of the returned controller. */
 export function trackUpload(chatId: number, temp: number, name: string, total = 0, secret = false): AbortController {
   const ctrl = new AbortController();
   uploadJobs.set(temp, { temp, chatId, name, total, loaded: 0, p: 0, ctrl, started: Date.now(), secret });
@@ -38,7 +38,6 @@ export function trackUpload(chatId: number, temp: number, name: string, total = 
   return ctrl;
 }
 
-/** The device has a copy of what is uploaded. */
 export function noteKept(temp: number): void {
   const job = uploadJobs.get(temp);
   if (!job) return;
@@ -55,7 +54,7 @@ export function noteProgress(temp: number, p: number, loaded?: number, total?: n
   bus.emit('upload:progress', job);
 }
 
-/** The upload is over, whatever its end. */
+/** Removes an upload, whether it was finished or not. */
 export function endUpload(temp: number): void {
   if (uploadJobs.delete(temp)) changed();
 }

@@ -13,7 +13,6 @@ function setFriendRequests(count: number): void {
 
 const begin = latest();
 
-/** Asks for the user's friends and requests, and tells everybody who shows them. */
 export async function loadFriends(): Promise<void> {
   const current = begin();
   const lists = await api.get('/api/friends', { as: answers.friendLists });
@@ -23,15 +22,15 @@ export async function loadFriends(): Promise<void> {
 }
 
 /**
- * Asks somebody for friendship, or agrees to theirs, and tells how the two stand now: a request may have been taken back a
- * moment before it was accepted, and is a new one then.
+ * Sends a friend request, or accepts one. Returns what the two are then: if the other request was taken back a moment before, this is a
+ * new one.
  */
 export const befriend = async (id: number): Promise<Friendship> =>
   (await inTurn(`friend ${id}`, () => api.post<{ friend: Friendship }>(`/api/friends/${id}`))).friend;
 
 export const unfriend = (id: number): Promise<unknown> => inTurn(`friend ${id}`, () => api.del(`/api/friends/${id}`));
 
-/** Declines a request, or takes one's own back. What was accepted a moment before is a friendship, and stays one. */
+/** Declines a request, or takes back one's own. If it was accepted a moment before, the friendship stays. */
 export const dropRequest = (id: number): Promise<unknown> => inTurn(`friend ${id}`, () => api.del(`/api/friends/${id}`, { request: true }));
 
 const refresh = (): void => void loadFriends().catch(ignore);
@@ -39,7 +38,6 @@ const refresh = (): void => void loadFriends().catch(ignore);
 bus.on('resync', refresh);
 bus.on('friends:changed', refresh);
 bus.on('ws:friend', ({ type }) => {
-  // The count on the tab changes at once, the lists are asked for.
   if (type === 'request') setFriendRequests(state.friendRequests + 1);
   bus.emit('friends:changed');
 });

@@ -2,16 +2,16 @@ import type { Chat, User } from '#common/types';
 import { bus } from '../bus';
 import { state } from '../state';
 
-/** The user with the presence that the realtime channel told. */
+/** The user with the presence that the realtime channel has told since. */
 export function userStatus<U extends { id?: number } | null | undefined>(user: U): U {
   const presence = user?.id === undefined ? undefined : state.presence.get(user.id);
   return presence ? { ...user, ...presence } : user;
 }
 
-/** The peer of a one-to-one chat with the latest presence; none in groups, channels and saved messages. */
+/** The other person of a private chat, with their presence. */
 export const peerOf = (chat: Chat): User | null => (chat.peer && !chat.saved ? userStatus(chat.peer) : null);
 
-/** Whose picture stands for a chat: the other person's in a private one. */
+/** Whose avatar a chat shows. */
 export const faceOf = (chat: Chat): User | Chat => (chat.type === 'private' && peerOf(chat)) || chat;
 
 bus.on('ws:presence', ({ user_id, online, last_seen }) => {
@@ -21,5 +21,5 @@ bus.on('ws:presence', ({ user_id, online, last_seen }) => {
   bus.emit('presence', user_id);
 });
 
-// What was learned before a break may be long over. The records that are loaded after it bring the presence of now.
+// After a break, this is out of date. The records loaded next have the present state.
 bus.on('ws:open', () => state.presence.clear());

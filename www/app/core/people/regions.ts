@@ -19,7 +19,7 @@ export const regionInfo = {
   checkedAt: 0,
 };
 
-/** Asks a server how it is. Null when it doesn't say so in time, else its answer and the milliseconds that it took. */
+/** Measures the time to a server's answer in ms. Null when it doesn't answer in time. */
 export async function ping(url: string, within = 6000): Promise<{ info: HealthInfo; ms: number } | null> {
   const start = performance.now();
   const info = await askHealth(url, within, `?r=${Math.random().toString(36).slice(2, 7)}`);
@@ -34,7 +34,7 @@ const measure = async (url: string): Promise<Measurement | null> => {
   return { url, ms: Math.min(first.ms, second?.ms ?? first.ms), region, region_name, mirrors };
 };
 
-/** Picks from measurements, fastest first: the pin when it answers; another region only when it is clearly faster. */
+/** Chooses among measurements, fastest first: the pinned server if it answers, or another region if it is clearly faster. */
 export function chooseRegion(list: Measurement[], server: string, pin: string | null): Measurement {
   const best = list[0];
   const current = list.find((entry) => entry.url === server);
@@ -44,10 +44,10 @@ export function chooseRegion(list: Measurement[], server: string, pin: string | 
   return faster ? best : current;
 }
 
-/** A page from any other address stays with the server that it came from. */
+/** On any other address, the page stays with the server that it came from. */
 const mayMove = inApp || mainSite;
 
-/** Measures all servers and moves to a clearly faster region; answers the new one when it moved. */
+/** Measures all servers and changes to a clearly faster region. Returns the new server, or null. */
 export async function pickRegion({ force = false } = {}): Promise<Measurement | null> {
   if (holdingServer.size && !force) return null;
   const servers = mayMove ? allServers() : [SERVER];
@@ -57,7 +57,7 @@ export async function pickRegion({ force = false } = {}): Promise<Measurement | 
   const list = measured.filter((entry) => entry !== null);
   list.forEach(keepMirrors);
   regionInfo.list = list.sort((a, b) => a.ms - b.ms);
-  // A call may have begun since.
+  // A call may have begun during the measurement.
   if (!list.length || (holdingServer.size && !force)) return null;
   const target = chooseRegion(list, SERVER, ls.get('server_pin'));
   regionInfo.current = target;
@@ -71,7 +71,6 @@ export const pinRegion = (address?: string | null): void => (address ? ls.set('s
 
 let timing = false;
 
-/** Looks for a faster region now and then every half hour. */
 export function startRegionPicker(): void {
   if (timing || !mayMove) return;
   timing = true;
