@@ -79,10 +79,14 @@ function sendOff(post: NewPost): Away {
   return away;
 }
 
-/** The post wasn't taken: it is begun again as it was, in its own sheet or another, unless something else is written there by now. */
+/**
+ * The post wasn't taken: it is begun again as it was, in its own sheet or another. Where something else is written by now, it waits
+ * for the next connection, or for its writer's word.
+ */
 function comeBack(post: NewPost, away: Away, isOpen: boolean, error: unknown): void {
   if (begun.text || begun.media.length) {
-    if (!isUnanswered(error)) void letDecide(away, error as ApiError);
+    if (isUnanswered(error)) toast('Нет сети — опубликуем, когда появится связь');
+    else void letDecide(away, error as ApiError);
     return;
   }
   takeBack(away);
@@ -92,6 +96,7 @@ function comeBack(post: NewPost, away: Away, isOpen: boolean, error: unknown): v
   keepWords();
   ls.set(ATTACHED, Date.now());
   redraw();
+  throw error;
 }
 
 // What is written or published in another tab must not be left in this one, to be published again.
@@ -173,8 +178,7 @@ export function openComposer(onDone?: () => void): void {
         (part) => line.style.setProperty('--p', String(part)),
       );
     } catch (error) {
-      comeBack(post, away, !signal.aborted, error);
-      throw error;
+      return comeBack(post, away, !signal.aborted, error);
     } finally {
       body.inert = false;
       line.hidden = true;
