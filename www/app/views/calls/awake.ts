@@ -1,4 +1,4 @@
-/** The calls in which somebody is seen. */
+/** The calls that show a video. */
 const seen = new Set<object>();
 let held: WakeLockSentinel | null = null;
 
@@ -11,12 +11,12 @@ async function follow(): Promise<void> {
   }
   if (!seen.size || document.hidden || isHeld()) return;
   const lock = await navigator.wakeLock?.request('screen').catch(() => null);
-  // The call may be over by now, and of two that were asked for one is enough.
+  // The call may have ended while the lock was requested, and two requests may have run at once.
   if (!seen.size || isHeld()) void lock?.release();
   else held = lock ?? null;
 }
 
-/** Keeps the screen lit as long as a call has something to see: a phone that falls asleep takes the camera along. */
+/** Keeps the screen on while a call shows a video. A phone that goes to sleep would also stop the camera. */
 export function stayLit(call: object, sees: boolean): void {
   if (seen.has(call) === sees) return;
   if (sees) seen.add(call);
@@ -24,5 +24,5 @@ export function stayLit(call: object, sees: boolean): void {
   void follow();
 }
 
-// The browser lets it go dark again whenever the page is hidden.
+// Browsers release the lock whenever the page is hidden.
 document.addEventListener('visibilitychange', () => void follow());

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { $, $$, h, html } from '#kit/html';
 import { film, keepWhole } from './film';
 
-/** A camera that gives pictures of this size. */
+/** A video stream of this size. */
 function camera(width: number, height: number): MediaStream {
   const canvas = h(html`<canvas width="${width}" height="${height}"></canvas>`) as HTMLCanvasElement;
   const pen = canvas.getContext('2d')!;
@@ -31,7 +31,7 @@ test('a picture is whole where its place would cut much of it, and fills it wher
   });
   const whole = () => $$('.call-film', call).map(({ classList }) => classList.contains('whole'));
   await expect.poll(whole).toEqual([true, false, false]);
-  // The phone lies on its side now.
+  // The phone has been turned to landscape.
   const [first] = $$<HTMLVideoElement>('video', call);
   first.srcObject = camera(320, 180);
   await expect.poll(whole).toEqual([false, false, false]);

@@ -1,13 +1,13 @@
 import './film.css';
 import { $, $$, type Html, html } from '#kit/html';
 
-/** From how many times the other shape on a picture isn't cut to fill its place. */
+/** A video isn't cropped if its shape and that of its tile differ by more than this factor. */
 const MUCH = 1.5;
-/** What lies around a whole picture is a blur, for which few pixels do. */
+/** The background is a blur, so a few pixels are enough. */
 const ACROSS = 32;
 const BLURS_EVERY = 500;
 
-/** Somebody's picture in a call. `keepWhole` sees to its shape. */
+/** A person's video in a call. `keepWhole` has to follow it. */
 export const film = (): Html => html`
   <div class="call-film" data-keep="film"><canvas width="${ACROSS}" height="${ACROSS}"></canvas><video muted autoplay playsinline disablepictureinpicture></video></div>`;
 
@@ -22,15 +22,15 @@ function fit(place: HTMLElement): void {
   const pen = whole && !document.hidden && $<HTMLCanvasElement>('canvas', place)!.getContext('2d', { alpha: false });
   if (!pen) return;
   pen.filter = 'blur(1.5px) brightness(.55)';
-  // The part that would fill the place.
+  // The part of the video that fits the tile's shape.
   const [w, h] = ratio > 1 ? [videoWidth / ratio, videoHeight] : [videoWidth, videoHeight * ratio];
   pen.drawImage(video, (videoWidth - w) / 2, (videoHeight - h) / 2, w, h, -2, -2, ACROSS + 4, ACROSS + 4);
 }
 
-/** Shows the pictures in a call whole, over their own blurred edge, where filling their place would cut much of them: a phone's upright one on a desktop. */
+/** Shows a video whole, on a blurred background, where filling the tile would crop much of it: a phone's upright video on a desktop. */
 export function keepWhole(el: HTMLElement, signal: AbortSignal): void {
   const look = () => $$('.call-film', el).forEach(fit);
-  // A phone was turned, at either end.
+  // The video's `resize` event fires when a phone at either end is turned.
   el.addEventListener('resize', look, { capture: true });
   const watcher = new ResizeObserver(look);
   watcher.observe(el);

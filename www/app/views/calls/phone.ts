@@ -6,16 +6,16 @@ interface Shown {
   speaker?: boolean;
 }
 
-/** The notice of a call that goes on. Behind the lock of the application it names nobody. */
-const tell = (title: string): void => native('callStarted', maskOf({})?.title ?? title, true);
+/** The system notification of a running call. While the application is locked, it hides the name. */
+const showNotice = (title: string): void => native('callStarted', maskOf({})?.title ?? title, true);
 
-/** The calls that go on, by whoever has them, and those that ring. */
+/** The running calls, by their `OneCall` or `GroupCall`. */
 const going = new Map<object, Shown>();
 let ringing: object | null = null;
 
 /**
- * The notice, the ring and the loudspeaker of the phone. It has one of each, while a call of two and one of many may go
- * on together: each ends only its own.
+ * The phone's call notification, ringtone and loudspeaker. The phone has only one of each, but a private call and a
+ * group call may run at once: ending one must not end the other's.
  */
 export const phone = {
   get rings(): boolean {
@@ -30,7 +30,7 @@ export const phone = {
   start(call: object, title: string): void {
     if (ringing === call) ringing = null;
     going.set(call, { title });
-    tell(title);
+    showNotice(title);
   },
 
   speak(call: object, speaker: boolean): void {
@@ -39,14 +39,14 @@ export const phone = {
     native('setSpeaker', speaker);
   },
 
-  /** It is over, or nobody took it. */
+  /** Also for a call that was never answered. */
   end(call: object): void {
     const rang = ringing === call;
     if (rang) ringing = null;
     if (!going.delete(call) && !rang) return;
     native('callEnded');
     const other = [...going.values()].at(-1);
-    if (other) tell(other.title);
+    if (other) showNotice(other.title);
     if (!rang || !other) native('setSpeaker', other?.speaker ?? false);
   },
 };

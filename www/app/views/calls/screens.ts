@@ -2,11 +2,11 @@ import { opens } from '#kit/opens';
 
 export const startCall = opens(async () => (await import('./one/calling')).startCall);
 
-/** The mode is that of the call that runs there, else "call". */
+/** Without `mode`, the call has the mode of the running one, or "call". */
 export const joinGroupCall = opens(async () => (await import('./group/join')).joinGroupCall);
 
-/** Goes into a voice or video channel of a server, also from another one. */
+/** Joins a voice or video channel of a server, leaving the one that the user is in. */
 export const joinVoice = opens(async () => (await import('./group/channel')).joinVoice);
 
-/** The microphone, the speakers and the keys of calls on this device. Calls that go on take each change over at once. */
+/** Settings for microphone, speakers and hotkeys on this device. Running calls follow each change at once. */
 export const openVoiceSettings = opens(async () => (await import('./voice/settings')).openVoiceSettings);

@@ -19,7 +19,7 @@ bus.on('start:online', () => {
 });
 
 const one = lazy(() => import('./one/calling'));
-/** Calls may be over before the part that rings has loaded. */
+/** Calls that have ended before the module that rings has loaded. */
 const over = new Set<string>();
 bus.on('ws:call:end', ({ call_id }) => void over.add(call_id));
 bus.on('ws:call:incoming', (call) => void one().then(({ takeRing }) => over.has(call.call_id) || takeRing(call)));

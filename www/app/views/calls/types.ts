@@ -2,9 +2,9 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** The user begins to talk in the group call, or stops. */
+    /** The user starts or stops speaking in a group call. */
     'gcall:selfspeak': { chat_id: number; on: boolean };
-    /** What was tapped on the system's own screen of a call that nobody else here takes: "answer", or another word to decline. */
+    /** A button on the phone's own call screen, for a call that isn't a private one: "answer", or another word to decline. */
     'native:call': string;
   }
 }

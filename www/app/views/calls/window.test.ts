@@ -15,10 +15,9 @@ test('a call shrinks to a bar, and each call ends only its own', async () => {
   );
   $('button', one.el)!.click();
   expect(act).toHaveBeenCalledWith('mute');
-  // The back key minimises the one on top.
   overlayStack.at(-1)?.();
   expect([one.minimized, many.minimized]).toEqual([false, true]);
-  // What opens beneath it would be out of reach, unless it waits for an answer.
+  // Pages that open beneath a call minimise it, but not one that still rings.
   one.rings = true;
   closePanels();
   expect(one.minimized).toBe(false);
@@ -27,11 +26,10 @@ test('a call shrinks to a bar, and each call ends only its own', async () => {
   expect(one.minimized).toBe(true);
   one.tick('0:07');
   expect($$('.call-mini').map(({ textContent }) => textContent)).toEqual(['Марина· 0:07']);
-  // What lay behind it comes to light again.
   one.restore();
   expect($$('.call-mini').map(({ textContent }) => textContent)).toEqual(['Поход· …']);
   one.minimize();
-  // It doesn't come up once more to go.
+  // A minimised window closes without appearing again.
   many.close();
   expect([$$('.call-page'), $$('.call-mini').length]).toEqual([[one.el], 1]);
   $('.call-mini')!.click();
@@ -95,7 +93,7 @@ test('what was open when a call came is out of reach beneath it, and there again
   one.restore();
   expect([picture.inert, one.el.inert]).toEqual([true, false]);
   one.close();
-  // A step back is for the picture again.
+  // The back stack leads to the picture again.
   overlayStack.at(-1)?.();
   expect([picture.inert, signal.aborted, overlayStack]).toEqual([true, true, []]);
   close();

@@ -10,19 +10,19 @@ import { haptic } from '#kit/touch';
 import { pauseSound } from '#media/sound';
 
 export interface Control {
-  /** What `action` gets. */
+  /** The name that the window's `act` gets. */
   act: string;
   icon: IconName;
   label: string;
-  /** What the label names is on. */
+  /** The feature named by the label is on. */
   on?: boolean;
-  /** The same for a label that names what a tap would do. */
+  /** The control is lit although its label names the opposite action. */
   lit?: boolean;
-  /** How it stands now, for whoever doesn't see the icon. */
+  /** The current state for screen readers, which can't see the icon. */
   state?: string;
-  /** Hangs up. */
+  /** Ends the call. */
   end?: boolean;
-  /** The others watch the user's screen, or a sum is asked for. */
+  /** Coloured: the user is sharing the screen, or the control sends tips. */
   live?: boolean;
 }
 
@@ -33,41 +33,41 @@ export const controls = (all: Control[]): Html => html`
       html`<button class="${[(on || lit) && 'on', end && 'end', live && 'live'].filter(Boolean).join(' ')}" data-act="${act}" ${on !== undefined && html`aria-pressed="${String(on)}"`}>${icon(mark, 24)}${label}${state && html`<span class="unseen">, ${state}</span>`}</button>`,
   )}</nav>`;
 
-/** Loudspeaker or earpiece, where there are both. */
+/** Switches between loudspeaker and earpiece. Browsers can't do that, only the phone's application. */
 export const speakerKey = (label: string, on: boolean): Control[] =>
   hasNative('setSpeaker') ? [{ act: 'speaker', icon: 'speaker', label, on }] : [];
 
-/** Switched off, it says what a tap does. */
+/** When the microphone is off, the label says what a tap does. */
 export const micKey = (on: boolean): Control =>
   on
     ? { act: 'mute', icon: 'mic', label: 'Микрофон', on }
     : { act: 'mute', icon: 'micOff', label: 'Вкл. микр.', state: 'микрофон выключен' };
 
-/** What stands in place of the time while the user is in the other call. */
+/** Replaces the duration while the user is in another call. */
 export const AWAY = 'На паузе: вы в другом звонке';
 
-/** Silences music, messages and videos, for a call or what people watch in one. */
+/** Pauses music, voice messages and videos on the page. */
 export function hushPage(): void {
   pauseSound();
   for (const film of $$<HTMLVideoElement>('video:not(.call-page *)')) if (!film.muted) film.pause();
 }
 
 interface Shown {
-  /** The class of the call's own look. */
+  /** The class of this kind of call. */
   cls: string;
   title: string;
-  /** What is read out as it opens, in place of the title. */
+  /** The accessible name when the window opens, if it differs from the title. */
   label?: string;
   icon: IconName;
-  /** What kind of call it is, as a class of its bar. */
+  /** The mode of a group call, as a class of the bar. */
   mode?: string;
   act(name: string): unknown;
 }
 
-/** What each window that is up has covered as it came. */
+/** The dialogs and pages that each open call window covers. */
 const covered = new Map<CallWindow, Set<HTMLElement>>();
 
-/** What is covered is out of use, and lies beneath the call also where it would stand higher: an opened picture, a dialog. */
+/** Makes covered elements inert. The class moves them beneath the call: an opened picture or dialog has a higher `z-index`. */
 function settle(parts: Iterable<HTMLElement>): void {
   const all = new Set([...covered.values()].flatMap((some) => [...some]));
   for (const part of parts) {
@@ -76,12 +76,12 @@ function settle(parts: Iterable<HTMLElement>): void {
   }
 }
 
-/** Those that have shrunk. The last one has the bar, and leaves it to the one before: no call goes on unseen. */
+/** The minimised calls. The last one shows its bar; when it closes, the bar of the one before comes back. */
 const small: CallWindow[] = [];
 
 /**
- * The window of a call, over everything else. It shrinks to a bar while the call goes on; the last one to do so has the bar.
- * A tap on anything with `data-act` runs `act`.
+ * The window of a call, above everything else. It can be minimised to a bar while the call goes on. A tap on an
+ * element with `data-act` runs `act`.
  */
 export class CallWindow {
   readonly el: HTMLElement;
@@ -89,10 +89,10 @@ export class CallWindow {
   private takeOff = () => {};
   private lowerBar = () => {};
   private readonly life = new AbortController();
-  /** What had the focus before the call, or stands there by now. */
+  /** Finds the element that had the focus before the call, or its successor after a redraw. */
   private before = follow(null, this.life.signal);
   private time = '…';
-  /** It waits for an answer, and doesn't make way for a page that opens beneath it. */
+  /** A ringing call isn't minimised when a page opens beneath it. */
   rings = false;
 
   constructor(private readonly shown: Shown) {
@@ -106,18 +106,18 @@ export class CallWindow {
       if (act === 'minimize') this.minimize();
       else shown.act(act);
     });
-    // Nothing shows beside an element that fills the screen.
+    // An element in full-screen mode would hide the call.
     if (document.fullscreenElement) void document.exitFullscreen().catch(ignore);
     appRoot().append(this.el);
     sparePress(this.el);
     this.rise();
   }
 
-  /** Takes keys, focus and steps back from what lies beneath. */
+  /** Takes over the keyboard, the focus and the back key. */
   private rise(): void {
     const { el } = this;
     const at = focusedNow();
-    // The focus goes back there after the call. The bar itself is no such place: who comes by it was elsewhere before.
+    // The focus returns there after the call. The bar doesn't count: it is about to disappear.
     if (at && at !== document.body && !at.matches('.call-mini')) this.before = follow(at, this.life.signal);
     const beneath = new Set($$(':scope > :is([aria-modal="true"], .backdrop):not([hidden])', appRoot()).filter((part) => part !== el));
     for (const others of covered.values()) others.delete(el);
@@ -138,14 +138,14 @@ export class CallWindow {
     return !!this.el.hidden;
   }
 
-  /** Names somebody whose name was hidden until now. */
+  /** Shows a name that was hidden until the call was answered. */
   rename(title: string): void {
     this.shown.title = this.el.ariaLabel = title;
     const shown = this.bar && $('.name', this.bar);
     if (shown) shown.textContent = title;
   }
 
-  /** How long the call has lasted, for the bar. */
+  /** Updates the duration in the bar. */
   tick(time: string): void {
     this.time = time;
     const place = this.bar?.lastElementChild;
@@ -186,10 +186,10 @@ export class CallWindow {
     this.rise();
   }
 
-  /** Shows how it ended for a while, and goes. Out of sight and with nothing to tell, it doesn't come up for that. */
+  /** Closes the window, `after` so many ms in which it shows why the call ended. A minimised one without a reason to show stays hidden. */
   close(after = 0): void {
     const unseen = this.minimized && !after;
-    // The window gives the page free at once, so that somebody who writes there can go on.
+    // The page beneath is usable at once, while the window still fades.
     this.takeOff();
     this.grow();
     this.life.abort();

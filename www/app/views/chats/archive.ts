@@ -5,7 +5,6 @@ import { ChatList } from './list';
 
 const emptyArchive = () => emptyState('archive', 'Архив пуст', 'Удерживайте чат в списке и выберите «В архив»');
 
-/** The page of archived chats. */
 export function openArchive(): void {
   const { el, signal } = page({
     title: 'Архив',

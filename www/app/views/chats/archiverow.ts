@@ -22,7 +22,7 @@ const row = (archived: Chat[]) => {
     </button>`;
 };
 
-/** The archive stands above the chats as one row. The function that comes back draws it again. */
+/** Draws the archived chats as a single row above the list. The returned function redraws it. */
 export function archiveRow(box: HTMLElement, hidden: () => boolean): () => void {
   let shown = new Set<number>();
   let markup = '';
@@ -36,7 +36,7 @@ export function archiveRow(box: HTMLElement, hidden: () => boolean): () => void 
   };
   const soon = perFrame(draw);
   bus.on('chats', (id) => {
-    // Chats change with every message. Only those that the row names, or that are archived, matter.
+    // Every message changes a chat. The row depends only on archived chats and on those that it names.
     if (id === undefined || shown.has(id) || state.chats.get(id)?.archived) soon();
   });
   draw();

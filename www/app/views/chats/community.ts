@@ -44,7 +44,7 @@ const TEXTS = {
 const CAMERA = icon('camera', 32);
 const CLOSED = 'Не видно в поиске. Вступить можно только по пригласительной ссылке';
 
-/** The round button that holds the picture. The function that comes back waits for its address. */
+/** Lets the user choose a picture with the round button. The returned function waits for the upload and gives its address. */
 function pictureButton(button: HTMLButtonElement): () => Promise<string | null> {
   let address: Promise<string | null> = Promise.resolve(null);
   const send = async (file: File): Promise<string | null> => {
@@ -72,7 +72,7 @@ function pictureButton(button: HTMLButtonElement): () => Promise<string | null> 
   return () => address;
 }
 
-/** The page on which a group or channel is made. A group first asks for its members. */
+/** Opens the page that creates a group or channel. For a group, the user picks the members first. */
 export async function createCommunity(type: 'group' | 'channel', given?: User[]): Promise<void> {
   const members = type === 'channel' ? [] : (given ?? (await pickUsers({ title: 'Участники группы', button: 'Далее' })));
   if (!members) return;
@@ -114,11 +114,11 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
       const wanted = { type, title, description, ...(isOpen() && { username }), is_public: isOpen(), members: members.map(({ id }) => id) };
       const chat = await resend(wanted, async (key) => api.post<Chat>('/api/chats', { ...wanted, avatar: await picture(), key }));
       upsertChat(chat);
-      // Whoever has gone on may be writing to somebody else.
+      // The user may have left this page and be writing to somebody else.
       if (signal.aborted) return;
       close(true);
       await openChat(chat.id);
-      // The others don't let everybody add them.
+      // People can forbid others to add them to groups.
       if (chat.members_count! <= members.length) toast('Добавлены не все: остальным отправьте ссылку-приглашение');
     },
   });

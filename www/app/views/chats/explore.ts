@@ -26,12 +26,11 @@ const row = (chat: Chat) => html`
     ${chat.member && icon('check', 20)}
   </button>`;
 
-/** The directory of public channels and groups. */
 export function explore(): void {
   const { el, signal } = page({
     title: 'Сообщества',
     body: html`<div class="page-body"></div>`,
-    // The user may have joined one of them meanwhile.
+    // The user may have joined one of the chats on the page above.
     onTop: (top) => top && void list.reload(),
   });
   const list = remoteList<Chat>($('.page-body', el)!, {

@@ -11,7 +11,7 @@ import { longPress } from '#kit/touch';
 const ALL = 'all';
 let filter = ALL;
 
-/** The folder whose chats the list shows, none for all. */
+/** The folder whose chats are listed; undefined for all chats. */
 export const currentFolder = (): Folder | undefined => myFolders().find((folder) => filter === `f:${folder.id}`);
 
 export const folderName = (folder: Folder): string => `${folder.emoji ? `${folder.emoji} ` : ''}${folder.name}`;
@@ -19,7 +19,7 @@ export const folderName = (folder: Folder): string => `${folder.emoji ? `${folde
 const editFolder = opens(async () => (await import('./foldereditor')).editFolder);
 const folderMenu = opens(async () => (await import('./foldereditor')).folderMenu);
 
-/** The strip of folders above the list. `changed` is told when the list shows another selection. */
+/** Draws the folders above the list. `changed` is called when the list has to show another selection. */
 export function filterStrip(root: HTMLElement, changed: (chosen: boolean) => void): void {
   fill(
     root,
@@ -34,7 +34,7 @@ export function filterStrip(root: HTMLElement, changed: (chosen: boolean) => voi
   });
   let drawn = '';
   const draw = () => {
-    // The profile changes for many reasons. The strip is drawn again only for other folders.
+    // `state.me` changes for many reasons, but only other folders need a redraw.
     const folders = JSON.stringify(myFolders());
     if (folders === drawn) return;
     const first = !drawn;

@@ -38,14 +38,14 @@ interface Section<T> {
   items: T[];
   row(item: T): Html;
   open(item: T): unknown;
-  /** Says how many there are. */
+  /** Whether the heading shows the number of results. */
   counted?: boolean;
 }
 
-/** What is found for some words: the user's chats at once, then what the service knows. It ends with the signal. */
+/** The results for one query: the user's own chats at once, then everything that the service finds. Ends with the signal. */
 export class Finding {
   readonly ownChats: LongList<Chat> | null;
-  /** Other words are being typed: what is there can still be pressed, and answers that come now don't fit. */
+  /** The user has typed on. These results can still be pressed, but answers that arrive now are dropped. */
   isOld = false;
   private readonly own: Chat[];
   private readonly waits = h(html`<div class="found-waits"><span class="spin"></span></div>`);
@@ -102,13 +102,13 @@ export class Finding {
         this.signal,
       );
     this.waits.remove();
-    this.tell(...others, messages.length);
+    this.announce(...others, messages.length);
   }
 
-  /** What is known on the device is worth more than a fault: the rest follows when there is a connection. */
+  /** With results from the device on screen, an error message helps nobody: the request is repeated until it succeeds. */
   private lasting = <T>(ask: () => Promise<T>): Promise<T> => (this.own.length ? untilAnswered(ask, this.signal) : ask());
 
-  /** Adds the chats and people that the user doesn't have yet, and gives their numbers. */
+  /** Adds found people and public chats that aren't in the user's list, and returns how many. */
   private async addOthers(): Promise<[chats: number, people: number]> {
     const { own, signal } = this;
     const q = encodeURIComponent(this.query);
@@ -128,7 +128,7 @@ export class Finding {
   private askMessages = (): Promise<FoundMessage[]> =>
     api.get(`/api/search/messages?q=${encodeURIComponent(this.query)}${lockedToo()}`, { as: more.foundMessages, signal: this.signal });
 
-  /** Protected chats may have been shut since the question. */
+  /** A protected chat may have been locked since the request. */
   private readable = (found: FoundMessage[]): FoundMessage[] => found.filter((message) => mayBeFound(message.chat_id));
 
   private show(messages: FoundMessage[]): void {
@@ -152,13 +152,13 @@ export class Finding {
     else section.remove();
   }
 
-  /** Looks for the messages again, since some have come, changed or gone. */
+  /** Searches the messages again after one was sent, edited or deleted. */
   private async look(): Promise<void> {
     const now = await this.askMessages().catch(() => null);
     if (now && !this.isOver) this.show(this.readable(now));
   }
 
-  private tell(strange: number, people: number, messages: number): void {
+  private announce(strange: number, people: number, messages: number): void {
     const chats = this.own.length + strange;
     const found = [
       chats && plural(chats, 'чат', 'чата', 'чатов'),

@@ -33,15 +33,15 @@ const RULES: [FolderRule, string, IconName][] = [
 
 const newId = (): string => Math.random().toString(36).slice(2, 10);
 
-/** Chats and types have no order there. */
+/** Sorts `chats` and `types` for a comparison, since their order has no meaning. */
 const sorted = ({ chats, types, ...folder }: Folder): Folder => ({ ...folder, chats: chats.toSorted(), types: types.toSorted() });
 
 const withOrWithout = <T>(list: T[], value: T, on: boolean): T[] => [...list.filter((other) => other !== value), ...(on ? [value] : [])];
 
-/** Edits a folder, or makes a new one that starts with the given chats. Nothing changes until it is saved. */
+/** Opens a folder, or a new one with the given chats. Nothing is changed before the user saves. */
 export function editFolder(given?: Folder | null, chats: number[] = []): void {
   if (!given && !hasRoom('folders', myFolders().length)) return;
-  /** What the changes are made from. */
+  /** The folder as the editor last knew it: `merged` finds the user's changes by it. */
   let seen: Folder = given ?? { id: newId(), name: '', emoji: MARKS[0], chats, types: [] };
   let folder = { ...seen };
   const mark = (sign: string) => html`<button role="radio" aria-checked="${sign === folder.emoji}" data-value="${sign}">${sign}</button>`;
@@ -90,7 +90,7 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
   });
   list.show(sortedChats());
 
-  // Another device may change it meanwhile.
+  // The folder may be changed on another device while the editor is open.
   const follow = () => {
     const now = myFolders().find(({ id }) => id === folder.id);
     if (!now) return;
@@ -114,7 +114,7 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
   };
 }
 
-/** The menu of a folder's chip. */
+/** The menu that a long press on a folder opens. */
 export async function folderMenu(id: string): Promise<void> {
   const folder = myFolders().find((entry) => entry.id === id);
   if (!folder) return;

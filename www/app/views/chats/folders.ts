@@ -14,19 +14,19 @@ const RULES: Record<FolderRule, (chat: Chat) => boolean> = {
   unread: (chat) => (chat.unread ?? 0) > 0,
 };
 
-/** A folder holds the chats that it names and those that one of its rules accepts. */
+/** A folder holds the chats that the user has put there and those that match one of its rules. */
 export const inFolder = (chat: Chat, folder: Folder): boolean =>
   folder.chats.includes(chat.id) || folder.types.some((rule) => RULES[rule]?.(chat));
 
-/** What the service was told last, while changes follow each other: the next one counts from there. */
-let told: Folder[] | undefined;
+/** The folders that the service got last. While several changes are on their way, the next one is compared with these. */
+let known: Folder[] | undefined;
 
-/** Saves the list as it was made from `myFolders`; a refusal reaches the caller and changes nothing here. */
+/** Saves all folders. If the service refuses, the old folders come back and the caller gets the error. */
 export async function saveFolders(folders: Folder[]): Promise<void> {
-  told ??= myFolders();
+  known ??= myFolders();
   const send = async () => {
-    const saved = await api.put<{ folders: Folder[] }>('/api/me/folders', { folders, seen: { folders: told } });
-    told = folders;
+    const saved = await api.put<{ folders: Folder[] }>('/api/me/folders', { folders, seen: { folders: known } });
+    known = folders;
     if (!state.me) return;
     state.me = { ...state.me, folders: saved.folders };
     ls.set('me', state.me);
@@ -34,6 +34,6 @@ export async function saveFolders(folders: Folder[]): Promise<void> {
   try {
     await wish('folders', { from: state.me?.folders ?? [], to: folders, send, show: () => bus.emit('folders') });
   } finally {
-    if (!wished('folders', null)) told = undefined;
+    if (!wished('folders', null)) known = undefined;
   }
 }

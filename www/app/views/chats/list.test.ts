@@ -27,7 +27,7 @@ function fill(count: number): HTMLElement {
   return root;
 }
 
-/** Lets the rows come that follow by themselves. */
+/** Waits until no more rows are added. */
 async function settled(root: HTMLElement): Promise<void> {
   for (let before = -1; before !== idsOf(root).length; await frame()) {
     before = idsOf(root).length;
@@ -68,7 +68,7 @@ test('wherever one looks among 1,000 chats, each stands at its place, and few ro
     expect(idsOf(root).length).toBeLessThan(200);
   }
 
-  // Chats that come up from below push others out.
+  // Each new message moves a chat to the top, and another one out of the drawn part.
   for (let id = 1; id <= 300; id++) {
     say(id, id);
     if (id % 10 === 0) await frame();
@@ -131,7 +131,7 @@ test('what waits for the service stands in the row of its chat, with a clock, wh
 
 test('an odd record leaves the other chats alone', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  // A draft of another version.
+  // A draft in the format of an older version.
   ls.set('draft_1', { text: 'Привет' });
   const root = fill(3);
   upsertChat({ id: 2, peer: 7, type: 'private', last_message: { type: 'text', sender: 3, text: {} } } as unknown as Chat);

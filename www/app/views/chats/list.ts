@@ -14,25 +14,24 @@ import { chatRow } from './row';
 
 interface Options {
   archived?: boolean;
-  /** Which of the listed chats show; all when it is missing. */
+  /** Selects the chats to show; without it, all are shown. */
   accept?: (chat: Chat) => boolean;
-  /** What stands below so few chats; nothing below most lists. */
+  /** The element below the list: a placeholder when there are too few chats, otherwise null. */
   empty: (chats: Chat[]) => Html | null;
   signal?: AbortSignal;
 }
 
-/** The height of a row, as the style sheet has it. */
+/** The height of a row in the style sheet. */
 const ROW = 76;
 
-/** What can be done with a chat, from its row. */
 export const openMenu = opens(async () => (await import('./menu')).chatMenu);
 
 const chatOf = (id: number): Chat => state.chats.get(id)!;
 
-/** A list of chats that follows the state. A change of one chat touches the row of that chat and nothing else. */
+/** A list of chats that follows `state.chats`. When one chat changes, only its row is redrawn. */
 export class ChatList {
   private ids: number[] = [];
-  /** The chats that have changed since the last drawing; null when all may have. */
+  /** The chats that have changed since the last drawing; null when any may have. */
   private changed: Set<number> | null = null;
   private readonly rows: LongList<number>;
   private readonly below = h(html`<div></div>`);
@@ -43,7 +42,7 @@ export class ChatList {
   ) {
     const { signal } = options;
     const list = h(html`<div></div>`);
-    // Grey rows that stand in for the chats go into the list, which replaces them.
+    // The placeholder rows move into the list, which replaces them when the chats arrive.
     list.append(...root.childNodes);
     root.append(list, this.below);
     this.rows = new LongList<number>(list, {
@@ -64,7 +63,7 @@ export class ChatList {
     longPress(root, menuOf, { match: '.chat-item[data-id]', signal });
   }
 
-  /** Draws the whole list at once; the rows come in when the user has asked for another selection. */
+  /** Draws the whole list at once. `entering`: the rows appear with an animation, after the user has chosen another folder. */
   redraw(entering = false): void {
     this.changed = null;
     this.draw();
@@ -77,7 +76,7 @@ export class ChatList {
   private note(id: number | undefined): void {
     if (id === undefined) this.changed = null;
     else this.changed?.add(id);
-    // One changed row is drawn in this frame, which costs less than a frame of its own.
+    // A single row is drawn at once: that costs less than an extra frame.
     if (this.changed) this.atOnce();
     else this.soon();
   }

@@ -44,7 +44,7 @@ async function toFolder(chat: Chat): Promise<void> {
   toast('Готово');
 }
 
-/** What can be done with a chat from its row. */
+/** The menu that a long press on a chat opens. */
 export async function chatMenu({ id }: Chat): Promise<void> {
   const chat = state.chats.get(id);
   if (!chat) return;

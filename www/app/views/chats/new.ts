@@ -28,7 +28,7 @@ const acts = {
   },
 };
 
-/** Everything that starts a conversation. */
+/** The menu of the "new chat" button. */
 export async function newMenu(): Promise<void> {
   haptic(10);
   const choice = await actionSheet<keyof typeof acts>(

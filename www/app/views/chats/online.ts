@@ -14,16 +14,15 @@ import { openChat } from '#screens';
 
 const MOST = 15;
 
-/** Whether the chat is one with a person who is online. */
 const isOnline = (chat: Chat): boolean => {
   const peer = chat.type === 'private' && !chat.saved && isListed(chat) ? peerOf(chat) : null;
   return !!peer?.online && !peer.is_bot;
 };
 
-/** The people who are online now, each a tap away. */
+/** Draws the contacts who are online above the list, for quick access. */
 export function onlineStrip(root: HTMLElement): void {
   let drawn = '';
-  /** Whether the chats would move up without it: the page can't scroll back by its height. */
+  /** Whether removing the strip would move the chats on screen: the tab isn't scrolled far enough to make up for it. */
   const holdsRows = () => root.checkVisibility({ visibilityProperty: true }) && root.closest('.tab')!.scrollTop < root.offsetHeight;
 
   const draw = (aimed = true) => {
@@ -36,7 +35,8 @@ export function onlineStrip(root: HTMLElement): void {
     if (key === drawn) return;
     const first = !drawn;
     if (!online.length && aimed && holdsRows()) {
-      // Its place goes once no finger can be aimed at the chats beneath it.
+      // The last contact went offline while the user was about to tap a chat. The strip stays empty for now, so that no row
+      // moves under the finger.
       for (const person of $$('.avatar', root)) person.classList.remove('online');
       drawn = 'left';
       return;
@@ -67,7 +67,7 @@ export function onlineStrip(root: HTMLElement): void {
     if (id) void openChat(Number(id));
   };
   const soon = perFrame(() => draw());
-  // Only changes of private chats matter: nobody in the strip has to do with groups and channels.
+  // Groups and channels change often, and nobody in the strip depends on them.
   bus.on('chats', (id) => {
     const chat = id === undefined ? undefined : state.chats.get(id);
     if (!chat || chat.type === 'private') soon();

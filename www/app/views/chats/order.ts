@@ -2,10 +2,10 @@ import type { Chat } from '#common/types';
 import { compareChats } from '#core/chats/order';
 import { state } from '#core/state';
 
-/** With more changes than this, sorting everything anew costs less. */
+/** With more changed chats than this, sorting all of them is faster. */
 const FEW = 50;
 
-/** The ids of the chats that show, in their order. `before` and `changed` spare sorting again what stands as it did. */
+/** The ids of the visible chats in their order. Given the order `before` and the `changed` chats, only these are sorted in. */
 export function orderChats(shows: (chat: Chat) => boolean, before: readonly number[] = [], changed?: ReadonlySet<number>): number[] {
   if (!changed || changed.size > FEW) {
     return [...state.chats.values()]

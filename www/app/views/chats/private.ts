@@ -5,7 +5,7 @@ import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { openChat } from '#screens';
 
-/** Opens the private chat with a person; the service makes it when there is none. */
+/** Opens the private chat with a person. The service creates it if needed. */
 export async function openPrivate(userId: number): Promise<void> {
   const wanted = stillWanted();
   try {

@@ -39,7 +39,7 @@ function preview(chat: Chat): Html {
   return html`<span class="preview">${from && html`<b>${from}: </b>`}${previewText(message.__enc ? { type: 'enc' } : message)}</span>`;
 }
 
-/** What waits for the service has its clock everywhere; read marks stand only on one's own last message to a person. */
+/** The state of the last message: a clock while it is being sent, read marks only in private chats. */
 function ticks(chat: Chat): Html | false {
   const message = lastOf(chat);
   if (message?.pending) return icon('clock', 17);
@@ -57,7 +57,7 @@ function counters(chat: Chat): Html {
   return html`${!!chat.mentions && html`<span class="badge" title="Вас упомянули" aria-hidden="true">@</span>`}${end}`;
 }
 
-/** What the marks of a row say to those who don't see them. */
+/** The icons of a row in words, for screen readers. */
 function inWords(chat: Chat): string {
   const { unread, mentions, muted, pinned } = chat;
   const facts = [
@@ -71,8 +71,8 @@ function inWords(chat: Chat): string {
 }
 
 /**
- * One chat of the list. The list listens for taps; the row holds none. Nothing stands between its elements: the space would
- * be half of what the browser builds and compares when a message comes.
+ * The row of a chat. It has no listeners of its own: the list has. The markup has no spaces between elements, since
+ * text nodes would double what the browser has to build for every new message.
  */
 export function chatRow(chat: Chat): Html {
   const peer = chat.type === 'private' || chat.type === 'secret' ? peerOf(chat) : null;

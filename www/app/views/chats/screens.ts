@@ -3,8 +3,8 @@ import { opens } from '#kit/opens';
 
 export const openPrivate = opens(async () => (await import('./private')).openPrivate);
 
-/** Edits a folder of chats, or makes a new one. */
+/** Opens the editor of a folder, or of a new one. */
 export const editFolder = opens(async () => (await import('./foldereditor')).editFolder);
 
-/** Keeps the whole list of folders; a refusal reaches the caller. */
+/** Saves all folders. If the service refuses, the caller gets the error. */
 export const saveFolders = async (folders: Folder[]): Promise<void> => (await import('./folders')).saveFolders(folders);

@@ -9,14 +9,14 @@ import { searchHashtags } from '#screens';
 import { Finding } from './finding';
 import { openMenu } from './list';
 
-/** The search field of the tab, and what lies in the place of the chats while there are words in it. */
+/** The search field of the tab. Its results replace the chats while it has a text. */
 class Search {
   private readonly input: HTMLInputElement;
   private readonly all: HTMLElement;
   private readonly results: HTMLElement;
-  /** Lasts as long as the results show. */
+  /** Ends when the results close. */
   private showing: AbortController | null = null;
-  /** Lasts until the words are others. */
+  /** Ends when the query changes. */
   private words = new AbortController();
   private finding: Finding | null = null;
   private soon = debounce(220, () => this.find());
@@ -38,7 +38,7 @@ class Search {
       if (chat) void openMenu(chat);
     };
     longPress(this.results, menu, { match: '.chat-item' });
-    // The user may have typed before this module was there.
+    // The field is on screen before this module has loaded, and may have a text already.
     if (this.input.value) this.typed();
   }
 
@@ -86,14 +86,14 @@ class Search {
     if (event.isComposing) return;
     if (event.key === 'Escape' && this.leave()) event.preventDefault();
     if (event.key !== 'Enter') return;
-    // The on-screen keyboard would cover what was found.
+    // On phones, Enter closes the keyboard, which covers the results.
     if (matchMedia('(pointer: coarse)').matches) return this.input.blur();
-    // Whoever types on goes straight to the first of what was found.
+    // With a keyboard, Enter opens the first result.
     this.soon.now();
     $('button[data-id]', this.results)?.click();
   }
 
-  /** Who comes back from a found chat has read it, or left it. */
+  /** Removes found chats that the user has left, when they come back to the results. */
   private follow(id: number | undefined): void {
     const list = this.showing && this.finding?.ownChats;
     if (!list) return;

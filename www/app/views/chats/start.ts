@@ -4,5 +4,5 @@ import { registerTab } from '#kit/shell';
 const load = () => import('./tab');
 
 registerTab('chats', async (tab) => (await load()).drawTab(tab));
-// The list is wanted in a moment, or at the first search. It loads once the first tab stands there.
+// The module waits until the first tab is on screen, so that it doesn't slow that down.
 bus.on('start:online', () => void load());

@@ -15,7 +15,7 @@ import { onlineStrip } from './online';
 const newMenu = opens(async () => (await import('./new')).newMenu);
 const openArchive = opens(async () => (await import('./archive')).openArchive);
 
-/** Pixels from which on the head of the tab is out of sight. */
+/** Scrolled further than so many pixels, the head of the tab is out of sight. */
 const HEAD = 60;
 
 const emptyTab = () =>
@@ -27,15 +27,15 @@ const emptyTab = () =>
   );
 
 /**
- * The round button would lie over times and counters. It comes when one scrolls back and the head, which has the same
- * button, is out of sight.
+ * Hides the round button while the user scrolls down, since it covers times and counters. It shows only when the head,
+ * which has the same button, is out of sight.
  */
 function stepAside(button: HTMLElement, scroller: HTMLElement): void {
   let last = 0;
   scroller.addEventListener(
     'scroll',
     () => {
-      // Behind another tab it says 0, and has its place again when it comes back.
+      // A hidden tab fires `scroll` with 0, and gets its old position back when it shows again.
       if (!scroller.classList.contains('active')) return;
       const { scrollTop: top } = scroller;
       if (Math.abs(top - last) < 8 && top > HEAD) return;
@@ -60,7 +60,7 @@ export function drawTab(tab: HTMLElement): void {
       </div>
       <div class="chats-found" hidden></div>`,
   );
-  // Outside the area that scrolls, or the button would scroll away with it.
+  // Inside the scrolling area, the button would scroll away.
   const plus = h(
     html`<button class="fab icon-btn aside" data-act="new" title="Новый чат" aria-label="Новый чат">${icon('plus', 28)}</button>`,
   );
@@ -72,7 +72,7 @@ export function drawTab(tab: HTMLElement): void {
       const folder = currentFolder();
       return !folder || inFolder(chat, folder);
     },
-    // A list of nothing but the saved messages counts as empty.
+    // A list with nothing but the saved messages counts as empty.
     empty: (chats) => (chats.every((chat) => chat.saved && !currentFolder()) ? emptyTab() : null),
   });
   const drawArchive = archiveRow($('.chats-archived', tab)!, () => !!currentFolder());
@@ -82,7 +82,7 @@ export function drawTab(tab: HTMLElement): void {
   });
   onlineStrip($('.online-strip', tab)!);
   list.redraw(true);
-  // The search loads once the chats are on screen.
+  // The search waits until the chats are on screen.
   void afterFrame()
     .then(() => untilLoaded(() => import('./search')))
     .then(({ bindSearch }) => bindSearch(tab));

@@ -41,7 +41,7 @@ const steps: Record<string, (call: GroupCall) => unknown> = {
 
 test.each([
   ['mic, mic', 'off on'],
-  // Who hears nobody is heard by nobody, and afterwards all is as before.
+  // `hear` switches the sound off, and the microphone with it. Switched on again, the microphone is as it was.
   ['hear, hear', 'off on'],
   ['mic, hear, hear', 'off off off'],
   ['hear, mic', 'off on'],
@@ -64,7 +64,7 @@ test.each([
   const found: string[] = [];
   for (const name of did.split(', ')) {
     await steps[name](call);
-    // What is let go closes in a moment.
+    // Push-to-talk closes the microphone with a short delay.
     if (name === 'release' || name === 'other window') await vi.waitFor(() => expect(call.talking).toBe(false));
     expect(call.devices.mic?.enabled).toBe(!call.muted);
     found.push(call.muted ? 'off' : 'on');
@@ -110,7 +110,7 @@ test('a key types where one writes, and is a hotkey everywhere else', async () =
   expect([key('keydown', 'Space', {}, field), call.talking]).toEqual([true, false]);
   setPrefs({ hk_ptt: 'Ctrl+G' });
   expect([key('keydown', 'KeyG', { ctrlKey: true }, field), call.talking]).toEqual([false, true]);
-  // The settings name another key while this one is held, and the other half of it goes first.
+  // The settings change the key while it is held, and the other key of the combination is released first.
   setPrefs({ hk_ptt: '`' });
   key('keyup', 'ControlLeft');
   await vi.waitFor(() => expect(call.talking).toBe(false));
@@ -173,7 +173,7 @@ test('a screen stands in for the camera, and whoever may not show it stops', asy
   bus.emit('ws:gcall:noscreen', { chat_id: 7 });
   expect([call.sharing, shown.getVideoTracks()[0].readyState, call.devices.picture]).toEqual([false, 'ended', camera]);
 
-  // Whoever has switched the picture off meanwhile isn't seen afterwards.
+  // The camera was switched off during screen sharing, and must not come back with its end.
   call.rights = {};
   pick.mockResolvedValue(document.createElement('canvas').captureStream());
   await call.action('screen');
@@ -182,7 +182,7 @@ test('a screen stands in for the camera, and whoever may not show it stops', asy
   await call.action('screen');
   expect([call.devices.picture, camera?.readyState]).toEqual([null, 'ended']);
 
-  // Forbidden while the user still chooses, or the call ends.
+  // A moderator forbids screen sharing, or the call ends, while the user still chooses a window.
   call.rights = {};
   for (const meanwhile of [() => bus.emit('ws:gcall:noscreen', { chat_id: 7 }), () => call.end()]) {
     const late = document.createElement('canvas').captureStream();

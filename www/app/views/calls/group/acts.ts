@@ -13,7 +13,7 @@ import { toggleScreen } from './share';
 import { followSpeakers } from './speaking';
 import { applyPtt, followTalkButton } from './talk';
 
-/** Whether the user hears the others. Without them, nobody hears the user either; then all is as it was before. */
+/** Switches the sound of the others on or off. Without it, the microphone is off as well; both come back as they were. */
 function setDeaf(call: GroupCall, deaf: boolean): void {
   if (deaf === call.deaf) return;
   Object.assign(call, { deaf, talking: false });
@@ -31,14 +31,14 @@ function toggleMic(call: GroupCall): unknown {
   return undefined;
 }
 
-/** Waits for a camera. One that can't be had is told, as long as anybody wants it. */
+/** Shows a toast when the camera can't be opened, unless the call has ended meanwhile. */
 const wait = (call: GroupCall, camera: Promise<void>, refusal: string) => camera.catch(() => call.signal.aborted || toast(refusal));
 
 function toggleCamera(call: GroupCall): unknown {
   const { devices } = call;
   const { sharing, picture, cameraOn } = devices;
   if (!sharing || !picture) return wait(call, devices.setCamera(!cameraOn), 'Нет доступа к камере');
-  // The screen stands in its place: the others see nothing of it for a while.
+  // During screen sharing, the camera button pauses the shared picture.
   picture.enabled = !picture.enabled;
   return undefined;
 }
@@ -48,7 +48,7 @@ const invite = ({ mode, title }: GroupCall) =>
     postText(chat.id, { type: 'text', text: `📞 Присоединяйтесь к ${mode === 'stream' ? 'эфиру' : 'звонку'} в ${quoted(title)}` }),
   );
 
-/** What is done less often. */
+/** The actions of the "more" button. */
 async function openMore(call: GroupCall): Promise<void> {
   const { actions, mode, title, recording } = call;
   const record = recording
@@ -72,7 +72,7 @@ async function openMore(call: GroupCall): Promise<void> {
   await run?.();
 }
 
-/** What moderators take away. The user may turn the microphone on again, unless they may only listen. */
+/** Follows the orders of moderators. The user may switch the microphone on again, unless they have lost the right to speak. */
 function obeyModerators(call: GroupCall): void {
   const obey = (frame: 'gcall:forcemute' | 'gcall:forcedeaf' | 'gcall:novideo' | 'gcall:noscreen', text: string, run: () => void) =>
     call.hear(frame, () => {
@@ -94,10 +94,10 @@ function obeyModerators(call: GroupCall): void {
   });
 }
 
-/** Puts a call into the user's hands. Before any device opens, it is known what they want and may. */
+/** Adds the controls, hotkeys and rights of the user. This runs before any device opens, so that their settings count from the start. */
 export function startActs(call: GroupCall, el: HTMLElement): void {
   const { actions, devices } = call;
-  /** Whoever only watches opens nothing, whichever way they ask. Whoever is in another call comes back by any of these, to what they had here. */
+  /** Viewers of a stream can't open a device. While the user is in another call, the first tap only returns to this one. */
   const taking = (act: () => unknown) => () => (call.away ? turnTo('group') : call.viewer || act());
   Object.assign(actions, {
     mute: taking(() => toggleMic(call)),

@@ -15,90 +15,93 @@ import { applyHotkeys } from './keys';
 import { Players } from './players';
 import { applyPtt } from './talk';
 
-/** Somebody else in the call. */
+/** Another participant. */
 export interface Peer extends MediaState {
   user: User;
-  /** They only watch. */
+  /** Watches a stream without sending anything. */
   viewer: boolean;
   connecting: boolean;
   speaking: boolean;
-  /** The others are lowered while they talk. */
+  /** A priority speaker: the others are quieter while this one speaks. */
   prio: boolean;
-  /** What comes in from them. */
+  /** The tracks that arrive from this participant. */
   tracks: Map<Slot, MediaStreamTrack>;
-  /** Shows their picture in an element. */
+  /** Plays the participant's video in an element. */
   show(video: HTMLVideoElement): void;
 }
 
-/** The way to the others: a connection to each, or one to a media server. */
+/** The way to the others: `Mesh`, with a connection to each, or `Hub`, with one to a media server. */
 export interface Transport {
-  /** Over a media server. */
+  /** True with a media server. */
   readonly served?: boolean;
   send(slot: Slot, track: MediaStreamTrack | null): unknown;
   setMic?(on: boolean): void;
 }
 
-/** What is known of the place where people talk. A channel of a server has an id below 0. */
+/** The chat of a call, or a server's channel, whose id is negative. */
 export type CallPlace = Pick<Chat, 'id' | 'title' | 'can_stream' | 'can_video' | 'can_vad' | 'voice_sounds' | 'role' | 'active_call'>;
 
-/** The frames that are about one call. */
+/** Frames that belong to one call, by their `chat_id`. */
 type CallFrames = { [T in keyof ServerFrames as ServerFrames[T] extends { chat_id: number } ? T : never]: ServerFrames[T] };
 
 const CAMERA = { width: 640, height: 480 };
 const HOST_CAMERA = { width: 1280, height: 720 };
 
 /**
- * A call of many, as all its parts share it: what goes on, and what the user has decided. Whoever changes a field calls
- * `changed`, which sets the microphone, tells the others and has every part draw itself.
+ * A group call with everything that its parts share. After changing a field, call `changed`: it sets the microphone,
+ * informs the others and redraws.
  */
 export class GroupCall implements RunningGroupCall {
   readonly chatId: number;
   readonly title: string;
   readonly peers = new Map<number, Peer>();
-  /** What others send, as the service tells it. Nothing else is shown of what arrives from them: they may not be allowed to send it. */
+  /**
+   * What each participant may send, according to the service. Tracks that it doesn't list aren't played: a modified
+   * client could send them without the right to.
+   */
   readonly sent = new Map<number, Partial<MediaState>>();
   readonly devices: Devices;
   readonly players: Players;
   private readonly life = new AbortController();
-  /** Fires when the call ends: everything that belongs to it takes it. */
+  /** Fires when the call ends. Everything that the call starts takes this signal. */
   readonly signal = this.life.signal;
   private readonly draws = new Set<() => void>();
   transport: Transport | null = null;
-  /** The screen makes it. */
+  /** Set by `openScreen`. */
   window?: CallWindow;
-  /** When it began for the user, in ms. */
+  /** When the user joined, in ms; 0 before. */
   since = 0;
   /** The host of a stream. */
   hostId?: number;
-  /** How the service tells it to those who look on. */
+  /** The call as people outside see it in the chat. */
   state: ActiveCall | null;
-  /** The video that everybody watches together. */
+  /** The video that all participants watch together. */
   watch: WatchState | null = null;
-  /** The service has let the user in. */
+  /** Set by the service's first answer. */
   joined = false;
 
-  /** The user, or a moderator, wants the microphone off. `muted` also knows what else keeps it off. */
+  /** The user or a moderator has switched the microphone off. `muted` also covers all other reasons. */
   silent = false;
   deaf = false;
-  /** The user is in another call, and this one waits. */
+  /** The user is in another call, and this one is on hold. */
   away = false;
   ptt = false;
-  /** The key or the button of push-to-talk is held; without it, `silent` counts. */
+  /** The push-to-talk key or button is held. Without push-to-talk, `silent` decides. */
   talking = false;
-  /** The phone's loudspeaker, not its earpiece. */
+  /** The phone's loudspeaker is on, not its earpiece. */
   speaker = true;
   selfSpeaking = false;
-  /** The user records it. */
+  /** The user is recording the call. */
   recording = false;
-  /** What the user may do here, as the service has said last. */
+  /** The user's rights, from the service's last answer. */
   rights: CallRights;
-  /** What the others were last told. */
+  /** The last state sent in `gcall:media`. */
   private told = '';
 
   constructor(
     readonly place: CallPlace,
     public mode: CallMode,
-    /** The user sends nothing. */
+    /** The user only watches. */
     public viewer = false,
   ) {
     this.chatId = place.id;
@@ -113,19 +116,19 @@ export class GroupCall implements RunningGroupCall {
     setRunning('group', this);
   }
 
-  /** The others don't hear the user. */
+  /** Whether the others can't hear the user, for whatever reason. */
   get muted(): boolean {
     return this.away || this.deaf || this.noSpeak || this.devices.micGone || (this.ptt ? !this.talking : this.silent);
   }
-  /** What kept the microphone off here may not count elsewhere, and nobody else is to open it. */
+  /** What the user has switched off. It stays off when they go on in another window or another call. */
   get off(): SwitchedOff {
     return { mic: this.silent || this.ptt || this.noSpeak, sound: this.deaf, camera: !this.devices.cameraOn };
   }
-  /** The user goes on here with what they have begun elsewhere. */
+  /** Takes over what the user had switched off elsewhere. */
   keepOff({ mic, sound, camera }: SwitchedOff): void {
     this.silent ||= mic;
     this.deaf ||= sound;
-    // Elsewhere the user has said now whether they want to be seen.
+    // For other modes, the user has just decided about the camera by joining.
     if (camera && this.mode === 'stream') this.devices.closeCamera();
   }
   get noSpeak(): boolean {
@@ -178,30 +181,30 @@ export class GroupCall implements RunningGroupCall {
     applyHotkeys(this);
   }
 
-  /** Lets the user hear what happens, where neither they nor the chat want it quiet. */
+  /** Plays a sound of the call, unless the chat or the user has switched these off. */
   sound(name: Sound): void {
     if (this.place.voice_sounds !== false) sfx(name);
   }
 
-  /** Whether something that comes from somebody is to be seen or heard. */
+  /** Whether a track of a participant may be played. */
   takes(userId: number, slot: Slot): boolean {
     const { muted, screen, video } = this.sent.get(userId) ?? {};
     return slot === 'mic' ? !muted : (slot === 'sound' ? screen : video) !== false;
   }
 
-  /** Hears the frames of this call, as long as it lasts. */
+  /** Subscribes to frames of this call, until it ends. */
   hear<T extends keyof CallFrames>(t: T, run: (d: CallFrames[T]) => void): void {
     const handler = (d: CallFrames[T]) => (d as { chat_id: number }).chat_id === this.chatId && run(d);
     bus.on(`ws:${t}` as keyof Events, handler as (payload: unknown) => void, { signal: this.signal });
   }
 
-  /** Draws a part of the screen, now and after every change. */
+  /** Runs `draw` now and after every change. */
   onChange(draw: () => void): void {
     this.draws.add(draw);
     draw();
   }
 
-  /** The one place that makes everything as the fields say. */
+  /** Applies the fields to devices, players and screen. Call this after every change. */
   changed(): void {
     if (this.signal.aborted) return;
     this.devices.setMic(!this.muted);
@@ -214,12 +217,12 @@ export class GroupCall implements RunningGroupCall {
     bus.emit('gcall:changed');
   }
 
-  /** For what only the others have changed. */
+  /** For changes of other participants, which don't touch the user's own devices. */
   redraw(): void {
     for (const draw of this.draws) draw();
   }
 
-  /** Tells the others what the user sends, when it isn't what they know. */
+  /** Sends the user's state to the others if it has changed, or always with `anew`. */
   tellMedia(anew = false): void {
     if (!this.since || this.viewer) return;
     const screen = this.sharing && !this.away;
@@ -231,14 +234,16 @@ export class GroupCall implements RunningGroupCall {
     socket.send('gcall:media', { chat_id: this.chatId, ...media });
   }
 
-  /** Asks to be let in: at first, and after every lost line. A call that ended meanwhile isn't begun anew, and nobody is called to it. */
+  /**
+   * Joins the call, also again after a lost connection. `again` keeps the service from starting a new call, and calling
+   * everybody, if this one has ended meanwhile.
+   */
   join(): void {
     const { chatId: chat_id, devices, mode, transport, joined, place } = this;
     const again = (joined || !!place.active_call) && { again: true, back: joined };
     socket.send('gcall:join', { chat_id, video: devices.cameraOn, mode, lk: !!transport?.served, ...again });
   }
 
-  /** The user begins to talk, or stops. */
   speak(on: boolean): void {
     const speaking = on && !this.muted;
     if (speaking === this.selfSpeaking) return;
@@ -248,7 +253,7 @@ export class GroupCall implements RunningGroupCall {
     this.redraw();
   }
 
-  /** What the controls do, by their names. Each part of the call brings its own. */
+  /** The actions of the controls, by name. Each part of the call adds its own. */
   readonly actions: Record<string, () => unknown> = { leave: () => this.end() };
 
   async action(name: string): Promise<void> {
@@ -256,7 +261,7 @@ export class GroupCall implements RunningGroupCall {
     this.changed();
   }
 
-  /** Leaves the call. `notify`: the service doesn't know yet. `why`: what the user is told. */
+  /** Leaves the call. `notify`: the service has to be informed. `why`: a toast for the user. */
   end(notify = true, why = ''): void {
     if (this.signal.aborted) return;
     if (why) toast(why, 4000);

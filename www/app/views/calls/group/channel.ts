@@ -8,12 +8,12 @@ import { openServer } from '#screens';
 import type { GroupCall } from './call';
 import { joinGroupCall } from './join';
 
-/** A voice or video channel of a server, as far as a call needs it. What isn't false is allowed. */
+/** A voice or video channel of a server. A missing right counts as granted. */
 export interface VoiceChannel {
   id: number;
   title: string;
   kind?: string;
-  /** The most people who may be there, 0 for any number. */
+  /** The greatest number of participants; 0 for no limit. */
   user_limit?: number;
   can_connect?: boolean;
   can_stream?: boolean;
@@ -26,15 +26,15 @@ const channel = record<VoiceChannel>({ id: number, title: text, kind: text, user
 const answer = record<{ chat: Chat; channels: VoiceChannel[] }>({ chat: checkChat, channels: all(channel) }, ['chat', 'channels']);
 
 /**
- * Goes into a channel of a server, also from another one: what the user has switched off there stays off. Where people only
- * talk, the call begins as its bar, unless there is something to watch.
+ * Joins a channel of a server, leaving the one that the user is in. What they had switched off there stays off. A
+ * voice channel starts minimised, unless `watch` is set.
  */
 export function joinVoice(server: Chat, channel: VoiceChannel, watch = false, camera = channel.kind === 'video'): void {
   const { id, title, kind, user_limit, can_connect, can_stream, can_video, can_vad, voice: active_call = null } = channel;
   const before = running.group as GroupCall | null;
   if (before?.chatId === -id) return before.restore();
   if (can_connect === false) return void toast('У вас нет доступа к этому голосовому каналу');
-  // Whoever talks elsewhere would lose that, and get nothing for it.
+  // The channel is full: the user would have to leave their present call for nothing.
   if (user_limit && active_call && active_call.count >= user_limit) return void toast('В этом канале уже нет места');
   const films = kind === 'video';
   const { role, voice_sounds } = server;
@@ -49,19 +49,19 @@ export function joinVoice(server: Chat, channel: VoiceChannel, watch = false, ca
   if (!shows && running.group !== before) running.group?.minimize();
 }
 
-/** A moderator has put the user into another channel. */
+/** A moderator has moved the user to another channel. */
 export async function obeyMove({ chat_id, server_id, to }: ServerFrames['gcall:move']): Promise<void> {
   const call = running.group as GroupCall | null;
   if (call?.chatId !== chat_id) return;
   const server = await api.get(`/api/servers/${server_id}`, { as: answer }).catch(() => null);
   const channel = server?.channels.find(({ id }) => id === to);
-  // They may have left meanwhile.
+  // The user may have left the call during the request.
   if (!server || !channel || running.group !== call) return;
   toast(`Вас переместили в ${quoted(channel.title)}`);
   const watches = !call.window?.minimized;
-  // Whoever has made the call small goes on with what they do.
+  // With a minimised call, the user is doing something else on the page, which stays open.
   if (watches) await openServer(server.chat, { autoOpen: false, stays: true });
-  // Where the others are seen, they still decide themselves whether they are.
+  // The moderator can't switch on the user's camera: it is on only if it was on before.
   if (running.group !== call) return;
   joinVoice(server.chat, channel, watches, call.devices.cameraOn);
   if (!watches) running.group?.minimize();

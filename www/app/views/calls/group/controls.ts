@@ -2,7 +2,7 @@ import { type Control, micKey, speakerKey } from '../window';
 import type { GroupCall } from './call';
 import { canShare } from './share';
 
-/** What the user can do in the call, in the order of the row. */
+/** The controls that the user has in this call, in their order. */
 export function controlsOf(call: GroupCall): Control[] {
   const { viewer, isHost, mode, chatId, muted, away, ptt, talking, noSpeak, canVideo, canStream, sharing, speaker, devices } = call;
   if (viewer)
@@ -13,7 +13,7 @@ export function controlsOf(call: GroupCall): Control[] {
       { act: 'leave', icon: 'close', label: 'Выйти', end: true },
     ];
   const deaf = call.deaf || away;
-  // While a screen is shown, it is the picture that the others see or don't.
+  // During screen sharing, the camera button stands for the shared picture.
   const seen = sharing ? !!devices.picture?.enabled : devices.cameraOn;
   const inServer = chatId < 0;
   const mayShare = canShare() && (mode !== 'room' || inServer) && !noSpeak && canStream;

@@ -10,14 +10,14 @@ import { Hub } from './hub';
 import { Mesh } from './mesh';
 import { takeRights } from './rights';
 
-/** Why the user isn't in it any more, though it may go on. */
+/** Why the user has left the call, although it may go on. */
 const WHY: Record<string, string> = {
   kicked: 'Вас отключили от голосового канала',
   'in window': 'Звонок продолжается в другом окне',
   'on device': 'Звонок продолжается на другом устройстве',
 };
 
-/** A media server where there is one, else a connection to everybody. */
+/** A media server if the service has one, otherwise connections to all participants. */
 async function findWay(call: GroupCall): Promise<() => Mesh | Hub> {
   if (!(await hasMediaServer())) {
     const ways = await relays();
@@ -27,7 +27,7 @@ async function findWay(call: GroupCall): Promise<() => Mesh | Hub> {
   return () => new Hub(call, open);
 }
 
-/** Opens what the user sends and comes in. Without a microphone or a way to the others, the call is over. */
+/** Opens the devices and joins. Without a microphone or a way to the others, the call ends. */
 export async function enter(call: GroupCall, withCamera: boolean): Promise<void> {
   const { signal } = call;
   const unreachable = (error: unknown) => call.end(call.joined, `Медиасервер недоступен: ${(error as Error).message}`);
@@ -39,7 +39,7 @@ export async function enter(call: GroupCall, withCamera: boolean): Promise<void>
   phone.speak(call, call.speaker);
   call.sound('selfjoin');
 
-  // Everything listens before the service can answer.
+  // All listeners are there before the service can answer.
   follow(call);
   const way = open();
   call.transport = way;
@@ -56,7 +56,7 @@ export async function enter(call: GroupCall, withCamera: boolean): Promise<void>
   call.changed();
 }
 
-/** Keeps to what the service says about the call. */
+/** Follows the service's frames about this call. */
 function follow(call: GroupCall): void {
   const sends = (userId: number, media: Partial<MediaState>) => {
     call.sent.set(userId, media);
@@ -69,7 +69,7 @@ function follow(call: GroupCall): void {
     for (const { user, ...media } of answer.participants) sends(user.id, media);
     const { devices } = call;
     const watches = answer.mode === 'stream' && answer.host !== state.me?.id;
-    // The stream was over, and whoever came to watch must not be on air without having wanted to.
+    // The stream has ended, and joining has started a new one: a viewer must not become its host by accident.
     if (call.viewer && !watches) return call.end(true, 'Эфир завершён');
     if (watches && !call.viewer) {
       call.viewer = true;
@@ -77,12 +77,12 @@ function follow(call: GroupCall): void {
     }
     call.mode = answer.mode;
     call.hostId = answer.host;
-    // Back after a lost line, this window knows better.
+    // After a lost connection, this window knows the user's settings better than the service.
     if (!call.joined && answer.off) call.keepOff(answer.off);
     takeRights(call, answer);
     call.joined = true;
     call.changed();
-    // Whoever comes back may have been forgotten.
+    // The service may have dropped the user's state during the lost connection.
     call.tellMedia(true);
   });
   call.hear('gcall:state', ({ state }) => {

@@ -25,7 +25,7 @@ const sent = <T extends keyof ClientFrames>(name: T) => Line.last.sent.filter(({
 const answer = (more: Partial<Joined> = {}) =>
   Line.last.say('gcall:joined', { chat_id: hike.id, mode: 'call', participants: [], now: Date.now(), ...more } satisfies Joined);
 
-/** Every track that was opened is closed again. */
+/** Checks that every opened track was stopped. */
 async function allClosed(): Promise<void> {
   const streams = await Promise.all(asked.mock.results.map(({ value }) => (value as Promise<MediaStream>).catch(() => new MediaStream())));
   expect(streams.flatMap((stream) => stream.getTracks()).filter(({ readyState }) => readyState === 'live')).toEqual([]);
@@ -43,7 +43,7 @@ beforeEach(() => {
   service.always = ({ path }) => (path === '/api/ice' ? { iceServers: [] } : undefined);
 });
 
-/** Joins where the service doesn't say how people connect: they do so by themselves, and the next call asks again. */
+/** Joins without a media server. The failed request isn't remembered, so the next call asks again. */
 async function join(...args: Parameters<typeof joinGroupCall>): Promise<void> {
   void joinGroupCall(...args);
   (await service.next('GET /api/live/config')).answerText('', 500);
@@ -84,7 +84,7 @@ test('what the service takes away is off, told once, and told to the others afte
   answer({ participants: [{ user: ilya, video: false, muted: true }] });
   await until(() => expect(sent('gcall:media')).toMatchObject([{ video: true, muted: false }]));
   expect(call().peers.get(8)).toMatchObject({ muted: true, screen: false });
-  // They are heard as soon as they may speak again.
+  // The participant is heard as soon as the service lets them speak again.
   const plays = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
   call().players.play(8, 'mic', call().devices.mic!);
   const player = plays.mock.contexts.at(-1) as HTMLMediaElement;
@@ -93,14 +93,14 @@ test('what the service takes away is off, told once, and told to the others afte
   expect(player.muted).toBe(false);
   plays.mockRestore();
   const camera = call().devices.picture;
-  // Back after a lost line, the user may do less, and the other one has gone.
+  // After a lost connection, the user has fewer rights and the other participant has left.
   bus.emit('ws:open');
   expect(sent('gcall:join').at(-1)).toMatchObject({ again: true });
   for (let again = 0; again < 2; again++) answer({ can_speak: false, can_video: false });
   expect(toasts()).toEqual(['В этом канале вы можете только слушать', 'В этом канале вам нельзя включать камеру']);
   expect([call().devices.mic?.enabled, call().devices.cameraOn, camera?.readyState, call().peers.size]).toEqual([false, false, 'ended', 0]);
   expect(sent('gcall:media').at(-1)).toMatchObject({ video: false, muted: true });
-  // What they may do again is theirs to switch on.
+  // Rights that come back don't switch anything on.
   answer({ can_vad: false });
   expect(toasts().at(-1)).toBe('Вам снова можно говорить');
   answer();
@@ -149,7 +149,7 @@ test('whoever may neither speak nor show anything is not heard or seen, whatever
 test('nobody is on air who only wanted to watch, and whoever comes second to go live watches', async () => {
   await join({ ...hike, role: 'admin', active_call: { mode: 'stream', host: 8, count: 1, participants: [] } });
   expect([call().viewer, asked.mock.calls]).toEqual([true, []]);
-  // It may be over by now, and is not to be begun anew.
+  // `again`: if the stream has ended, joining must not start a new one.
   expect(sent('gcall:join')).toMatchObject([{ again: true }]);
   answer({ mode: 'stream', host: 7 });
   expect([running.group, sent('gcall:leave').length]).toEqual([null, 1]);
@@ -177,7 +177,7 @@ test('a ring is heard until somebody takes it, it is over, or the user wants qui
   const there = { mode: 'call' as CallMode, count: 1, participants: [ilya] };
   followRing({ chat_id: 3, state: there });
   expect(told()).toEqual(['ring Поход: групповой звонок']);
-  // The user has answered elsewhere.
+  // The user has answered on another device.
   followRing({ chat_id: 3, state: { ...there, participants: [ilya, me] } });
   expect(told()).toEqual(['end']);
   state.chats.set(3, { ...hike, locked: true });
@@ -220,16 +220,16 @@ test('whoever is moved to another channel keeps the microphone off, and sees no 
   await until(() => expect(sent('gcall:join')).toHaveLength(2));
   expect([call().devices.mic?.enabled, sent('gcall:leave')]).toEqual([false, [{ chat_id: -5 }]]);
 
-  // Nobody switches on somebody else's camera.
+  // A moderator who moves the user doesn't switch on their camera.
   void obeyMove({ chat_id: -6, server_id: 3, to: 7 });
   const films = JSON.stringify({ chat: server, channels: [{ id: 7, title: 'Кино', kind: 'video' }] });
   (await service.next('GET /api/servers/3')).answerText(films, 200);
   await until(() => expect(running.group?.chatId).toBe(-7));
-  // Whoever does something else meanwhile goes on with it.
+  // The call stays minimised, and the server doesn't open.
   expect([call().window?.minimized, $('.srv')]).toEqual([true, null]);
   (await service.next('GET /api/live/config')).answerText('', 500);
   await until(() => expect(sent('gcall:join').at(-1)).toMatchObject({ chat_id: -7, mode: 'call', video: false }));
-  // No call of a chat is given up for a channel.
+  // A full channel doesn't end the user's present call.
   call().end();
   Line.last.sent.length = 0;
   await join(hike);
@@ -279,7 +279,7 @@ test('over a media server, people see, hear and mute each other; one that can’
   const events = {
     came: vi.fn(),
     left: vi.fn(),
-    hear: vi.fn(),
+    onTrack: vi.fn(),
     gone: vi.fn(),
     muted: vi.fn(),
     speaking: vi.fn(),
@@ -294,7 +294,7 @@ test('over a media server, people see, hear and mute each other; one that can’
   await until(() => expect(sent('gcall:join')).toMatchObject([{ lk: true }]));
   answer();
   (await service.next('POST /api/live/token')).answer({ url: 'ws://hub', token: JSON.stringify(me), can_publish: true });
-  await until(() => expect(events.hear.mock.calls.map(([, slot]) => slot)).toEqual(['mic', 'picture']));
+  await until(() => expect(events.onTrack.mock.calls.map(([, slot]) => slot)).toEqual(['mic', 'picture']));
   const peer = call().peers.get(8);
   expect(peer).toMatchObject({ video: true, screen: true, muted: false, connecting: false });
   const video = document.createElement('video');
@@ -307,12 +307,12 @@ test('over a media server, people see, hear and mute each other; one that can’
   expect(peer?.muted).toBe(true);
   await call().devices.setCamera(false);
   await until(() => expect(events.gone).toHaveBeenCalledWith(7, 'picture', expect.anything()));
-  // The media server has put their microphone out, and takes it again.
+  // The media server has removed the microphone, and accepts it again.
   answer({ can_speak: false });
   call().devices.close();
-  events.hear.mockClear();
+  events.onTrack.mockClear();
   answer();
-  await until(() => expect(events.hear.mock.calls.map(([, slot]) => slot)).toContain('mic'));
+  await until(() => expect(events.onTrack.mock.calls.map(([, slot]) => slot)).toContain('mic'));
   expect(call().devices.mic?.enabled).toBe(false);
   call().end();
   expect(events.left).toHaveBeenCalledWith(7);

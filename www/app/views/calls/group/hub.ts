@@ -6,7 +6,7 @@ import type { Slot } from '../media/connection';
 import type { MediaRoom, OpenRoom } from '../media/mediaroom';
 import type { GroupCall, Peer, Transport } from './call';
 
-/** Each sends once, to the media server, and gets from there what the others send. */
+/** Sends the user's tracks once, to a media server, and receives all others from there. */
 export class Hub implements Transport {
   readonly served = true;
   private readonly room: MediaRoom;
@@ -24,7 +24,7 @@ export class Hub implements Transport {
         players.forget(id);
         call.redraw();
       },
-      hear: (id, slot, track, shared, show) => {
+      onTrack: (id, slot, track, shared, show) => {
         const peer = peers.get(id);
         if (!peer) return;
         peer.tracks.set(slot, track);
@@ -34,7 +34,7 @@ export class Hub implements Transport {
       },
       gone(id, slot, track) {
         const peer = peers.get(id);
-        // Another one may have taken its place already.
+        // A newer track may have replaced this one already.
         if (!peer || peer.tracks.get(slot) !== track) return;
         peer.tracks.delete(slot);
         if (slot === 'picture') Object.assign(peer, { show: clear, video: false, screen: false });
@@ -71,7 +71,7 @@ export class Hub implements Transport {
     this.call.redraw();
   }
 
-  /** Goes in, once the service has let the user join. */
+  /** Connects to the media server, after the service has let the user join. */
   async connect(): Promise<void> {
     const { call, room } = this;
     const { chatId: chat_id, mode, devices, signal } = call;
@@ -81,14 +81,14 @@ export class Hub implements Transport {
     if (call.viewer) return;
     this.inside = true;
     if (access.can_publish) return void (await Promise.all(devices.sent().map(([slot, track]) => track && this.pass(slot, track))));
-    // Nobody would get anything.
+    // With a token that only allows listening, no track would reach anybody.
     call.rights = { ...call.rights, can_speak: false, can_video: false, can_stream: false };
     devices.close();
   }
 
   /**
-   * The user may send more than before, or less. Both the service and the media server tell it, in any order, and the latter refuses
-   * what it doesn't know yet.
+   * Sends all tracks again after the user's rights have changed. The service and the media server announce that in any
+   * order, and the media server refuses tracks until it knows.
    */
   private async sendAll(): Promise<void> {
     const { viewer, noSpeak, devices, signal } = this.call;
@@ -99,7 +99,7 @@ export class Hub implements Transport {
 
   private async pass(slot: Slot, track: MediaStreamTrack | null): Promise<void> {
     const { noSpeak, devices } = this.call;
-    // The server refuses the microphone of those who may only listen.
+    // The media server refuses a microphone from somebody without the right to speak.
     if (this.inside && !(slot === 'mic' && noSpeak)) await this.room.send(slot, track, devices.sharing);
   }
 

@@ -9,7 +9,10 @@ import { type CallPlace, GroupCall } from './call';
 import { enter } from './enter';
 import { openScreen } from './screen';
 
-/** Joins the call of a chat, or begins one. The one that the user is in comes to the front. The call `before` ends for it, once nothing stands against it; what was off there stays off. */
+/**
+ * Joins the call of a chat, or starts one. If the user is in it already, it comes to the front. The call `before` ends
+ * only when nothing prevents the new one; what was switched off in it stays off.
+ */
 export async function joinGroupCall(place: CallPlace, video = false, mode?: CallMode, before?: GroupCall | null): Promise<void> {
   const { active_call: there, role } = place;
   const wanted = mode ?? there?.mode ?? 'call';
@@ -22,7 +25,7 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
     (wanted === 'stream' && !watches && role !== 'owner' && role !== 'admin' && 'Эфир может начать только администратор');
   if (refused) return void toast(refused);
 
-  // From here on it is the one call of this window, whatever there is to wait for.
+  // The call is registered at once, so that a second tap doesn't start another one during the requests below.
   const call = new GroupCall(place, wanted, watches);
   if (before) {
     call.keepOff(before.off);
@@ -30,9 +33,9 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
     before.end();
   }
   openScreen(call);
-  // From one channel to the next, the user's music goes with them.
+  // Music that the user plays in one channel goes on in the next.
   if (!before) hushPage();
-  // A moderator who puts the user into another channel doesn't interrupt what they say to one person.
+  // When a moderator moves the user to another channel, a private call that they are in goes on.
   if (!watches && !before) turnTo('group');
   await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video && call.canVideo)));
 }

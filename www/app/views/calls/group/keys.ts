@@ -6,26 +6,26 @@ import { recording } from '../voice/recordkey';
 import type { GroupCall } from './call';
 import { hush, onDistraction, talk } from './talk';
 
-/** The keys that work while another window has the focus. */
+/** Passes the hotkeys to the desktop application, which also catches them in other windows. */
 export function applyHotkeys(call: GroupCall): void {
   const { hk_global, hk_mute: mute, hk_deaf: deaf } = prefs();
   native('setHotkeys', JSON.stringify(hk_global && !call.viewer ? { mute, deaf } : {}));
 }
 
 function hotkey(call: GroupCall, name: 'mute' | 'deaf'): void {
-  // Whoever talks with one person means that call, and many would hear it.
+  // During a private call the key is meant for that call, and not for this one on hold.
   if (call.away) return;
   if (name === 'mute' && call.ptt) toast('Включён режим рации');
   else void call.action(name);
 }
 
-/** Whether a key was let go, of those that are held together. */
+/** Whether the released key is part of the held combination. */
 const ends = (held: string, released: string): boolean => !!held && held.split('+').some((key) => released.endsWith(key));
 
-/** The hotkeys of a call, before anything else on the page gets the keys. */
+/** Listens for the hotkeys before anything else on the page does. */
 export function startKeys(call: GroupCall): void {
   const { signal } = call;
-  /** What is held to talk. The settings may name another key meanwhile. */
+  /** The held push-to-talk combination. The settings may change while it is held. */
   let held = '';
 
   const press = (event: KeyboardEvent | MouseEvent) => {
@@ -55,7 +55,7 @@ export function startKeys(call: GroupCall): void {
   };
   const release = (event: KeyboardEvent | MouseEvent) => {
     if (!ends(held, mainKey(comboOf(event)))) return;
-    // The button at the side of a mouse would lead to the page before.
+    // A side button of the mouse would go back to the previous page.
     event.preventDefault();
     letGo();
   };

@@ -16,13 +16,13 @@ import type { GroupCall } from './call';
 
 const MOST_LINES = 30;
 const HEARTS = ['❤️', '🔥', '👏', '😂', '😮', '🎉'];
-/** For how long one flies, in ms. */
+/** How long an emoji rises, in ms. */
 const FLIES = 2600;
-/** In a large stream more would only hide each other. */
+/** More at once would only cover each other. */
 const MOST_HEARTS = 40;
 const SUMS = [10, 50, 100, 500];
 
-/** The words beside a stream or in a voice room. */
+/** The chat beside a stream or in a voice room. */
 export function liveParts({ mode, rights }: GroupCall): Html {
   const hint = mode === 'stream' ? 'Написать в эфир…' : 'Сообщение…';
   return html`
@@ -42,7 +42,6 @@ export function liveParts({ mode, rights }: GroupCall): Html {
     </aside>`;
 }
 
-/** Lets an emoji rise over the call. */
 function fly(el: HTMLElement, emoji: string): void {
   const layer = $('.live-hearts', el)!;
   if (layer.childElementCount >= MOST_HEARTS) return;
@@ -69,7 +68,7 @@ function showTip(el: HTMLElement, { from, to, amount }: ServerFrames['live:tip']
   for (let i = 0; i < 6; i++) setTimeout(() => fly(el, '💸'), i * 120);
 }
 
-/** Who gets the money: the host of a stream, else whom the user chooses. */
+/** Who gets the tip: the host of a stream, otherwise the participant that the user picks. */
 async function receiver({ mode, hostId, peers }: GroupCall): Promise<User | null | undefined> {
   if (mode === 'stream') return peers.get(hostId as number)?.user;
   const known = [...peers.values()].filter(({ user }) => user.id && user.name !== '…');
@@ -95,7 +94,7 @@ async function tip(call: GroupCall): Promise<void> {
       {
         label: 'Отправить',
         cls: 'primary',
-        // Nothing, or 0, is no gift.
+        // 0 isn't a valid tip.
         collect(dialog) {
           const sum = rublesOf($<HTMLInputElement>('input', dialog)!.value);
           return sum === 0 ? null : sum;
@@ -123,7 +122,7 @@ async function tip(call: GroupCall): Promise<void> {
   if (await given) haptic(30);
 }
 
-/** What is said, given and felt in a call, for as long as it lasts. */
+/** Chat, reactions and tips of a call. */
 export function startLive(call: GroupCall, el: HTMLElement): void {
   const { chatId, actions } = call;
   call.hear('live:chat', ({ user, text }) => void add(el, html`<p>${avatar(user, 24)}<span><b>${user.name}</b> ${text}</span></p>`));
@@ -136,7 +135,7 @@ export function startLive(call: GroupCall, el: HTMLElement): void {
     const field = $<HTMLInputElement>('.live-say input', el)!;
     const text = field.value.trim();
     if (!text) return;
-    // Without a line it would be lost, and the words stay where they are.
+    // The socket would drop the message, so it stays in the field.
     if (!socket.connected) return void toast('Нет соединения с сервером');
     socket.send('live:chat', { chat_id: chatId, text });
     field.value = '';

@@ -10,13 +10,13 @@ import { limit } from './share';
 
 const QUIET: MediaState = { video: false, screen: false, muted: false, deaf: false };
 
-/** For how many ms the side that would give way leaves the first offer to the other. */
+/** For so many ms, the polite side leaves the first offer to the other one. */
 const YIELDS = 1000;
 
-/** A connection to everybody else in the call, where there is no media server. */
+/** Connects to every participant directly, when there is no media server. */
 export class Mesh implements Transport {
   private readonly connections = new Map<number, Connection>();
-  /** What came from people whom the service hasn't named yet. */
+  /** Signals from participants that the service hasn't announced yet. */
   private readonly early = new Map<number, GroupSignal[]>();
 
   constructor(
@@ -30,7 +30,7 @@ export class Mesh implements Transport {
       const named = new Set(participants.map(({ user }) => user.id));
       for (const id of call.peers.keys()) if (!named.has(id)) this.remove(id);
       for (const { user, viewer, ...media } of participants) {
-        // Not every service says all of it here.
+        // Some services send `screen` and `deaf` only in the chat's record of the call.
         const { screen = false, deaf = false } = call.state?.participants.find(({ id }) => id === user.id) ?? {};
         this.add(user, { ...QUIET, screen, deaf, ...media }, viewer);
       }
@@ -89,10 +89,10 @@ export class Mesh implements Transport {
     const connection = new Connection({
       relays: this.relays,
       polite,
-      // Who only watches has nothing to offer.
+      // A viewer sends nothing, so there is no offer to wait for.
       waits: polite && !viewer ? YIELDS : 0,
       send: (data) => socket.send('gcall:signal', { chat_id: call.chatId, to: user.id, data }),
-      hear: (slot, track) => {
+      onTrack: (slot, track) => {
         tracks.set(slot, track);
         if (slot !== 'picture') call.players.play(user.id, slot, track);
         call.redraw();

@@ -9,7 +9,7 @@ import { html } from '#kit/html';
 import { ensureUnlocked } from '#screens';
 import { joinGroupCall } from './join';
 
-/** A stream waits a while for a host whose page has gone. Whoever has loaded it anew reads that they are on air, and goes on. */
+/** Asks the host of a running stream whether to go on, after their page was reloaded. The stream waits for them for a while. */
 export function tellHost(chat: Chat): void {
   const life = new AbortController();
   const goOn = async () => {

@@ -3,10 +3,10 @@ import type { Slot } from '../media/connection';
 import { applySink } from '../voice/prefs';
 import type { GroupCall } from './call';
 
-/** How much of their loudness is left to the others while a priority speaker talks. */
+/** The others' volume while a priority speaker talks. */
 const LOWERED = 0.3;
 
-/** Has everybody in a call heard: each voice, and the sound of each shared screen, through a player of its own. */
+/** Plays the voices of all participants and the sound of shared screens, each with its own `<audio>`. */
 export class Players {
   private readonly all = new Map<string, { player: HTMLAudioElement; slot: Slot; userId: number }>();
   private readonly call: GroupCall;
@@ -27,7 +27,7 @@ export class Players {
     player.play().catch(ignore);
   }
 
-  /** What comes from somebody, or only one thing of it, comes no longer. */
+  /** Stops the sound of a participant, or only one track of it. */
   forget(userId: number, slot?: Slot): void {
     for (const [key, one] of this.all) {
       if (one.userId !== userId || (slot && one.slot !== slot)) continue;
@@ -36,7 +36,7 @@ export class Players {
     }
   }
 
-  /** After a change of the device, the volume, of who talks, or of whether the user wants to hear anybody. */
+  /** Sets output device, volume and mute of all players. Called when any of these may have changed. */
   apply(): void {
     const { call } = this;
     const { deaf, away, peers } = call;

@@ -23,7 +23,7 @@ vi.mock('#core/net/upload', () => ({
 const toasts = () => $$('.toast').map(({ textContent }) => textContent);
 const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
-/** A voice that hums, for as long as the test lasts. */
+/** A track with a hum, until the test ends. */
 function voice(): MediaStreamTrack {
   const hum = new OscillatorNode(soundGraph());
   const out = soundGraph().createMediaStreamDestination();
@@ -33,7 +33,7 @@ function voice(): MediaStreamTrack {
   return out.stream.getAudioTracks()[0];
 }
 
-/** How loud it is, second half against first. */
+/** The loudness of the first and last quarter. */
 async function halves(file: Blob): Promise<[number, number]> {
   const sound = (await soundGraph().decodeAudioData(await file.arrayBuffer())).getChannelData(0);
   const peak = (part: Float32Array) => part.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);

@@ -13,13 +13,13 @@ import { Recorder } from '#media/recording/recorder';
 import { soundGraph } from '../voice/sounds';
 import type { GroupCall } from './call';
 
-/** What is smaller holds no word, in bytes. */
+/** A file with fewer bytes than this contains no speech. */
 const LEAST = 2000;
 
-/** Records voices together, while some come and others go. */
+/** Records several voices into one file. They may come and go during the recording. */
 class Mix extends Recorder {
   private readonly sources = new Map<MediaStreamTrack, AudioNode>();
-  /** Without any source, the time in which nobody is heard would be missing. */
+  /** Without a constant source, pauses in which nobody is connected would be missing in the file. */
   private readonly silence = new ConstantSourceNode(soundGraph(), { offset: 0 });
 
   constructor(private readonly all = soundGraph().createMediaStreamDestination()) {
@@ -34,7 +34,7 @@ class Mix extends Recorder {
     this.silence.start();
   }
 
-  /** These are heard from now on. */
+  /** Sets the voices to record. */
   take(voices: readonly MediaStreamTrack[]): void {
     for (const [track, source] of this.sources) {
       if (voices.includes(track)) continue;
@@ -48,7 +48,7 @@ class Mix extends Recorder {
         source.connect(this.all);
         this.sources.set(track, source);
       } catch {
-        // One voice less is better than no recording.
+        // A voice that can't be added is missing, but the recording goes on.
       }
     }
   }
@@ -60,10 +60,10 @@ class Mix extends Recorder {
   }
 }
 
-/** A recording, and who waits until it is safe. */
+/** A recording and its protection against being lost. */
 interface Taken {
   mix: Mix;
-  /** Until it fires, the browser asks before the page closes. */
+  /** Until this fires, the browser asks before it closes the page. */
   life: AbortController;
 }
 
@@ -72,12 +72,12 @@ function take(): Taken {
   const { signal } = taken.life;
   wouldLose(taken, true);
   signal.addEventListener('abort', () => wouldLose(taken, false));
-  // Who signs out takes nothing along, and nothing may hold that up.
+  // Signing out discards the recording, and no question may hold it up.
   bus.on('page:end', () => taken.life.abort(), { signal });
   return taken;
 }
 
-/** Puts a recording into the user's saved messages. One that can't be sent is kept until it can, or until they give it up. */
+/** Sends a recording to the user's saved messages. If that fails, it is kept until it succeeds or the user deletes it. */
 async function save(blob: Blob, about: Omit<MediaOf['audio'], 'url'>, signal: AbortSignal): Promise<void> {
   const name = `call-${Date.now()}.weba`;
   let url = '';
@@ -88,7 +88,7 @@ async function save(blob: Blob, about: Omit<MediaOf['audio'], 'url'>, signal: Ab
       const { id } = upsertChat(await api.post<Chat>('/api/chats/private', { user_id: state.me?.id }));
       const media = { ...about, url };
       const sent = await postText(id, { type: 'audio', media, topic_id: 0, saved_folder: null }, { media });
-      // Without a connection, it waits on the device as every message does.
+      // Offline, the message waits in the outbox like any other.
       if (sent === 'sent') toast('Запись сохранена в «Избранное» 🎙');
       return;
     } catch (error) {
@@ -102,7 +102,7 @@ async function save(blob: Blob, about: Omit<MediaOf['audio'], 'url'>, signal: Ab
         ],
       });
       if (again === false) return;
-      // Waved aside, it is tried once more with the next connection.
+      // The dialog was closed without an answer: the next connection tries again.
       if (again === null) await new Promise<void>((online) => bus.on('ws:open', () => online(), { signal }));
     }
   }
@@ -118,7 +118,7 @@ async function finish({ mix, life }: Taken, title: string): Promise<void> {
   life.abort();
 }
 
-/** Lets the user record what everybody says. The end of the call ends the recording, too. */
+/** Lets the user record all participants. The recording ends with the call. */
 export function startRecorder(call: GroupCall): void {
   const { actions, chatId, devices, peers, title, signal } = call;
   let taken: Taken | null = null;

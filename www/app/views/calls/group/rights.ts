@@ -4,8 +4,8 @@ import type { GroupCall } from './call';
 import { applyPtt } from './talk';
 
 /**
- * Takes over what the service lets the user do: with each answer all of it, so that nothing that was taken away stays so. What they
- * get back they switch on themselves: until then nothing is heard or seen of them.
+ * Takes over the user's rights from an answer of the service. Each answer has all of them, so a right can't stay lost
+ * by accident. Devices stay off until the user switches them on again.
  */
 export function takeRights(call: GroupCall, answer: Joined): void {
   const { can_speak, can_vad, can_video, can_stream, can_write, timeout } = answer;
@@ -16,21 +16,21 @@ export function takeRights(call: GroupCall, answer: Joined): void {
   const { devices } = call;
   const taken = (right: keyof CallRights) => now[right] === false && before[right] !== false;
   const given = (right: keyof CallRights) => now[right] !== false && before[right] === false;
-  const tell = (text: string) => toast(text, 4000);
+  const notify = (text: string) => toast(text, 4000);
 
-  if (taken('can_speak')) tell('В этом канале вы можете только слушать');
-  if (taken('can_vad')) tell('В этом канале можно говорить только в режиме рации — держите клавишу или кнопку');
-  if (taken('can_video') && devices.cameraOn) tell('В этом канале вам нельзя включать камеру');
-  if (timeout && !before.timeout) tell('У вас тайм-аут — говорить пока нельзя');
+  if (taken('can_speak')) notify('В этом канале вы можете только слушать');
+  if (taken('can_vad')) notify('В этом канале можно говорить только в режиме рации — держите клавишу или кнопку');
+  if (taken('can_video') && devices.cameraOn) notify('В этом канале вам нельзя включать камеру');
+  if (timeout && !before.timeout) notify('У вас тайм-аут — говорить пока нельзя');
 
   const { ptt } = call;
   applyPtt(call, given('can_vad'));
   if (given('can_speak')) call.silent = true;
   if (!call.canStream) devices.share(null);
 
-  // After a time-out all is back at once, and the voice stands for it.
-  if (given('can_speak')) tell(`Вам снова можно говорить${call.ptt ? '' : ' — включите микрофон'}`);
-  else if (ptt && !call.ptt) tell('Вам снова можно говорить без кнопки — включите микрофон');
-  else if (given('can_video') && call.mode !== 'room') tell('Вам снова можно включать камеру');
-  else if (given('can_stream')) tell('Вам снова можно показывать экран');
+  // A timeout ends with several rights at once, and one toast is enough.
+  if (given('can_speak')) notify(`Вам снова можно говорить${call.ptt ? '' : ' — включите микрофон'}`);
+  else if (ptt && !call.ptt) notify('Вам снова можно говорить без кнопки — включите микрофон');
+  else if (given('can_video') && call.mode !== 'room') notify('Вам снова можно включать камеру');
+  else if (given('can_stream')) notify('Вам снова можно показывать экран');
 }

@@ -18,10 +18,9 @@ import { joinGroupCall } from './join';
 
 type Ring = ServerFrames['gcall:ring'];
 
-/** The invitation that rings. */
 let ringing: { ring: Ring; stop(): void } | null = null;
 
-/** Goes where the ring came from. Of a chat that isn't in the list, only the name is known. */
+/** Joins the call that rings. If the chat isn't in the list, only its title is known. */
 async function answer({ chat_id, title, mode, from, video }: Ring): Promise<void> {
   const chat = state.chats.get(chat_id);
   if (chat && !(await ensureUnlocked(chat))) return;
@@ -31,7 +30,7 @@ async function answer({ chat_id, title, mode, from, video }: Ring): Promise<void
   return joinGroupCall({ ...place, active_call }, false, mode);
 }
 
-/** Calls the user into the call of a chat. A stream makes no sound. */
+/** Shows that a group call has started, with a ringtone unless it is a stream. */
 export function showRing(ring: Ring): void {
   const { chat_id, mode, title, from, video } = ring;
   const chat = state.chats.get(chat_id);
@@ -45,7 +44,7 @@ export function showRing(ring: Ring): void {
       ? card(face(chat ?? { title }), `🔴 ${title}`, `${from.name} в прямом эфире\u00a0· нажмите, чтобы смотреть`)
       : card(face(chat ?? { title }), title, `${from.name} зовёт в ${what}\u00a0· нажмите, чтобы войти`);
   const go = () => void answer(ring);
-  // Whoever reads the channel has the stream at its top.
+  // The open channel already shows the stream at its top.
   if (streams) return void (state.openChat === chat_id || banner(content, go));
 
   ringing?.stop();
@@ -66,7 +65,7 @@ export function showRing(ring: Ring): void {
   const buttons = html`
     <button class="ring-news">${content}</button>
     <button class="btn small" data-quiet>Отклонить</button>`;
-  // Whoever takes it away wants no sound either.
+  // Dismissing the banner also stops the ringtone.
   const hide = banner(buttons, ({ target }) => (target as Element).closest('[data-quiet]') || go(), {
     lasts: RINGS_FOR.many,
     asks: true,
@@ -75,7 +74,7 @@ export function showRing(ring: Ring): void {
   const lower = standAbove(hide.el);
 }
 
-/** Somebody took the call on another device, or it is over. */
+/** Stops the ringtone when the user joins on another device or the call ends. */
 export function followRing({ chat_id, state: call }: ServerFrames['gcall:state']): void {
   if (ringing?.ring.chat_id !== chat_id) return;
   if (!call || call.participants.some(({ id }) => id === state.me?.id)) ringing.stop();

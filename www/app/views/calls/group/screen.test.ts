@@ -60,7 +60,6 @@ test.each<[what: string, mode: CallMode, viewer: boolean, others: Peer[], grid: 
   expect([grid.dataset.n, ...['room', 'stage'].filter((mark) => grid.classList.contains(mark))].join(' ')).toBe(wanted);
   expect(names()).toEqual(seen);
   expect(!!$('.live-say')).toBe(mode !== 'call');
-  // Back from its bar, it is as much in reach as before.
   call.minimize();
   call.restore();
   expect(document.activeElement).toBe(call.window?.el);
@@ -177,7 +176,7 @@ test('a gift is asked for once, however often it is tried, and none of nothing',
   await vi.waitFor(() => expect($('.modal .error')!.textContent).toBe('Недостаточно рублей на балансе'));
   $('.modal .primary')!.click();
   const second = await service.next('POST /api/live/tip');
-  // A refused order is over: the next one is another, with a key of its own.
+  // After a refusal, the next tip is a new order with a new key.
   expect({ ...(second.body as object), key: '' }).toEqual({ ...(first.body as object), key: '' });
   second.answer({});
   await gone();

@@ -23,7 +23,7 @@ import { Tiles } from './tiles';
 
 const ICONS: Record<CallMode, IconName> = { call: 'group', room: 'headphones', stream: 'live' };
 
-/** How many are there, and for how long it has gone on. */
+/** The line below the title: number of people and duration. */
 export function statusOf({ since, state, peers, mode, transport, away }: GroupCall): string {
   if (!since) return 'Подключение…';
   if (away) return AWAY;
@@ -40,7 +40,7 @@ const lasted = (since: number): string => dur(since && Math.floor((Date.now() - 
 
 const isRecorded = ({ recording, peers }: GroupCall): boolean => recording || [...peers.values()].some((peer) => peer.recording);
 
-/** Behind the lock of the application, it isn't told where people talk. */
+/** While the application is locked, the title of the chat is hidden. */
 const titleOf = ({ title }: GroupCall): string => maskOf({})?.title ?? title;
 
 const head = (call: GroupCall): Html => html`
@@ -53,7 +53,7 @@ const head = (call: GroupCall): Html => html`
     ${!call.viewer && call.actions.more && html`<button class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH')}</button>`}
   </header>`;
 
-/** Opens the window of a call, which goes with it. */
+/** Opens the window of a call. It closes with the call. */
 export function openScreen(call: GroupCall): void {
   const { signal } = call;
   const shown = {
@@ -116,8 +116,8 @@ export function openScreen(call: GroupCall): void {
   showNews(call);
 }
 
-/** Calls the user back to a call whose window is out of sight. */
-function tell({ window }: GroupCall, who: User, title: string, text: string): void {
+/** Shows a banner about something to watch, when the call is minimised. A tap opens the call. */
+function invite({ window }: GroupCall, who: User, title: string, text: string): void {
   if (window?.minimized) banner(card(face(who), title, text), () => window.restore());
 }
 
@@ -134,12 +134,12 @@ function showNews(call: GroupCall): void {
     for (const { user, screen, video } of call.peers.values()) {
       if (!screen || !video) continue;
       now.add(user.id);
-      if (!showing.has(user.id)) tell(call, user, `🔴 ${user.name} в эфире`, 'Показывает экран · нажмите, чтобы смотреть');
+      if (!showing.has(user.id)) invite(call, user, `🔴 ${user.name} в эфире`, 'Показывает экран · нажмите, чтобы смотреть');
     }
     showing = now;
   });
   call.hear('watch:state', ({ action, by, watch }) => {
     if (action === 'start' && by)
-      tell(call, by, '🎬 Смотрим вместе', `${by.name} включил(а) ${quoted(watch?.title || 'видео')} · нажмите, чтобы смотреть`);
+      invite(call, by, '🎬 Смотрим вместе', `${by.name} включил(а) ${quoted(watch?.title || 'видео')} · нажмите, чтобы смотреть`);
   });
 }

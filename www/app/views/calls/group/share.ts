@@ -6,19 +6,19 @@ import type { GroupCall } from './call';
 export const canShare = (): boolean => !!navigator.mediaDevices && 'getDisplayMedia' in navigator.mediaDevices;
 
 const PICTURE = { frameRate: { ideal: 30, max: 60 }, width: { ideal: 1920 }, height: { ideal: 1080 } };
-/** The sound of a program is no voice, and stays as it is. */
+/** These filters are for voices, and would spoil music and films. */
 const SOUND = { echoCancellation: false, noiseSuppression: false, autoGainControl: false };
-/** Of a shared screen, in bits a second. */
+/** Bits per second of a shared screen. */
 const MOST_BITS = 2_500_000;
 
-/** Lets the user choose what to show. Nothing when they choose nothing. */
+/** Lets the user choose a screen or window; null when they choose none. */
 async function pickScreen(): Promise<MediaStream | null> {
   const { mediaDevices } = navigator;
   const all = { video: PICTURE, audio: SOUND, systemAudio: 'include' };
   try {
     return await mediaDevices.getDisplayMedia(all);
   } catch (error) {
-    // Whoever has said no isn't asked a second time.
+    // The user has refused: a second attempt would open the same dialog again.
     if ((error as Error).name === 'NotAllowedError') return null;
     return mediaDevices.getDisplayMedia({ video: true }).catch(() => null);
   }
@@ -26,7 +26,7 @@ async function pickScreen(): Promise<MediaStream | null> {
 
 let picking = false;
 
-/** Shows the others the user's screen in place of the camera, or no longer. */
+/** Starts or stops screen sharing. The shared screen replaces the camera's picture. */
 export async function toggleScreen(call: GroupCall): Promise<void> {
   const { devices, chatId, transport } = call;
   if (devices.sharing) return devices.share(null);
@@ -37,9 +37,9 @@ export async function toggleScreen(call: GroupCall): Promise<void> {
   picking = false;
   const [picture] = screen?.getVideoTracks() ?? [];
   if (!screen || !picture) return void (transport?.served && !call.signal.aborted && toast('Демонстрация экрана недоступна'));
-  // Smooth before sharp.
+  // Movement matters more than sharpness.
   picture.contentHint = 'motion';
-  // It may have been forbidden while they chose.
+  // A moderator may have forbidden it while the user was choosing.
   if (!may()) return stopAll(screen.getTracks());
   devices.share(screen);
   if (!devices.sharing) return;
@@ -47,7 +47,7 @@ export async function toggleScreen(call: GroupCall): Promise<void> {
   else toast(`Вы в эфире — участники канала видят ваш экран${devices.sound ? ' и слышат звук' : ''}`);
 }
 
-/** Keeps a shared screen from taking the whole line. Under load it gets smaller before it stutters. */
+/** Limits the bandwidth of a shared screen. On a slow line, the picture gets smaller before it stutters. */
 export async function limit(sender: RTCRtpSender | undefined): Promise<void> {
   const wanted = sender?.getParameters();
   if (!wanted?.encodings?.length) return;

@@ -4,7 +4,7 @@ import { setPrefs } from '../voice/prefs';
 import { startActs } from './acts';
 import { GroupCall, type Peer } from './call';
 
-/** A voice that talks or is silent. */
+/** A track with a tone that can be switched on and off. */
 function voice(context: AudioContext) {
   const tone = new OscillatorNode(context);
   const level = new GainNode(context, { gain: 0 });
@@ -65,13 +65,13 @@ test('who talks is seen, and others are lowered while a priority speaker does', 
     [true, true],
     [0.5, 0.15],
   ]);
-  // Whoever is muted doesn't talk, whatever their program sends.
+  // A muted participant doesn't count as speaking, even if a modified client sends sound.
   others[0].muted = true;
   await expect.poll(heard).toEqual([
     [false, true],
     [0.5, 0.5],
   ]);
-  // Nobody here talks into a call with one person.
+  // During a private call, the others aren't heard.
   for (const away of [true, false]) {
     if (away) call.hold();
     else call.goOn();

@@ -2,19 +2,19 @@ import { levelOf } from '../voice/level';
 import { soundGraph } from '../voice/sounds';
 import type { GroupCall } from './call';
 
-/** How often it is measured who talks, in ms. */
+/** How often the volume is measured, in ms. */
 const EVERY = 300;
-/** A pause between two words is no longer than this, in ms. */
+/** The longest pause between two words, in ms: the user counts as speaking until then. */
 const PAUSE = 450;
-/** From which loudness on it is a voice. */
+/** Volumes above these count as speech. */
 const OWN = 0.035;
 const THEIRS = 0.04;
 
-/** Finds out who talks. Where a media server lies between, it says so itself. */
+/** Marks participants who speak. With a media server, that information comes from it. */
 export function followSpeakers(call: GroupCall): void {
   const { peers, devices, players, signal } = call;
   const levels = new WeakMap<MediaStreamTrack, () => number>();
-  /** Who says so themselves, for when their sound can't be measured. */
+  /** Participants whose own client reports that they speak, for when their sound can't be measured. */
   const said = new Set<number>();
   let quietSince = 0;
   let lowered = false;

@@ -4,19 +4,22 @@ import { haptic } from '#kit/touch';
 import { prefs } from '../voice/prefs';
 import type { GroupCall } from './call';
 
-/** Keeps the microphone from closing after the key was let go. */
+/** Cancels the delayed closing of the microphone. */
 let stay = (): void => {};
 
-/** Has the user talk only while a key is held, where they or the channel want it so. `silent`: the end of that opens no microphone. */
+/**
+ * Switches push-to-talk on or off, by the user's settings and the channel's rules. `silent` keeps the microphone off
+ * when push-to-talk ends.
+ */
 export function applyPtt(call: GroupCall, silent = false): void {
   const ptt = prefs().ptt || call.rights.can_vad === false;
   if (call.viewer || ptt === call.ptt) return;
-  // Whoever hears nobody has the microphone off, also once they hear again.
+  // Without the sound of the others, the microphone is off, and stays off when the sound comes back.
   Object.assign(call, { ptt, talking: false, silent: !ptt && (silent || call.deaf) });
   call.changed();
 }
 
-/** The key or the button goes down. */
+/** Opens the microphone while the push-to-talk key or button is held. */
 export function talk(call: GroupCall): void {
   if (!call.ptt || call.away || call.deaf || call.noSpeak) return;
   stay();
@@ -25,7 +28,7 @@ export function talk(call: GroupCall): void {
   call.changed();
 }
 
-/** It is let go. The microphone stays open for a moment more, so that no word loses its end. */
+/** Closes the microphone after the key was released, with a short delay so that the last word isn't cut off. */
 export function hush(call: GroupCall): void {
   if (!call.talking) return;
   stay();
@@ -36,7 +39,7 @@ export function hush(call: GroupCall): void {
   stay = after(Math.max(0, Number(prefs().ptt_delay)) || 0, close, call.signal);
 }
 
-/** The button that is held to talk, by a finger, a mouse or the keyboard. */
+/** Adds the push-to-talk button, for fingers, mouse and keyboard. */
 export function followTalkButton(call: GroupCall, el: HTMLElement): void {
   const { signal } = call;
   const buttonOf = ({ target }: Event) => (target as Element).closest<HTMLElement>('[data-act="talk"]');
@@ -62,14 +65,14 @@ export function followTalkButton(call: GroupCall, el: HTMLElement): void {
   });
   el.addEventListener('keydown', (event) => buttonOf(event) && [' ', 'Enter'].includes(event.key) && press(event, event.key));
   el.addEventListener('contextmenu', (event) => buttonOf(event) && event.preventDefault());
-  // The button may be gone by then.
+  // On `window`, since a redraw may have removed the button.
   for (const end of ['pointerup', 'pointercancel'] as const)
     addEventListener(end, ({ pointerId }) => release(pointerId), { capture: true, signal });
   addEventListener('keyup', ({ key }) => release(key), { capture: true, signal });
   onDistraction(() => by !== undefined && release(by), signal);
 }
 
-/** Whoever goes elsewhere with a key held isn't heard letting it go: another window has the keys then, or a gate over the application. */
+/** Runs when the page may miss the release of a held key: another window has the focus then, or the lock screen. */
 export function onDistraction(run: () => void, signal: AbortSignal): void {
   addEventListener('blur', run, { signal });
   addEventListener('focusin', ({ target }) => (target as Element).closest('.gate') && run(), { signal });

@@ -9,15 +9,15 @@ import { icon } from '#kit/icons';
 import { film } from '../film';
 import type { GroupCall } from './call';
 
-/** What is seen of somebody in the call. */
+/** One tile of the grid. */
 interface Tile extends MediaState {
   user: User;
   name: string;
   speaking: boolean;
   connecting?: boolean;
-  /** The user sees their own face as in a mirror. */
+  /** The user's own camera is mirrored. */
   mirror?: boolean;
-  /** They have left, and fade. */
+  /** The participant has left, and the tile fades. */
   gone?: boolean;
 }
 
@@ -33,9 +33,9 @@ function tilesOf(call: GroupCall): Tile[] {
     tiles.push({ ...media, user: state.me, name, speaking: selfSpeaking, mirror: !sharing && facing === 'user' });
   }
   for (const { user, screen, muted, deaf, speaking, connecting, viewer, ...peer } of peers.values()) {
-    // Thousands may watch: only who is seen or heard has a place.
+    // A stream may have thousands of viewers: only people who send something get a tile.
     if (viewer) continue;
-    // Behind the lock of the application, nobody is named.
+    // While the application is locked, names and avatars are hidden.
     const face = seal.on ? { id: user.id, name: 'Участник' } : user;
     const name = mode === 'stream' && user.id === hostId ? `${face.name} · ведущий` : face.name;
     const video = peer.video && call.takes(user.id, 'picture');
@@ -61,13 +61,13 @@ function draw(tile: Tile, room: boolean, count: number): Html {
     </div>`;
 }
 
-/** The faces of a call. */
+/** The grid of participants. */
 export class Tiles {
   private shown: Tile[] = [];
 
   constructor(private readonly call: GroupCall) {}
 
-  /** Those who are there, and for a moment those who have just left, where they were. */
+  /** The current tiles, and for a moment those of people who have just left, at their old places. */
   private next(): Tile[] {
     const now = tilesOf(this.call);
     this.shown.forEach((tile, at) => {
@@ -97,7 +97,7 @@ export class Tiles {
       <div class="call-grid ${room && 'room'} ${stage && 'stage'}" data-n="${count}">${tiles.map((tile) => draw(tile, room, count))}</div>`;
   }
 
-  /** Has the pictures shown, once the markup stands. */
+  /** Connects the tiles' `<video>` elements, after the markup was drawn. */
   play(root: HTMLElement): void {
     const { peers, devices } = this.call;
     for (const tile of $$('.call-tile', root)) {

@@ -3,7 +3,7 @@ import type { GroupSignal } from '#common/records/calls';
 import { Connection, type Slot } from './connection';
 import { Devices } from './devices';
 
-/** Two devices, and the line between them. It can be held up, and then brings everything late and in order. */
+/** Two devices and the signals between them. `held` delays the signals, which then arrive in order. */
 class Two {
   readonly heard: [Map<Slot, MediaStreamTrack>, Map<Slot, MediaStreamTrack>] = [new Map(), new Map()];
   readonly log: string[] = [];
@@ -30,12 +30,12 @@ class Two {
       polite: !!me,
       waits,
       send,
-      hear: (slot, track) => this.heard[me].set(slot, track),
+      onTrack: (slot, track) => this.heard[me].set(slot, track),
       changed() {},
     });
   }
 
-  /** A page that was loaded anew. */
+  /** Reloads the page of one side. */
   again(me: 0 | 1): void {
     this.sides[me].close();
     this.heard[1 - me].clear();
@@ -63,7 +63,7 @@ function devices(sent: [Slot, MediaStreamTrack | null][] = []): { own: Devices; 
   return { own: new Devices({ signal: end.signal, send: (...one) => sent.push(one), changed() {} }, SIZE), end };
 }
 
-/** Whether a picture that comes in moves. */
+/** Waits until a received video moves. */
 async function moves(track: MediaStreamTrack | undefined): Promise<void> {
   const video = document.createElement('video');
   video.muted = true;
@@ -82,7 +82,7 @@ test('offers that cross become one connection; a camera that goes off and on nee
   await expect.poll(() => two.log).toEqual(['0 offer', '1 offer']);
   two.release();
   await two.connected();
-  // On a busy machine the first offer may count as lost and come once more.
+  // On a slow machine, the first offer may be repeated.
   expect(new Set(two.log)).toEqual(new Set(['0 offer', '1 offer', '1 answer']));
   for (const me of [0, 1] as const) {
     expect([...two.heard[me].keys()].sort()).toEqual(['mic', 'picture']);
@@ -93,7 +93,7 @@ test('offers that cross become one connection; a camera that goes off and on nee
   await two.get(0).set('picture', own.picture);
   await moves(two.heard[1].get('picture'));
   expect(two.log).toHaveLength(talked);
-  // A shared screen brings a second sound, which is not taken for the voice.
+  // The sound of a shared screen must not be mistaken for the voice.
   const voice = two.heard[1].get('mic');
   await two.get(0).set('sound', own.mic!.clone());
   await expect.poll(() => two.heard[1].get('sound')?.kind).toBe('audio');
@@ -123,7 +123,7 @@ test('one to one, the first offer is the caller’s, and addresses that come bef
   two.held = [];
   await two.get(0).set('mic', own.mic);
   await expect.poll(() => two.held!.length).toBeGreaterThan(1);
-  // The description comes last.
+  // The description arrives after the ICE candidates.
   two.held.push(two.held.shift()!);
   expect(two.log).toEqual(['0 offer']);
   two.release();
@@ -161,7 +161,7 @@ test('a connection whose signals were lost finds another way', async () => {
 });
 
 test('whoever comes back from a lost line needn’t wait until the other one tries again', async () => {
-  // Nobody tries again by themselves.
+  // With a stopped clock, neither side retries by itself.
   vi.useFakeTimers({ toFake: ['Date', 'setInterval'], now: Date.now() });
   onTestFinished(() => void vi.useRealTimers());
   const two = new Two();
@@ -199,7 +199,7 @@ test('devices are as the screen says, however late they open, and none stays ope
   const screen = document.createElement('canvas').captureStream();
   own.share(screen);
   expect([own.picture, own.cameraOn, own.preview.getTracks()]).toEqual([screen.getVideoTracks()[0], true, screen.getTracks()]);
-  // The system's own bar ends it.
+  // The user stops sharing with the browser's own button.
   const [shared] = screen.getTracks();
   shared.stop();
   shared.dispatchEvent(new Event('ended'));

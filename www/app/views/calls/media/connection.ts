@@ -1,50 +1,50 @@
 import type { GroupSignal } from '#common/records/calls';
 import { ignore } from '#core/async';
 
-/** Why this browser takes part in no calls; false when it can. */
+/** Why this browser can't take part in calls; false when it can. */
 export const noCalls = (): string | false => !('RTCPeerConnection' in window) && 'Звонки доступны в приложении Vantiro для Android';
 
-/** What one device sends another: its microphone, one picture, and the sound that goes with a shared screen. */
+/** The tracks that one device sends another: microphone, one picture (camera or screen), and the sound of a shared screen. */
 export type Slot = 'mic' | 'picture' | 'sound';
 const SLOTS: Slot[] = ['mic', 'picture', 'sound'];
 
 interface Plan {
   relays: RTCIceServer[];
-  /** Gives way when both sides offer at once. Of two, exactly one does. */
+  /** The polite side gives way when both send an offer at once. Exactly one of the two is polite. */
   polite: boolean;
-  /** For how many ms the first offer is left to the other side. Offers that cross cost time. */
+  /** For so many ms, the first offer is left to the other side, since crossing offers cost time. */
   waits?: number;
   send(signal: GroupSignal): void;
-  /** Something comes in. A new track takes the place of the one before. */
-  hear(slot: Slot, track: MediaStreamTrack): void;
+  /** A track arrives, and replaces the previous one of its slot. */
+  onTrack(slot: Slot, track: MediaStreamTrack): void;
   changed(state: RTCPeerConnectionState): void;
 }
 
-/** A connection that doesn't stand by then looks for another way, in ms. */
+/** A connection that takes longer than this (ms) is restarted. */
 const PATIENCE = 8000;
 
-/** An offer that has waited for so many ms was lost, if the other side makes one of its own. */
+/** If the other side offers while ours has been unanswered for so many ms, ours was lost. */
 const LOST = 3000;
 
-/** Tells whether a description comes from the device that was there before, or from one that began anew. */
+/** The fingerprint of a description is different when the other page was reloaded. */
 const fingerprint = (description: RTCSessionDescriptionInit | null): string | undefined =>
   /^a=fingerprint:(.*)$/m.exec(description?.sdp ?? '')?.[1].trim();
 
 /**
- * The way from this device to another one, for calls of two and of many. Both sides may offer at any time; what each
- * sends is set by `set`, before or after the connection stands. Everything that changes the negotiation waits in one queue.
+ * The connection to one other device, for private and group calls. Both sides may send offers at any time. `set`
+ * chooses the tracks, before or after connecting. All steps of the negotiation run one after another in a queue.
  */
 export class Connection {
   private pc: RTCPeerConnection;
   private queue: Promise<unknown> = Promise.resolve();
   private readonly tracks = new Map<Slot, MediaStreamTrack | null>();
   private readonly senders = new Map<Slot, RTCRtpSender>();
-  /** Microphone and picture belong together, the sound of a screen is apart. */
+  /** The sound of a shared screen has a stream of its own: tracks in one stream are kept in sync. */
   private readonly streams = { own: new MediaStream(), screen: new MediaStream() };
   private early: RTCIceCandidateInit[] = [];
   private ignoring = false;
-  /** When this side has last described itself, in ms. */
-  private told = 0;
+  /** When this side last sent its description, in ms. */
+  private describedAt = 0;
   private closed = false;
   private waiting: boolean;
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
@@ -60,7 +60,7 @@ export class Connection {
     if (Number.isFinite(waits) && waits) this.timers.push(setTimeout(begin, waits));
     const look = () => {
       const { remoteDescription, signalingState } = this.pc;
-      // An offer without an answer may have been lost.
+      // The offer or its answer may have been lost.
       if ((remoteDescription || signalingState === 'have-local-offer') && ['new', 'connecting', 'disconnected'].includes(this.state))
         this.restart();
     };
@@ -83,7 +83,7 @@ export class Connection {
     pc.ontrack = ({ track, transceiver }) => {
       if (!current()) return;
       const first = pc.getTransceivers().find(({ receiver }) => receiver.track.kind === 'audio');
-      plan.hear(track.kind === 'video' ? 'picture' : transceiver === first ? 'mic' : 'sound', track);
+      plan.onTrack(track.kind === 'video' ? 'picture' : transceiver === first ? 'mic' : 'sound', track);
     };
     return pc;
   }
@@ -93,24 +93,24 @@ export class Connection {
   }
 
   private async offer(pc: RTCPeerConnection): Promise<void> {
-    // The browser asks again once the present exchange is over.
+    // `negotiationneeded` fires again after the present exchange.
     if (pc !== this.pc || pc.signalingState !== 'stable' || (this.waiting && !pc.remoteDescription)) return;
     await this.describe(pc);
   }
 
   private async describe(pc: RTCPeerConnection): Promise<void> {
     await pc.setLocalDescription();
-    this.tell();
+    this.sendDescription();
   }
 
-  private tell(): void {
+  private sendDescription(): void {
     const { localDescription } = this.pc;
     if (!localDescription || this.closed) return;
-    this.told = Date.now();
+    this.describedAt = Date.now();
     this.plan.send({ description: localDescription.toJSON() });
   }
 
-  /** Sends a track from now on, or nothing. Only what was never sent before takes a new offer. */
+  /** Sends a track, or nothing, from now on. Only the first track of a slot needs a new offer. */
   async set(slot: Slot, track: MediaStreamTrack | null): Promise<void> {
     this.tracks.set(slot, track);
     const sender = this.senders.get(slot);
@@ -120,15 +120,14 @@ export class Connection {
 
   private add(slot: Slot, track: MediaStreamTrack): void {
     const { own, screen } = this.streams;
-    // The other side takes the second sound for that of a screen.
+    // The receiver takes the second audio track for a screen's sound, so the microphone needs its place before.
     if (slot === 'sound' && !this.senders.has('mic')) this.senders.set('mic', this.pc.addTransceiver('audio', { streams: [own] }).sender);
     this.senders.set(slot, this.pc.addTrack(track, slot === 'sound' ? screen : own));
   }
 
-  /** For limits on what is sent. */
   senderOf = (slot: Slot): RTCRtpSender | undefined => this.senders.get(slot);
 
-  /** How many bytes have come of something: frame callbacks stop while the page is hidden. */
+  /** The bytes received so far. Video frame callbacks can't replace this: they stop while the page is hidden. */
   async received(slot: 'mic' | 'picture'): Promise<number> {
     const kind = slot === 'mic' ? 'audio' : 'video';
     let bytes = 0;
@@ -136,7 +135,7 @@ export class Connection {
     return bytes;
   }
 
-  /** What the other side has told. */
+  /** Handles a signal of the other side. */
   take(signal: GroupSignal): void {
     this.next(() => {
       if ('description' in signal) return this.answer(signal.description);
@@ -144,12 +143,12 @@ export class Connection {
     });
   }
 
-  /** What this side has offered, and nobody has answered. */
+  /** Sends an unanswered offer again. */
   private repeat(): void {
-    if (this.pc.signalingState === 'have-local-offer') this.tell();
+    if (this.pc.signalingState === 'have-local-offer') this.sendDescription();
   }
 
-  /** This device had no line to the service: what either side has offered meanwhile is lost, and told again. */
+  /** Runs after a lost connection to the service: signals of both sides may be missing, so both send theirs again. */
   comeBack(): void {
     this.plan.send({ candidate: null });
     if (['new', 'connected'].includes(this.state)) this.next(() => this.repeat());
@@ -160,14 +159,14 @@ export class Connection {
     const before = fingerprint(this.pc.remoteDescription);
     if (before && before !== fingerprint(description)) {
       this.renew();
-      // Whoever answers an offer that was meant for the device before gets a new one.
+      // This answers an offer from before the reload: `renew` has started a new one.
       if (description.type === 'answer') return;
     }
     const { pc } = this;
     const offered = description.type === 'offer';
     this.ignoring = offered && pc.signalingState !== 'stable' && !this.plan.polite;
-    // Whoever comes back from a lost line never got what this side has offered, and answers it now.
-    if (this.ignoring && Date.now() - this.told > LOST) this.tell();
+    // Our offer was probably lost with the other side's connection: it is sent again and gets answered now.
+    if (this.ignoring && Date.now() - this.describedAt > LOST) this.sendDescription();
     if (this.ignoring || (!offered && pc.signalingState !== 'have-local-offer')) return;
     await pc.setRemoteDescription(description);
     if (offered) await this.describe(pc);
@@ -179,7 +178,7 @@ export class Connection {
     await this.pc.addIceCandidate(candidate).catch((error) => this.ignoring || console.warn('candidate', error));
   }
 
-  /** The device at the other end began anew, and so does this one. */
+  /** The other page was reloaded, so this side needs a new connection, too. */
   private renew(): void {
     this.pc.close();
     this.early = [];
@@ -191,7 +190,7 @@ export class Connection {
     }
   }
 
-  /** Looks for another way. After a lost line, signals may be missing on either side. */
+  /** Looks for a new network path, or repeats an unanswered offer, which may have been lost. */
   restart(): void {
     this.next(() => {
       if (this.pc.signalingState === 'have-local-offer') this.repeat();

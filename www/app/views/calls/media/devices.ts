@@ -7,7 +7,10 @@ export const stopAll = (tracks: Iterable<MediaStreamTrack | null>): void => {
   for (const track of tracks) track?.stop();
 };
 
-/** Browsers pass over a microphone that is only preferred: it is demanded first. One that is gone gives way to another. */
+/**
+ * With `ideal`, browsers often ignore the chosen microphone, so the first attempt uses `exact`. If the microphone is
+ * gone, the second takes any other.
+ */
 async function ask(devices: MediaStreamConstraints): Promise<MediaStream> {
   const { mediaDevices } = navigator;
   const { audio } = devices;
@@ -20,7 +23,7 @@ async function ask(devices: MediaStreamConstraints): Promise<MediaStream> {
   return mediaDevices.getUserMedia(devices);
 }
 
-/** Opens devices. Those that come when their owner is gone are closed again, and it fails. */
+/** Opens devices. If the signal has fired by then, they are closed again and the promise is rejected. */
 export async function openDevices(devices: MediaStreamConstraints, signal: AbortSignal): Promise<MediaStream> {
   const stream = await ask(devices);
   if (!signal.aborted) return stream;
@@ -29,11 +32,11 @@ export async function openDevices(devices: MediaStreamConstraints, signal: Abort
 }
 
 interface Owner {
-  /** Fires when the call ends, and closes everything. */
+  /** Closes all devices when it fires. */
   signal: AbortSignal;
-  /** Hands what is sent to the others, or nothing in its place. */
+  /** Sends a track to the others; null stops that slot. */
   send(slot: Slot, track: MediaStreamTrack | null): unknown;
-  /** What is open has changed: the screen draws it. */
+  /** Called when a device was opened or closed. */
   changed(): void;
 }
 
@@ -42,15 +45,12 @@ interface Size {
   height: number;
 }
 
-/**
- * The user's own microphone, camera and screen in a call. Whatever is opened, however late, is as the screen says:
- * `micOn` and `setMayFilm` count for tracks that are still to come.
- */
+/** The user's microphone, camera and screen in a call. `setMic` and `setMayFilm` also count for devices that are still being opened. */
 export class Devices {
-  /** What the user's own tile shows: the picture that the others get. */
+  /** The picture that the others get, for the user's own tile. */
   readonly preview = new MediaStream();
   facing: 'user' | 'environment' = 'user';
-  /** The only microphone was pulled out, or taken away. */
+  /** There is no microphone any more: it was unplugged, or the permission was withdrawn. */
   micGone = false;
   private tracks: Record<'mic' | 'camera' | 'screen' | 'sound', MediaStreamTrack | null> = {
     mic: null,
@@ -60,7 +60,7 @@ export class Devices {
   };
   private on = true;
   private filming = true;
-  /** The user is elsewhere: what goes out of a shared screen stands still, and the camera is closed until they are back. */
+  /** The call is on hold: nothing is sent, and the camera is closed until the user comes back. */
   private held = false;
   private stopped: MediaStreamTrack[] = [];
   private filmsAgain = false;
@@ -72,7 +72,7 @@ export class Devices {
   ) {
     const { signal } = owner;
     signal.addEventListener('abort', () => stopAll(Object.values(this.tracks)));
-    // It may be plugged in again.
+    // A microphone may have been plugged in.
     const find = () => this.micGone && void this.switchMic().catch(ignore);
     navigator.mediaDevices?.addEventListener('devicechange', find, { signal });
   }
@@ -83,7 +83,7 @@ export class Devices {
   get micOn(): boolean {
     return this.on && !this.held && !this.micGone;
   }
-  /** Also while a shared screen goes out in its place. */
+  /** True also while a shared screen replaces the camera's picture. */
   get cameraOn(): boolean {
     return !!this.tracks.camera;
   }
@@ -94,19 +94,19 @@ export class Devices {
   get sound(): MediaStreamTrack | null {
     return this.tracks.sound;
   }
-  /** What goes out as the picture. */
+  /** The picture that is being sent. */
   get picture(): MediaStreamTrack | null {
     return this.tracks.screen ?? this.tracks.camera;
   }
 
-  /** What goes out, for a connection that comes later. The microphone is first. */
+  /** All slots for a new connection. The microphone must be first. */
   sent = (): [Slot, MediaStreamTrack | null][] => [
     ['mic', this.mic],
     ['picture', this.picture],
     ['sound', this.sound],
   ];
 
-  /** One after another: a second tap finds what the first has opened. */
+  /** Runs steps one after another, so that a second tap sees what the first has opened. */
   private step<T>(work: () => Promise<T>): Promise<T> {
     const done = this.steps.then(() => {
       this.owner.signal.throwIfAborted();
@@ -122,11 +122,11 @@ export class Devices {
     this.tracks[name] = track;
     if (name === 'mic') this.micGone = false;
     if (name === 'mic' && track) track.enabled = this.on && !this.held;
-    // Taken away by the system, or stopped from its own bar.
+    // The system has taken the device away, or the user has stopped sharing with the browser's button.
     track?.addEventListener('ended', () => {
       if (this.tracks[name] !== track) return;
       if (name === 'screen') this.share(null);
-      // A headset was pulled out: another microphone takes over.
+      // A headset was unplugged: another microphone replaces it.
       else if (name === 'mic') this.switchMic().catch(() => this.loseMic());
       else this.put(name, null);
     });
@@ -155,13 +155,13 @@ export class Devices {
 
   private film(stream: MediaStream): void {
     const [track = null] = stream.getVideoTracks();
-    // Forbidden while the user was being asked, or they have gone elsewhere.
+    // The camera may have been forbidden, or the call put on hold, while the permission prompt was open.
     if (this.filming && !this.held) this.put('camera', track);
     else track?.stop();
     if (this.held) this.filmsAgain = !!track;
   }
 
-  /** Opens the microphone, and with it the camera where one is wanted and can be had. Fails without a microphone. */
+  /** Opens the microphone, and the camera if there is one. Rejects without a microphone. */
   open(withCamera: boolean): Promise<void> {
     return this.step(async () => {
       const { signal } = this.owner;
@@ -179,13 +179,13 @@ export class Devices {
     });
   }
 
-  /** The one switch of the microphone. It also counts for one that is still to be opened. */
+  /** Switches the microphone on or off, also one that is still being opened. */
   setMic(on: boolean): void {
     this.on = on;
     if (this.mic) this.mic.enabled = on && !this.held;
   }
 
-  /** Has nothing go out for a while. Afterwards all is as it was; fails where the camera can't be had any more. */
+  /** Pauses everything that is sent, and restores it afterwards. Rejects if the camera can't be opened again. */
   hold(held: boolean): Promise<void> {
     this.held = held;
     this.setMic(this.on);
@@ -204,7 +204,7 @@ export class Devices {
     });
   }
 
-  /** Opens the microphone anew, as the settings now have it. */
+  /** Opens the microphone again with the current settings. */
   switchMic(): Promise<void> {
     return this.step(async () => {
       const stream = await openDevices({ audio: audioConstraints() }, this.owner.signal);
@@ -212,7 +212,7 @@ export class Devices {
     });
   }
 
-  /** Fails when there is no camera to be had. One that is off is closed, and its light goes out. */
+  /** Switches the camera. When it is off, the device is closed, so that its light goes out. Rejects if there is none. */
   setCamera(on: boolean): Promise<void> {
     return this.step(async () => {
       if (on === this.cameraOn) return;
@@ -221,7 +221,7 @@ export class Devices {
     });
   }
 
-  /** Goes from the front camera to the one at the back, or back again. */
+  /** Switches between front and back camera. */
   flip(): Promise<void> {
     return this.step(async () => {
       if (!this.cameraOn) return;
@@ -230,7 +230,7 @@ export class Devices {
       const open = (exact: boolean) => openDevices({ video: this.camera(exact) }, this.owner.signal);
       try {
         const stream = await open(true).catch(({ name }: Error) => {
-          // Many phones open the one only when the other is closed.
+          // Many phones can't open one camera while the other is open.
           if (name === 'NotReadableError') before?.stop();
           return open(name !== 'OverconstrainedError');
         });
@@ -242,7 +242,7 @@ export class Devices {
     });
   }
 
-  /** Whether the camera may be used here. One that is on goes off, also behind a shared screen. */
+  /** Allows or forbids the camera. Forbidding it also closes an open one. */
   setMayFilm(may: boolean): void {
     this.filming = may;
     if (!may) this.closeCamera();
@@ -252,22 +252,22 @@ export class Devices {
     if (this.cameraOn) this.put('camera', null);
   }
 
-  /** The user only watches from now on. */
+  /** Closes everything, for a user who only watches. */
   close(): void {
     for (const name of ['sound', 'screen', 'camera', 'mic'] as const) this.put(name, null);
   }
 
-  /** Shows a screen in place of the camera, or the camera again. */
+  /** Sends a screen in place of the camera, or with null the camera again. */
   share(screen: MediaStream | null): void {
     if (screen && this.owner.signal.aborted) return stopAll(screen.getTracks());
-    // Who has switched the picture off meanwhile doesn't come into it with the end of the screen.
+    // The user has paused the picture during screen sharing: the camera must not show them when sharing ends.
     if (!screen && this.tracks.screen?.enabled === false) this.put('camera', null);
     this.put('sound', screen?.getAudioTracks()[0] ?? null);
     this.put('screen', screen?.getVideoTracks()[0] ?? null);
   }
 }
 
-/** Opens the microphone of a call anew, as the settings now have it. Answers whether there is one, and tells where it isn't. */
+/** Opens a call's microphone with the current settings. Returns whether that worked, and shows a toast if not. */
 export async function switched(devices: Devices, call: AbortSignal): Promise<boolean> {
   try {
     await devices.switchMic();

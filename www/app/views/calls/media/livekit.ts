@@ -26,7 +26,6 @@ const sourceOf = (slot: Slot, shared: boolean): Track.Source =>
 
 setLogLevel('error');
 
-/** A room as the client of the media server has it. */
 export function openRoom(events: RoomEvents): MediaRoom {
   const room = new Room({ adaptiveStream: true, dynacast: true, stopLocalTrackOnUnpublish: false });
   const published = new Map<Slot, LocalTrackPublication>();
@@ -39,7 +38,7 @@ export function openRoom(events: RoomEvents): MediaRoom {
     .on(RoomEvent.TrackSubscribed, (track, { source, isMuted }, participant) => {
       events.came(userOf(participant));
       const shared = source === Track.Source.ScreenShare;
-      events.hear(idOf(participant), slotOf(source, track.kind), track.mediaStreamTrack, shared, (video) => track.attach(video));
+      events.onTrack(idOf(participant), slotOf(source, track.kind), track.mediaStreamTrack, shared, (video) => track.attach(video));
       if (source === Track.Source.Microphone) events.muted(idOf(participant), isMuted);
     })
     .on(RoomEvent.TrackUnsubscribed, (track, { source }, participant) => {
@@ -79,7 +78,7 @@ export function openRoom(events: RoomEvents): MediaRoom {
         else {
           if (before?.track) await room.localParticipant.unpublishTrack(before.track, false);
           published.delete(slot);
-          // The client would open a microphone that is off, until it is out.
+          // `livekit-client` would unmute the microphone while publishing it, so the track is muted first.
           const sent = track && slot === 'mic' ? new LocalAudioTrack(track, undefined, true) : track;
           if (!on && sent instanceof LocalAudioTrack) await sent.mute();
           if (sent) published.set(slot, await room.localParticipant.publishTrack(sent, { source }));

@@ -4,7 +4,7 @@ import { mediaClient, type RoomEvents } from './mediaroom';
 const events = (): RoomEvents => ({
   came: vi.fn(),
   left: vi.fn(),
-  hear: vi.fn(),
+  onTrack: vi.fn(),
   gone: vi.fn(),
   muted: vi.fn(),
   speaking: vi.fn(),

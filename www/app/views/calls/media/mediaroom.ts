@@ -1,26 +1,26 @@
 import type { User } from '#common/types';
 import type { Slot } from './connection';
 
-/** What a room on the media server tells. People are known by their ids. */
+/** The events of a media server's room. `userId` is the person's id in the application. */
 export interface RoomEvents {
   came(user: User): void;
   left(userId: number): void;
-  /** Something comes in; `show` has an element play it in the quality that its size needs. */
-  hear(userId: number, slot: Slot, track: MediaStreamTrack, shared: boolean, show: (video: HTMLVideoElement) => void): void;
-  /** It comes no longer. */
+  /** A track arrives. `show` plays a video in an element, in the quality that its size needs. */
+  onTrack(userId: number, slot: Slot, track: MediaStreamTrack, shared: boolean, show: (video: HTMLVideoElement) => void): void;
+  /** A track has ended. */
   gone(userId: number, slot: Slot, track: MediaStreamTrack): void;
   muted(userId: number, muted: boolean): void;
-  /** Everybody who talks at the moment, the user among them. */
+  /** All people who speak right now, including the user. */
   speaking(userIds: number[]): void;
-  /** The media server takes more from the user by now, or less. What it takes no longer it has put out by itself. */
+  /** The user's permissions have changed on the media server. Tracks without permission are removed there. */
   allowed(): void;
   lost(): void;
 }
 
-/** A place on the media server where each sends once, and gets what the others send. */
+/** A room on the media server: each participant sends once, and receives the others from there. */
 export interface MediaRoom {
   connect(url: string, token: string): Promise<void>;
-  /** Sends a track from now on, or nothing. `shared`: the picture is a screen. */
+  /** Sends a track, or nothing, from now on. `shared`: the picture is a screen. */
   send(slot: Slot, track: MediaStreamTrack | null, shared: boolean): Promise<void>;
   setMic(on: boolean): void;
   close(): void;
@@ -28,7 +28,7 @@ export interface MediaRoom {
 
 export type OpenRoom = (events: RoomEvents) => MediaRoom;
 
-/** The one door to the media server's client, which loads with the first call that needs it. Tests put a stand-in there. */
+/** Loads the media server's client library with the first call that needs it. Tests replace `load`. */
 export const mediaClient = {
   load: async (): Promise<OpenRoom> => (await import('./livekit')).openRoom,
 };

@@ -10,16 +10,19 @@ interface Guest {
 
 const rooms = new Map<string, Set<Guest>>();
 
-/** Stands for the media server and its client in tests: whoever connects to the same address in this page meets there. The token is the user, as JSON. */
+/**
+ * Replaces the media server and its client in tests: everybody who connects to the same address in this page meets.
+ * The token is the user as JSON.
+ */
 export function openStandin(events: RoomEvents): MediaRoom {
   let room = new Set<Guest>();
   const me: Guest = { user: { id: 0, name: '' }, events, sent: new Map() };
   const others = () => [...room].filter((guest) => guest !== me);
-  const hear = ({ events }: Guest, { user, sent }: Guest, slot: Slot) => {
+  const deliver = ({ events }: Guest, { user, sent }: Guest, slot: Slot) => {
     const one = sent.get(slot);
     if (!one) return;
     const { track, shared } = one;
-    events.hear(user.id, slot, track, shared, (video) => {
+    events.onTrack(user.id, slot, track, shared, (video) => {
       video.srcObject = new MediaStream([track]);
     });
   };
@@ -31,7 +34,7 @@ export function openStandin(events: RoomEvents): MediaRoom {
       for (const other of others()) {
         other.events.came(me.user);
         events.came(other.user);
-        for (const slot of other.sent.keys()) hear(me, other, slot);
+        for (const slot of other.sent.keys()) deliver(me, other, slot);
       }
     },
     async send(slot, track, shared) {
@@ -39,7 +42,7 @@ export function openStandin(events: RoomEvents): MediaRoom {
       me.sent.delete(slot);
       if (before) for (const { events } of others()) events.gone(me.user.id, slot, before);
       if (track) me.sent.set(slot, { track, shared });
-      for (const other of others()) hear(other, me, slot);
+      for (const other of others()) deliver(other, me, slot);
     },
     setMic(on) {
       for (const other of others()) other.events.muted(me.user.id, !on);

@@ -3,12 +3,12 @@ import { api } from '#core/api';
 
 declare global {
   interface Window {
-    /** Tells devices their public addresses while the service names no server for that. */
+    /** A STUN server for when the service names none. */
     VANTIRO_STUN?: string;
   }
 }
 
-/** What the service says once for many calls. One that gave no answer, or whose answer is too old by now, is asked again for the next call. */
+/** Remembers an answer of the service for later calls. After a failure, or when the answer has expired, the next call asks again. */
 function asked<T extends { ttl?: number }>(path: string, instead: T): () => Promise<T> {
   let known!: Promise<T>;
   let until = 0;
@@ -17,7 +17,7 @@ function asked<T extends { ttl?: number }>(path: string, instead: T): () => Prom
     until = Number.POSITIVE_INFINITY;
     known = api<T>('GET', path).then(
       (answer) => {
-        // A call that begins just before the end needs its time, too.
+        // Half of the lifetime, so that a call that starts shortly before the end can still connect.
         until = Date.now() + (answer.ttl ?? Number.POSITIVE_INFINITY) * 500;
         return answer;
       },
@@ -33,11 +33,11 @@ function asked<T extends { ttl?: number }>(path: string, instead: T): () => Prom
 const ice = asked<IceServers>('/api/ice', { iceServers: [] });
 const live = asked<{ livekit: boolean; ttl?: number }>('/api/live/config', { livekit: false });
 
-/** The servers through which devices find each other. */
+/** The STUN and TURN servers for connections between devices. */
 export async function relays(): Promise<RTCIceServer[]> {
   const { iceServers } = await ice();
   return iceServers.length ? iceServers : [{ urls: `stun:${window.VANTIRO_STUN || 'stun.vantiro.example'}:19302` }];
 }
 
-/** Whether calls of many go through a media server. */
+/** Whether group calls use a media server. */
 export const hasMediaServer = async (): Promise<boolean> => (await live()).livekit === true;

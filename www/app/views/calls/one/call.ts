@@ -13,17 +13,17 @@ import { relays } from '../media/relays';
 
 type CallFrame = 'call:ringing' | 'call:accepted' | 'call:signal' | 'call:end';
 
-/** How far a call is. The screen has the words. */
+/** The stages of a call. `screen.ts` has their texts. */
 export type Stage = 'opening' | 'calling' | 'ringing' | 'incoming' | 'connecting' | 'connected' | 'reconnecting' | 'failed' | 'ended';
 
 const CAMERA = { width: 1280, height: 720 };
-/** For how long it shows that the connection failed, in ms. */
+/** How long "connection failed" shows, in ms. */
 const FAILED = 1500;
-/** Two who have agreed to talk are connected by then, or never, in ms. */
+/** If two people who have accepted aren't connected within so many ms, the call has failed. */
 const CONNECTS = 45_000;
-/** The same for two whose connection broke. */
+/** The same after a broken connection. */
 const RECONNECTS = 30_000;
-/** A camera from which nothing has come for so many ms is off. */
+/** A camera that has sent nothing for so many ms counts as off. */
 const BLIND = 1000;
 
 const toWire = (signal: GroupSignal): CallSignal =>
@@ -37,59 +37,57 @@ function fromWire(data: CallSignal): GroupSignal {
 }
 
 /**
- * Tells the service that the call is over. A line that died without a word may swallow that, and the other would go on ringing:
- * so it is told again with the next connection.
+ * Sends the end of a call. The connection may be dead without having noticed, and the other side would go on ringing,
+ * so the frame is sent again with the next connection.
  */
 function hangUp(call_id: string, reason: CallEnd): void {
-  const say = () => socket.send('call:end', { call_id, reason });
-  say();
+  const send = () => socket.send('call:end', { call_id, reason });
+  send();
   if (!socket.connected) return;
   socket.reconnectNow();
   const again = () => {
     done();
-    say();
+    send();
   };
   const done = bus.on('ws:open', again, { signal: AbortSignal.timeout(RINGS_FOR.one) });
 }
 
-/** A call with one person. Nothing of the user goes out, and nothing of the other counts, before both have agreed to talk. */
+/** A private call. Before both have accepted, nothing is sent, and signals of the other side are ignored. */
 export class OneCall implements RunningCall {
   stage: Stage;
-  /** Why it ended. */
   reason?: CallEnd;
-  /** It ended on this side. */
   endedHere = false;
-  /** When they were first connected, in ms. */
+  /** When the two were first connected, in ms; 0 before. */
   since = 0;
   readonly devices: Devices;
-  /** What comes in. */
+  /** The tracks that arrive. */
   readonly tracks = new Map<Slot, MediaStreamTrack>();
-  /** The other's camera is on. */
+  /** Whether the other person's camera is on. */
   seen = false;
   private connection?: Connection;
   private readonly life = new AbortController();
   readonly signal = this.life.signal;
-  /** Both want to talk. */
+  /** Both have accepted. */
   agreed = false;
-  /** The user is in another call, and this one waits. */
+  /** The user is in another call, and this one is on hold. */
   away = false;
-  /** When the line to the service was lost last, in ms. */
+  /** When the connection to the service was last lost, in ms. */
   private lost = 0;
 
   constructor(
     readonly id: string,
     readonly peer: User,
-    /** It was begun as a video call. */
+    /** Started as a video call. */
     public video: boolean,
     readonly outgoing: boolean,
-    /** Draws the call after every change. */
+    /** Runs after every change. */
     private readonly draw: (call: OneCall) => void,
   ) {
     this.stage = outgoing ? 'opening' : 'incoming';
     const send = (slot: Slot, track: MediaStreamTrack | null) => this.connection?.set(slot, track).catch(ignore);
     this.devices = new Devices({ signal: this.signal, send, changed: () => this.changed() }, CAMERA);
     setRunning('one', this);
-    // Asks for the relays at once: the list is there when both have agreed to talk.
+    // Fetches the list of servers early, so that it is there when both have accepted.
     void relays();
     this.hear('call:ringing', () => this.stage === 'calling' && this.go('ringing'));
     this.hear('call:accepted', () => {
@@ -101,28 +99,29 @@ export class OneCall implements RunningCall {
     this.hear('call:signal', ({ data }) => {
       if (this.agreed) void this.connect().then((connection) => connection?.take(fromWire(data)));
     });
-    // The service has lost somebody's line, and can't know that the two talk on.
+    // `lost` means that the service has lost somebody's connection. The two may still be talking to each other.
     this.hear('call:end', ({ reason }) => (reason === 'lost' && this.stage === 'connected') || this.finish(reason, false));
     bus.on('ws:close', () => void (this.lost = Date.now()), { signal: this.signal });
     bus.on('ws:open', () => this.catchUp(), { signal: this.signal });
   }
 
-  /** Frames may have been lost with the line. The service does nothing twice. */
+  /** Sends everything again that may have been lost with the connection. The service ignores repetitions. */
   private catchUp(): void {
     const { stage, outgoing } = this;
     if (stage === 'incoming') this.ring();
-    // After so long without a line the service has given the call up. The other isn't called once more.
+    // After this time the service has ended the call, and sending `call:start` again would make the other side ring once more.
     if ((stage === 'calling' || stage === 'ringing') && this.lost && Date.now() - this.lost > LINE_KEPT) return this.finish('lost', false);
     if (stage === 'calling' || stage === 'ringing') this.start();
     if (!this.agreed) return;
     if (!outgoing && !this.since) this.consent();
-    // The service keeps the place for the window that speaks, and this one does.
+    // Any frame tells the service that this window still has the call.
     if (this.connection) this.connection.comeBack();
-    else this.tell({ type: 'ice', candidate: null });
+    else this.sendSignal({ type: 'ice', candidate: null });
   }
 
   private start(): void {
-    // Without a line `catchUp` says it: what waits in the socket would also ring for a call that was given up meanwhile.
+    // `catchUp` sends this with the next connection. Waiting in the socket's queue, the frame would also ring for a call that
+    // has ended meanwhile.
     if (!socket.connected) return;
     socket.send('call:start', { call_id: this.id, to: this.peer.id, video: this.video });
     socket.reconnectNow();
@@ -133,11 +132,11 @@ export class OneCall implements RunningCall {
     socket.reconnectNow();
   }
 
-  private tell(data: CallSignal): void {
+  private sendSignal(data: CallSignal): void {
     socket.send('call:signal', { call_id: this.id, data });
   }
 
-  /** What only rings has no device open yet. */
+  /** A call that only rings has no devices to pause. */
   hold(): void {
     if (this.stage !== 'incoming') this.turn(true);
   }
@@ -151,7 +150,7 @@ export class OneCall implements RunningCall {
     this.changed();
   }
 
-  /** What only rings has no microphone yet. */
+  /** A call that only rings has no microphone yet. */
   async switchMic(): Promise<boolean> {
     return !!this.devices.mic && switched(this.devices, this.signal);
   }
@@ -159,7 +158,7 @@ export class OneCall implements RunningCall {
     this.changed();
   }
 
-  /** Lets the other know that it rings here. Who isn't calling any more is answered by the end of the call. */
+  /** Tells the caller that it rings here. If they have given up, the service answers with the end of the call. */
   ring(): void {
     socket.send('call:ringing', { call_id: this.id });
   }
@@ -178,7 +177,7 @@ export class OneCall implements RunningCall {
     this.draw(this);
   }
 
-  /** Opens the devices; without a microphone the call is over. Answers whether it goes on. */
+  /** Opens the devices and returns whether the call goes on. Without a microphone it ends. */
   private async open(): Promise<boolean> {
     turnTo('one');
     try {
@@ -191,7 +190,7 @@ export class OneCall implements RunningCall {
     }
   }
 
-  /** Calls the other. */
+  /** Calls the other person. */
   async place(): Promise<void> {
     if (!(await this.open())) return;
     this.video = this.devices.cameraOn;
@@ -199,7 +198,7 @@ export class OneCall implements RunningCall {
     this.go('calling');
   }
 
-  /** Takes an incoming call. */
+  /** Accepts an incoming call. */
   async accept(): Promise<void> {
     if (this.stage !== 'incoming') return;
     this.go('connecting');
@@ -215,7 +214,7 @@ export class OneCall implements RunningCall {
     this.waitFor(CONNECTS);
   }
 
-  /** The other's page may be gone without a word: then nothing ever comes, and no connection fails. */
+  /** Ends the call if nothing happens in time: the other page may have been closed without a signal. */
   private waitFor(ms: number): void {
     this.stopWaiting();
     this.stopWaiting = after(ms, () => this.follow('failed'), this.signal);
@@ -230,10 +229,10 @@ export class OneCall implements RunningCall {
       const connection = new Connection({
         relays: ways,
         polite: !this.outgoing,
-        // The first offer is the caller's.
+        // The caller makes the first offer.
         waits: this.outgoing ? 0 : Number.POSITIVE_INFINITY,
-        send: (signal) => this.tell(toWire(signal)),
-        hear: (slot, track) => {
+        send: (signal) => this.sendSignal(toWire(signal)),
+        onTrack: (slot, track) => {
           this.tracks.set(slot, track);
           this.changed();
         },
@@ -258,7 +257,7 @@ export class OneCall implements RunningCall {
     } else if (state === 'disconnected') {
       if (this.stage === 'connected') this.waitFor(RECONNECTS);
       this.go('reconnecting');
-      // Without a line to the service, the other can be told only later.
+      // Without a connection to the service, no signal reaches the other side: `catchUp` restarts then.
       if (socket.connected) this.connection?.restart();
     } else if (state === 'failed') {
       this.go('failed');
@@ -266,7 +265,7 @@ export class OneCall implements RunningCall {
     }
   }
 
-  /** Nothing but the pictures themselves tells that the other's camera went on or off. */
+  /** No signal tells whether the other camera is on, so this watches the received bytes. */
   private watch(): void {
     let bytes = 0;
     let came = 0;
@@ -285,7 +284,7 @@ export class OneCall implements RunningCall {
     this.signal.addEventListener('abort', () => clearInterval(timer));
   }
 
-  /** Hangs up. What nobody has answered yet goes on ringing on the user's other devices. */
+  /** Ends the call. Declining a call that rings leaves the user's other devices ringing. */
   end(): void {
     this.finish('hangup', this.stage !== 'incoming');
   }
@@ -302,7 +301,7 @@ export class OneCall implements RunningCall {
     if (running.one === this) setRunning('one', null);
     this.reason = reason;
     this.endedHere = notify;
-    // Only black is left of a picture.
+    // The last frame of an ended video is black.
     this.seen = false;
     this.go('ended');
   }

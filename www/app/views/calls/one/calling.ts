@@ -11,15 +11,15 @@ import { stopAll } from '../media/devices';
 import { phone } from '../phone';
 import { OneScreen } from './screen';
 
-/** How long a tap on the phone's own screen waits for the call that it was meant for, in ms. */
+/** How long a tap on the phone's call screen waits for the call that it belongs to, in ms. */
 const WAITS = 30_000;
 
-/** The last call of two, which may be over. */
+/** The latest private call, also after it has ended. */
 let last: OneScreen | undefined;
-/** What was tapped before the call had come. */
+/** A tap on the phone's call screen that came before the call itself. */
 let early: { action: string; at: number } | null = null;
 
-/** Does it for the call that has come now, and for no later one. */
+/** Applies an early tap to the call that has just arrived, and forgets it. */
 function catchUp(run: (action: string) => void, signal?: AbortSignal): void {
   const { action, at } = early ?? { action: '', at: 0 };
   early = null;
@@ -30,7 +30,7 @@ export async function startCall(peer: User, video: boolean): Promise<void> {
   if (running.one) return last?.restore();
   const devices: MediaDevices | undefined = navigator.mediaDevices;
   if (!isSecureContext) {
-    // Asking for the microphone shows what is missing (`start/insecure.ts`).
+    // Asking for the microphone opens the explanation of `start/insecure.ts`.
     devices?.getUserMedia?.({ audio: true }).then(
       (stream) => stopAll(stream.getTracks()),
       () => {},
@@ -44,15 +44,15 @@ export async function startCall(peer: User, video: boolean): Promise<void> {
   await last.call.place();
 }
 
-/** Somebody calls. After a lost line the service tells it again. */
+/** Handles `call:incoming`. The service repeats the frame after a lost connection. */
 export function takeRing({ call_id: id, from, video }: ServerFrames['call:incoming']): void {
   const peer = checkUser(from);
   if (!peer || last?.call.id === id) return;
   const mine = running.one && last?.call;
-  // Two who call each other at the same moment want to talk.
+  // Two people call each other at the same moment: that counts as accepting.
   const meet = !!mine?.outgoing && !mine.agreed && mine.peer.id === peer.id;
   if (mine && !meet) return socket.send('call:end', { call_id: id, reason: 'busy' });
-  // Both have called each other: the call of the one with the smaller id stays. A call that doesn't ring yet always gives way.
+  // Of the two calls, the one from the person with the smaller id stays. A call that doesn't ring yet always gives way.
   if (mine && mine.stage !== 'opening' && state.me!.id < peer.id) return;
   mine?.end();
   last = new OneScreen(id, peer, mine ? mine.video : !!video, false);
@@ -62,7 +62,7 @@ export function takeRing({ call_id: id, from, video }: ServerFrames['call:incomi
   catchUp(answer, call.signal);
 }
 
-/** What was tapped on the phone's own screen of a call: "answer", or another word to decline. */
+/** Handles the buttons of the phone's own call screen: "answer" accepts, any other word declines. */
 export function answer(action: string): void {
   const call = running.one && last?.call;
   if (call && !call.outgoing && !call.agreed) void last!.act(action === 'answer' ? 'accept' : 'decline');

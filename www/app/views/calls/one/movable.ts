@@ -1,10 +1,10 @@
 import { onFingers, type Point } from '#kit/fingers';
 
-/** How far from the edges it comes to rest, and what stays free below, in px. */
+/** The distance to the sides, and the free space below, in px. */
 const EDGE = 16;
 const BELOW = 140;
 
-/** Lets the user move a small picture out of the way. Let go, it slides to the nearer side. */
+/** Lets the user drag a small picture. When released, it slides to the nearer side. */
 export function movable(picture: HTMLElement, room: HTMLElement, signal: AbortSignal): void {
   let at: Point = { x: 0, y: 0 };
   let held = 0;
@@ -24,7 +24,7 @@ export function movable(picture: HTMLElement, room: HTMLElement, signal: AbortSi
   onFingers(
     room,
     ({ fingers, x, y }) => {
-      // A finger has come or gone: the picture is held at another place from here on.
+      // Another finger was put down or lifted, so the centre of the touch has jumped.
       if (fingers !== held) grip = { x: at.x - x, y: at.y - y };
       held = fingers;
       picture.classList.toggle('held', !!held);
@@ -33,7 +33,7 @@ export function movable(picture: HTMLElement, room: HTMLElement, signal: AbortSi
     },
     { signal, mayHold: (target) => picture.contains(target) },
   );
-  // After a turn of the window, or once the picture is back, it is put to its side again.
+  // The window was resized, or the picture shows again.
   const watcher = new ResizeObserver(settle);
   for (const element of [picture, room]) watcher.observe(element);
   signal.addEventListener('abort', () => watcher.disconnect());

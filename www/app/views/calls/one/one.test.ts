@@ -11,7 +11,7 @@ import { movable } from './movable';
 const marina = { id: 7, name: 'Марина Соколова' };
 const ilya = { id: 8, name: 'Илья' };
 const sent: string[] = [];
-/** Every device that was opened. */
+/** All opened tracks. */
 let opened: MediaStreamTrack[] = [];
 let count = 0;
 let id = '';
@@ -53,7 +53,7 @@ test('a call comes over everything, rings, and gives back what it took', async (
   const { activeElement: window } = document;
   expect([window?.role, window?.ariaLabel, says()]).toEqual(['dialog', 'Входящий видеозвонок: Марина Соколова', 'Входящий видеозвонок']);
   await expect.poll(() => tones.mock.calls.length).toBeGreaterThan(0);
-  // The service tells it again after a lost line, and another has to wait.
+  // The service repeats the frame after a lost connection, and a second caller gets "busy".
   ring();
   ring(ilya, false, 'another');
   expect([sent, $$('.call-page').length, opened]).toEqual([['call:ringing', 'call:end busy'], 1, []]);
@@ -64,7 +64,7 @@ test('a call comes over everything, rings, and gives back what it took', async (
 
   press('Отклонить');
   expect([sent.at(-1), running.one, document.activeElement]).toEqual(['call:end hangup', null, field]);
-  // Declined without a line, it is told once more before the service knows.
+  // Declining without a connection is sent again with the next one.
   ring();
   expect(running.one).toBeNull();
   const heard = tones.mock.calls.length;
@@ -114,7 +114,7 @@ test('before the user has answered, nobody gets through', async () => {
   press('Микрофон');
   await expect.poll(() => sent).toContain('call:accept');
   expect(connections).toBe(1);
-  // It was switched off before it was open.
+  // The microphone was switched off before it had opened.
   expect(opened.map(({ kind, enabled }) => [kind, enabled])).toEqual([['audio', false]]);
 });
 
@@ -126,7 +126,7 @@ test.each([
   await startCall(marina, false);
   ring(marina, true);
   await expect.poll(() => sent).toEqual(wanted);
-  // Who only wanted to talk isn't seen.
+  // The caller started without a camera, so answering doesn't switch it on.
   expect(opened.map(({ kind }) => kind)).not.toContain('video');
 });
 
@@ -153,7 +153,7 @@ test('what the line may have lost is said again, but nobody is called once more 
   bus.emit('ws:open');
   expect(sent.filter((t) => t === 'call:accept')).toHaveLength(2);
 
-  // The line may have been dead by then.
+  // The connection may have been dead when the frame was sent, so it is sent once more.
   press('Завершить');
   sent.length = 0;
   for (let opens = 0; opens < 2; opens++) bus.emit('ws:open');
@@ -222,7 +222,7 @@ test('a tap on the phone’s own screen counts for the call that it was meant fo
   answer('answer');
   ring(ilya, false, 'soon');
   await expect.poll(() => sent).toContain('call:accept');
-  // From now on it is for somebody else who rings.
+  // The private call is accepted already, so the next tap is for a group call that rings.
   answer('answer');
   expect([passed, running.one]).toEqual([['answer'], expect.anything()]);
 });

@@ -45,25 +45,25 @@ const ENDS: Record<string, string> = {
   answered_in_window: 'Отвечено в другом окне',
 };
 
-/** Shows a picture or plays a sound. Browsers refuse to play before the first touch: each change asks again. */
+/** Plays a track in an element. Browsers refuse to play before the first tap on the page, so this is called again after each change. */
 function play(element: HTMLMediaElement, track: MediaStreamTrack | undefined): void {
   const [before] = (element.srcObject as MediaStream | null)?.getTracks() ?? [];
   if (before !== track) element.srcObject = track ? new MediaStream([track]) : null;
   if (track && element.paused) element.play().catch(ignore);
 }
 
-/** The screen of a call of two: draws how far it is, rings, and does what its controls say. */
+/** The screen of a private call: it draws the stage, rings and handles the controls. */
 export class OneScreen {
   readonly call: OneCall;
   private readonly window: CallWindow;
   private readonly film: HTMLElement;
   private readonly voice: HTMLAudioElement;
   private readonly own: HTMLElement;
-  /** The loudspeaker, in place of the earpiece. */
+  /** The loudspeaker is on, not the earpiece. */
   private speaker: boolean;
-  private told = false;
+  private speakerSet = false;
   private quiet?: () => void;
-  /** Somebody from a chat that is locked or hidden calls: who it is shows once the user has answered. */
+  /** The caller's chat is locked or hidden: their name shows only after the call was accepted. */
   private guarded = false;
 
   constructor(id: string, peer: User, video: boolean, outgoing: boolean) {
@@ -92,7 +92,8 @@ export class OneScreen {
     this.own = $('.call-self', el)!;
     $<HTMLVideoElement>('video', this.own)!.srcObject = call.devices.preview;
     movable(this.own, el, call.signal);
-    // Over the other's picture, a tap hides the controls or shows them again. A button that was tapped may be drawn anew at once.
+    // During a video call, a tap hides the controls or shows them again. In the capture phase, because a click may redraw the
+    // tapped button.
     const bare = ({ target }: Event) => call.seen && !(target as Element).closest('button, .call-self') && el.classList.toggle('bare');
     el.addEventListener('click', bare, { capture: true });
     const tick = setInterval(() => (call.since || call.stage === 'incoming') && this.draw(), 1000);
@@ -105,7 +106,7 @@ export class OneScreen {
     this.window.restore();
   }
 
-  /** Whether the name of the other stays hidden: of a protected chat, and behind the lock of the application. */
+  /** Whether the other person's name is hidden, for a protected chat or on the lock screen. */
   private get veiled(): boolean {
     return this.guarded || seal.on;
   }
@@ -126,7 +127,7 @@ export class OneScreen {
     return STAGES[stage]!;
   }
 
-  /** Whether the camera is on, or will be once the devices are open. */
+  /** Whether the camera is on, or will be as soon as the devices are open. */
   private get filming(): boolean {
     const { devices, video } = this.call;
     return devices.mic ? devices.cameraOn : video;
@@ -154,7 +155,7 @@ export class OneScreen {
     const { call, face } = this;
     const { seen, stage, since } = call;
     const picture = mediaUrl(face.avatar);
-    // The running time isn't read out.
+    // Screen readers would read the running time every second.
     const role = stage === 'connected' ? 'timer' : 'status';
     const person = this.veiled
       ? html`<span class="avatar g0" style="--sz:128px"><span class="av">${icon('lock', 56)}</span></span>`
@@ -193,8 +194,8 @@ export class OneScreen {
 
     if (stage === 'calling' || stage === 'ringing' || stage === 'incoming') this.quiet ??= ringtone(call.outgoing);
     else this.quiet = void this.quiet?.();
-    if (!this.told && devices.mic) {
-      this.told = true;
+    if (!this.speakerSet && devices.mic) {
+      this.speakerSet = true;
       phone.speak(call, this.speaker);
     }
     if (stage === 'ended') this.close();
@@ -216,12 +217,12 @@ export class OneScreen {
     const { call } = this;
     const { devices } = call;
     if (name === 'accept') {
-      // The call may have been taken already, on the phone's own screen.
+      // The call may have been accepted on the phone's own call screen.
       if (call.stage !== 'incoming') return;
-      // It rings on: another device of the user may take it.
+      // It keeps ringing: the user can still answer on another device.
       const refused = noCalls();
       if (refused) return void toast(refused);
-      // The keys of the call lie where the finger is: the second half of a double tap isn't meant for them.
+      // The controls appear under the finger, and the second half of a double tap must not press one.
       sparePress(this.window.el);
       this.window.el.focus({ preventScroll: true });
       phone.start(call, call.peer.name);
@@ -230,7 +231,7 @@ export class OneScreen {
     if (name === 'decline' || name === 'end') return call.decline();
     const failed = (text: string) => () => void (call.signal.aborted || toast(text));
     if (name === 'speaker') this.loud(!this.speaker);
-    // Back from the other call, all is as it was before.
+    // The first tap only takes this call off hold.
     else if (call.away) return turnTo('one');
     if (name === 'mute') {
       devices.setMic(!devices.micOn);

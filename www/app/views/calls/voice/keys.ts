@@ -40,14 +40,14 @@ const NAMES: Record<string, string> = {
   ArrowRight: 'Right',
 };
 
-/** The name of a key by its place on the keyboard, whatever the layout; empty for one that is no hotkey. */
+/** The name of a key by its position, whatever the keyboard layout; empty if it can't be a hotkey. */
 function nameOf(code: string): string {
   const [, sign, ofPad] = /^(?:(?:Key|Digit)([A-Z\d])|Numpad(\w+))$/.exec(code) ?? [];
   if (ofPad) return `Num${ofPad}`;
   return sign ?? (/^F[1-9]\d?$/.test(code) ? code : own(NAMES, code)) ?? '';
 }
 
-/** What was pressed, as hotkeys are kept: "Ctrl+Shift+M", "LCtrl" alone, "Mouse4". Empty when it can be none. */
+/** The pressed combination in the form that settings keep: "Ctrl+Shift+M", "LCtrl" alone, "Mouse4". Empty if it can't be a hotkey. */
 export function comboOf(event: KeyboardEvent | MouseEvent): string {
   if (event instanceof MouseEvent) return event.button >= 3 ? `Mouse${event.button + 1}` : '';
   const modifier = own(MODIFIERS, event.code);
@@ -58,10 +58,10 @@ export function comboOf(event: KeyboardEvent | MouseEvent): string {
   return [...held.filter(Boolean), name].join('+');
 }
 
-/** The key itself, without what is held with it. */
+/** The last key of a combination, without its modifiers. */
 export const mainKey = (combo: string): string => combo.slice(combo.lastIndexOf('+') + 1);
 
-/** A key that one also types with, or that moves the caret: a field may want it for itself. */
+/** Whether the key alone types a character or moves the caret, so that a text field needs it. */
 export const isPlain = (combo: string): boolean => !/\+|^(?:[LR](?:Ctrl|Alt|Shift)|Win|F\d+|Mouse\d+)$/.test(combo);
 
 export const keyLabel = (combo: string): string =>

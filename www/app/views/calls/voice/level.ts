@@ -1,12 +1,12 @@
 import { loudnessOf } from '#media/recording/voice';
 import { soundGraph } from './sounds';
 
-/** Listens to a track, as long as somebody asks. Tells how loud it is right now, from 0 to 1. */
+/** Returns a function that measures the current volume of a track, from 0 to 1. */
 export function levelOf(track: MediaStreamTrack, samples = 256): () => number {
   const graph = soundGraph();
   const analyser = new AnalyserNode(graph, { fftSize: samples });
   const source = new MediaStreamAudioSourceNode(graph, { mediaStream: new MediaStream([track]) });
-  // Browsers may collect a source to which nothing refers, which then falls silent.
+  // Without this reference, browsers may collect the source node as garbage, and the volume would drop to 0.
   const held = { source, analyser };
   source.connect(analyser);
   return () => loudnessOf(held.analyser);

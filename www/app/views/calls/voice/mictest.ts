@@ -3,10 +3,10 @@ import { openDevices, stopAll } from '../media/devices';
 import { levelOf } from './level';
 import { applySink, audioConstraints } from './prefs';
 
-/** How much louder a voice is drawn than it is. */
+/** The meter shows so many times the measured volume. */
 const DRAWN = 6;
 
-/** Opens the microphone until the signal fires, and shows how loud it is. The player that it answers lets users hear themselves. */
+/** Opens the microphone until the signal fires, and passes its volume to `show`. The returned player lets the user hear themselves. */
 export async function testMic(show: (level: number) => void, signal: AbortSignal): Promise<HTMLAudioElement> {
   const stream = await openDevices({ audio: audioConstraints() }, signal);
   const player = new Audio();

@@ -1,28 +1,28 @@
 import { ignore } from '#core/async';
 import { ls } from '#core/ls';
 
-/** How this device takes part in calls. */
+/** The call settings of this device. */
 export interface VoicePrefs {
-  /** Ids of devices; empty for the system's own choice. */
+  /** Device ids; empty for the system's default. */
   mic: string;
   out: string;
-  /** Noise, echo, loudness: what the microphone's sound is freed from. */
+  /** Noise suppression, echo cancellation and automatic gain. */
   ns: boolean;
   ec: boolean;
   agc: boolean;
-  /** Whether comings, goings and switches are heard. */
+  /** Whether joining, leaving and switching make a sound. */
   sounds: boolean;
-  /** How loud the others are, in percent. */
+  /** The volume of the others, in percent. */
   vol: number;
-  /** Talk while a key is held. */
+  /** Push-to-talk. */
   ptt: boolean;
-  /** Keys as `comboOf` gives them; empty for none. */
+  /** Hotkeys in the form of `comboOf`; empty for none. */
   hk_mute: string;
   hk_deaf: string;
   hk_ptt: string;
-  /** For how many ms the microphone stays open after the key. */
+  /** How long the microphone stays open after the key was released, in ms. */
   ptt_delay: number;
-  /** In the desktop program, the keys also work while another window has the focus. */
+  /** Whether hotkeys also work in other windows. Only the desktop application can do that. */
   hk_global: boolean;
 }
 
@@ -42,12 +42,12 @@ const DEFAULTS: VoicePrefs = {
   hk_global: true,
 };
 
-/** Read anew each time, so that a change counts everywhere at once. */
+/** Read from storage each time, so that a change counts everywhere at once. */
 export const prefs = (): VoicePrefs => ({ ...DEFAULTS, ...ls.get<Partial<VoicePrefs> | null>('voice_prefs') });
 
 export const setPrefs = (changes: Partial<VoicePrefs>): void => ls.set('voice_prefs', { ...prefs(), ...changes });
 
-/** How every microphone is opened. A device that is no longer there gives way to another. */
+/** The constraints for every microphone. `ideal` allows another device when the chosen one is gone. */
 export function audioConstraints(): MediaTrackConstraints {
   const { mic, ec, ns, agc } = prefs();
   return { ...(mic && { deviceId: { ideal: mic } }), echoCancellation: ec, noiseSuppression: ns, autoGainControl: agc };
@@ -55,11 +55,11 @@ export function audioConstraints(): MediaTrackConstraints {
 
 export const canChooseOutput = (): boolean => 'setSinkId' in HTMLMediaElement.prototype;
 
-/** Has a sound of others come out of the chosen device, as loud as chosen. */
+/** Plays an element on the chosen device, at the chosen volume. */
 export function applySink(element: HTMLMediaElement | null | undefined): void {
   if (!element) return;
   const { out, vol } = prefs();
-  // Nothing chosen is the system's choice, also after another one.
+  // An empty `out` has to be set, too: it switches back to the system's default.
   if (canChooseOutput() && element.sinkId !== out) element.setSinkId(out).catch(ignore);
   const volume = Number(vol) / 100;
   if (Number.isFinite(volume)) element.volume = Math.min(1, Math.max(0, volume));

@@ -3,10 +3,10 @@ import { setPrefs } from './prefs';
 
 export type Hotkey = 'hk_mute' | 'hk_deaf' | 'hk_ptt';
 
-/** Gives up the hotkey that is being recorded. Meanwhile the keys of a call stand aside. */
+/** `stop` cancels the recording of a hotkey. While it is set, the hotkeys of calls do nothing. */
 export const recording: { stop: (() => void) | null } = { stop: null };
 
-/** The next key, or combination, becomes this hotkey. `done`: it is over, whatever came of it. */
+/** Sets a hotkey to the next pressed combination. `done` runs afterwards, also if it was cancelled. */
 export function recordKey(name: Hotkey, done: () => void): void {
   recording.stop?.();
   const life = new AbortController();
@@ -28,7 +28,7 @@ export function recordKey(name: Hotkey, done: () => void): void {
     if (event.key === 'Escape') return end();
     if (event.key === 'Backspace') return keep('');
     const combo = comboOf(event);
-    // A modifier alone only begins a combination, except for the key that is held to talk.
+    // A modifier alone is only the beginning of a combination. Push-to-talk may use one by itself.
     if (combo && (name === 'hk_ptt' || !/^(?:[LR](?:Ctrl|Alt|Shift)|Win)$/.test(combo))) keep(combo);
   };
   addEventListener('keydown', take, options);
@@ -38,7 +38,7 @@ export function recordKey(name: Hotkey, done: () => void): void {
       const combo = name === 'hk_ptt' && comboOf(event);
       if (!combo) return;
       event.preventDefault();
-      // The button at the side of a mouse would lead to the page before when it is let go.
+      // Releasing a side button of the mouse would go back to the previous page.
       addEventListener('mouseup', (up) => up.preventDefault(), { capture: true, once: true });
       keep(combo);
     },

@@ -20,14 +20,14 @@ function choose(name: string, value: string): void {
 }
 
 async function open() {
-  // The one before fades.
+  // The previous sheet is still fading.
   await expect.poll(() => $('.voice-set')).toBeNull();
   const shown = await openVoiceSettings();
   onTestFinished(() => shown.close());
   return shown;
 }
 
-/** Every microphone that is opened from now on. */
+/** Collects all microphones that are opened from now on. */
 function watchOpened(): MediaStreamTrack[] {
   const tracks: MediaStreamTrack[] = [];
   const ask = mediaDevices.getUserMedia.bind(mediaDevices);
@@ -54,7 +54,7 @@ test('a hotkey is the next key that can be one', async () => {
   expect(press('KeyK', 'л', { altKey: true })).toBe(false);
   expect([keyOf('Микрофон вкл/выкл'), prefs().hk_mute]).toEqual(['Alt+K', 'Alt+K']);
 
-  // Another row takes over, and what was given up stays as it was.
+  // Recording another hotkey cancels the first, which keeps its old value.
   rowOf('Микрофон вкл/выкл').click();
   rowOf('Клавиша рации').click();
   expect(keyOf('Микрофон вкл/выкл')).toBe('Alt+K');
@@ -86,7 +86,7 @@ test('a test of the microphone ends with the sheet, and starts anew with another
   button.click();
   expect([button.textContent?.trim(), live()]).toEqual(['Проверить микрофон', 0]);
   button.click();
-  // It opens when nobody wants it any more.
+  // The microphone opens after the sheet was closed.
   close();
   const opened = tracks.length;
   await expect.poll(() => tracks.length).toBe(opened + 1);
@@ -109,7 +109,7 @@ test('a call takes a new microphone over, and it is told only when it did', asyn
   choose('mic', other);
   await expect.poll(said).toContain('Микрофон переключён');
   expect([call.devices.mic?.getSettings().deviceId, before?.readyState]).toEqual([other, 'ended']);
-  // The others are heard elsewhere, and where they were before.
+  // Output device and volume also count for running calls.
   const sink = vi.spyOn(HTMLMediaElement.prototype, 'setSinkId');
   onTestFinished(() => sink.mockRestore());
   call.players.play(2, 'mic', call.devices.mic!);
@@ -118,7 +118,6 @@ test('a call takes a new microphone over, and it is told only when it did', asyn
     choose('out', out);
     await expect.poll(() => (sink.mock.contexts.at(-1) as HTMLMediaElement | undefined)?.sinkId).toBe(out);
   }
-  // Push-to-talk counts at once.
   rowOf('Режим рации').click();
   rowOf('Режим рации').click();
   expect([call.ptt, call.devices.mic?.enabled]).toEqual([true, false]);

@@ -18,7 +18,7 @@ import './voice.css';
 
 type Switch = 'ns' | 'ec' | 'agc' | 'sounds' | 'ptt' | 'hk_global';
 
-/** All that can be spoken into or heard from. Their names are only told to whom the microphone is open: `ask` for it. */
+/** All microphones and speakers. Browsers hide their names until the microphone was allowed: `ask` opens the prompt. */
 async function listDevices(ask: boolean, signal: AbortSignal): Promise<MediaDeviceInfo[]> {
   const { mediaDevices } = navigator;
   try {
@@ -31,7 +31,7 @@ async function listDevices(ask: boolean, signal: AbortSignal): Promise<MediaDevi
   }
 }
 
-/** The system's own choice comes first, and stands for what the browser calls so. */
+/** The choices for one kind of device. The first is the system's default, and replaces the browser's own entries for it. */
 function choicesOf(devices: MediaDeviceInfo[], kind: MediaDeviceKind, usual: string): [string, string][] {
   const real = devices.filter((device) => device.kind === kind && !['', 'default', 'communications'].includes(device.deviceId));
   return [['', usual], ...real.map(({ deviceId, label }, at): [string, string] => [deviceId, label || `Устройство ${at + 1}`])];
@@ -45,7 +45,7 @@ function overlayOn(): boolean {
   }
 }
 
-/** Answers whether the program has taken it. */
+/** Returns whether the desktop application has accepted the setting. */
 function setOverlay(enabled: boolean): boolean {
   try {
     window.QuorvexNative!.overlayConfig!(JSON.stringify({ enabled }));
@@ -55,11 +55,11 @@ function setOverlay(enabled: boolean): boolean {
   }
 }
 
-/** The sheet with the microphone, the speakers and the keys of calls. */
+/** The sheet with the settings for microphone, speakers and hotkeys. */
 class VoiceSheet {
   readonly shown: Sheet;
   private devices: MediaDeviceInfo[] = [];
-  /** The test that goes on, and in what the user may hear themselves. */
+  /** The running microphone test, and the player in which the user hears themselves. */
   private test: AbortController | null = null;
   private player: HTMLAudioElement | null = null;
   private records: Hotkey | null = null;
@@ -84,7 +84,7 @@ class VoiceSheet {
       const { name, valueAsNumber } = target as HTMLInputElement;
       if (name !== 'vol') return;
       setPrefs({ vol: valueAsNumber });
-      this.heard();
+      this.applyOutput();
     });
     body.addEventListener('change', ({ target }) => this.choose(target as HTMLInputElement | HTMLSelectElement));
     signal.addEventListener('abort', () => {
@@ -106,7 +106,7 @@ class VoiceSheet {
       void this.reopen().then((done) => done && toast('Микрофон переключён'));
     } else if (name === 'out') {
       setPrefs({ out: value });
-      this.heard();
+      this.applyOutput();
       toast('Вывод звука переключён');
     } else if (name === 'loop' && this.player) this.player.muted = !(field as HTMLInputElement).checked;
   }
@@ -118,13 +118,13 @@ class VoiceSheet {
     this.draw();
   }
 
-  /** Has everything that is heard, the test too, follow the chosen speaker and volume. */
-  private heard(): void {
+  /** Applies the speaker and volume to the test and all running calls. */
+  private applyOutput(): void {
     applySink(this.player);
     for (const call of callsNow()) call.applySinks();
   }
 
-  /** What is open takes over how the microphone is to be opened. Answers whether the call has done so. */
+  /** Opens the microphone of the test and of running calls again. Returns whether a call has a new one. */
   private async reopen(): Promise<boolean> {
     if (this.test) void this.start();
     const taken = await Promise.all(callsNow().map((call) => call.switchMic()));
@@ -226,11 +226,11 @@ class VoiceSheet {
   }
 }
 
-/** Opens the sheet. What changes there is kept at once, and counts at once in the calls that go on. */
+/** Opens the sheet. Each change is saved at once and applies to running calls. */
 export async function openVoiceSettings(): Promise<Sheet> {
   const voice = new VoiceSheet();
   const { signal } = voice.shown;
-  // A headset comes or goes.
+  // A headset was plugged in or out.
   navigator.mediaDevices?.addEventListener('devicechange', () => void voice.list(false), { signal });
   await voice.list(true);
   return voice.shown;

@@ -1,7 +1,7 @@
 import { ignore } from '#core/async';
 import { prefs } from './prefs';
 
-/** Frequency in Hz, length in seconds, and the frequency to which it glides. */
+/** Frequency in Hz, length in seconds, and the frequency at the end of a glide. */
 type Note = [pitch: number, length: number, to?: number];
 
 type Tune = [wave: OscillatorType, peak: number, ...notes: Note[]];
@@ -21,14 +21,14 @@ export type Sound = keyof typeof SOUNDS;
 
 let graph: AudioContext | undefined;
 
-/** Where the sounds of calls are made, and microphones are tested. Browsers let it run once the page was touched. */
+/** The shared `AudioContext`. Browsers keep it suspended until the first tap on the page. */
 export function soundGraph(): AudioContext {
   graph ??= new AudioContext();
   if (graph.state === 'suspended') graph.resume().catch(ignore);
   return graph;
 }
 
-/** Lets the user hear that somebody came or went, or that something of their own was switched. */
+/** Plays a sound of a call, unless the user has switched them off. */
 export function sfx(name: Sound): void {
   if (!prefs().sounds) return;
   try {

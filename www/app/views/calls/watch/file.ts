@@ -9,7 +9,7 @@ export function playFile(src: string, { signal, ready, acted, waits, failed }: L
   on('loadedmetadata', ready);
   for (const type of ['play', 'pause', 'ended']) on(type, () => acted());
   on('seeked', () => acted(true));
-  /** Since when there is nothing to show, in ms of the page, and how long that took the last time, in s. */
+  /** When the video ran out of data (ms), and how long loading took the last time (s). */
   let empty = 0;
   let took = 0;
   const wait = () => {
@@ -27,14 +27,15 @@ export function playFile(src: string, { signal, ready, acted, waits, failed }: L
   on('error', () => failed('Это видео не удалось открыть'));
   signal.addEventListener('abort', () => {
     el.pause();
-    // Without this the browser goes on loading the file.
+    // Without this, the browser would go on loading the file.
     el.removeAttribute('src');
     el.load();
   });
   return {
     el,
     get slack() {
-      // A jump throws away what was loaded: on a slow line the film plays with breaks, and jumps only when that is worth more than it costs.
+      // A jump discards loaded data. On a slow line the video may lag further behind, and jumps only when that gains more than
+      // the new loading costs.
       return Math.max(1.5, 3 * (empty ? (performance.now() - empty) / 1000 : took));
     },
     get time() {

@@ -10,13 +10,13 @@ import type { Stage } from './stage';
 
 const LONGEST_TITLE = 80;
 
-/** The id of a video on the video site, from its link or as it is. */
+/** The id of a YouTube video, from a link or given directly. */
 export function ytId(text: string): string | undefined {
   const link = /(?:^|[^\w-])(?:youtu\.be\/|(?:[\w-]+\.)*youtube\.com\/(?:watch\?(?:\S*&)?v=|(?:shorts|embed|live)\/))([\w-]{6,20})/i;
   return link.exec(text.trim())?.[1] ?? /^[\w-]{11}$/.exec(text.trim())?.[0];
 }
 
-/** What the last part of an address calls the file. */
+/** The file name in an address. */
 function nameOf(address: string): string {
   const name = address.split('?')[0].split('/').at(-1) ?? '';
   try {
@@ -43,7 +43,7 @@ function askForLink(stage: Stage): void {
       const id = ytId(link);
       const isFile = /^https?:\/\/\S+$/i.test(link);
       if (!id && !isFile) return void toast('Вставьте ссылку на YouTube или прямую ссылку на видео');
-      // Phones begin what one types with a capital letter.
+      // Phones capitalise the first letter, also of "https".
       const address = link.replace(/^https?/i, (scheme) => scheme.toLowerCase());
       if (id ? stage.start('yt', id, 'YouTube') : stage.start('file', address, nameOf(address))) close();
     },
@@ -63,7 +63,7 @@ async function sendFile(stage: Stage): Promise<void> {
   }
 }
 
-/** Lets the user choose what everybody in the call watches. */
+/** Lets the user choose the video for everybody in the call. */
 export async function pick(stage: Stage): Promise<void> {
   const run = await actionSheet<() => unknown>(
     [

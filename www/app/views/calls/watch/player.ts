@@ -1,27 +1,27 @@
-/** Shows one film, and does what the stage asks of it. */
+/** A video player that the stage controls. */
 export interface Player {
   readonly el: HTMLElement;
-  /** Where it is, in s. */
+  /** The current position in s. */
   readonly time: number;
-  /** How long the film is, in s; 0 while that isn't known. */
+  /** The length in s; 0 until it is known. */
   readonly length: number;
   readonly playing: boolean;
-  /** How far from the others it may be before it is moved, in s. */
+  /** The stage corrects the position only if it is off by more than this, in s. */
   readonly slack: number;
   seek(to: number): void;
   play(): Promise<void> | void;
   pause(): void;
 }
 
-/** What a player tells the stage. */
+/** The events of a player. */
 export interface Listener {
-  /** Fires when the player is taken away. */
+  /** Fires when the player is removed. */
   signal: AbortSignal;
-  /** It can be moved now. */
+  /** The player can seek now. */
   ready(): void;
-  /** It was started or stopped, or has moved to another place: by the user, or because the stage has asked for it. */
+  /** The player was started, paused or moved, by the user or by the stage. */
   acted(moved?: boolean): void;
-  /** It stands still until more has loaded, or goes on. */
+  /** The player has stopped to load more data, or goes on. */
   waits(waiting: boolean): void;
   failed(why: string): void;
 }

@@ -3,16 +3,16 @@ import { after } from '#core/async';
 import { h, html } from '#kit/html';
 import type { Listener, Player } from './player';
 
-/** Where the video site has its player. */
+/** The origin of the embedded player. */
 const SITE = 'https://www.youtube-nocookie.com';
-/** For how long the site may be silent before it counts as out of reach, in ms. */
+/** After so many ms without an answer, the site counts as unreachable. */
 const SILENT = 12_000;
-/** How often it is greeted until it answers, in ms. */
+/** How often "listening" is sent until the player answers, in ms. */
 const GREETS = 250;
-/** Its messages come a moment late. A greater difference is a jump, in s. */
+/** The player's messages are slightly delayed: only a greater difference (s) counts as a jump. */
 const JUMP = 2;
 
-/** The states of its player. Others mean that it has yet to begin. */
+/** The player's states. Any other means that it hasn't started yet. */
 const [OVER, PLAYS, PAUSED, LOADS] = [0, 1, 2, 3];
 
 interface News {
@@ -23,7 +23,7 @@ interface News {
 
 export const isVideoId = (id: string): boolean => /^[\w-]{6,20}$/.test(id);
 
-/** Plays a video of the video site. The page runs no script of others: the player sits in the site's frame and is driven by messages. */
+/** Plays a YouTube video in an `<iframe>`. It is controlled with messages: the application must not load the site's script. */
 export function playSite(id: string, from: number, plays: boolean, { signal, ready, acted, failed }: Listener): Player {
   const query = new URLSearchParams({
     enablejsapi: '1',
@@ -37,12 +37,12 @@ export function playSite(id: string, from: number, plays: boolean, { signal, rea
   const el = h(html`
     <iframe src="${SITE}/embed/${id}?${query.toString()}" title="YouTube" allow="autoplay; encrypted-media; fullscreen; picture-in-picture"
       referrerpolicy="strict-origin-when-cross-origin"></iframe>`) as HTMLIFrameElement;
-  const tell = (message: object) => el.contentWindow?.postMessage(JSON.stringify({ ...message, id: 1, channel: 'widget' }), SITE);
-  const order = (func: string, ...args: unknown[]) => tell({ event: 'command', func, args });
+  const post = (message: object) => el.contentWindow?.postMessage(JSON.stringify({ ...message, id: 1, channel: 'widget' }), SITE);
+  const order = (func: string, ...args: unknown[]) => post({ event: 'command', func, args });
 
   let state = plays ? LOADS : PAUSED;
   let length = 0;
-  /** Where it was, and when. */
+  /** The last reported position, and when it was reported. */
   let [place, at] = [from, performance.now()];
   const player: Player = {
     el,
@@ -62,7 +62,7 @@ export function playSite(id: string, from: number, plays: boolean, { signal, rea
   };
 
   let answered = false;
-  const greet = setInterval(() => tell({ event: 'listening' }), GREETS);
+  const greet = setInterval(() => post({ event: 'listening' }), GREETS);
   const quiet = () => clearInterval(greet);
   signal.addEventListener('abort', quiet);
   const giveUp = () => {
@@ -71,10 +71,10 @@ export function playSite(id: string, from: number, plays: boolean, { signal, rea
   };
   const cancel = after(SILENT, giveUp, signal);
 
-  const hear = ({ source, origin, data }: MessageEvent) => {
+  const receive = ({ source, origin, data }: MessageEvent) => {
     if (source !== el.contentWindow || origin !== SITE) return;
-    const told = (parseJson(String(data)) as { info?: News | null } | null)?.info;
-    const { playerState = -1, currentTime, duration } = typeof told === 'object' && told ? told : {};
+    const info = (parseJson(String(data)) as { info?: News | null } | null)?.info;
+    const { playerState = -1, currentTime, duration } = typeof info === 'object' && info ? info : {};
     const { playing, time } = player;
     [place, at] = [currentTime ?? time, performance.now()];
     length = duration ?? length;
@@ -88,6 +88,6 @@ export function playSite(id: string, from: number, plays: boolean, { signal, rea
     if (player.playing !== playing && state !== OVER) acted();
     if (Math.abs(place - time) > JUMP) acted(true);
   };
-  addEventListener('message', hear, { signal });
+  addEventListener('message', receive, { signal });
   return player;
 }

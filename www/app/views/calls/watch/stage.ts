@@ -16,29 +16,29 @@ import { pick } from './pick';
 import type { Listener, Player } from './player';
 import { isVideoId, playSite } from './site';
 
-/** How often a player that has drifted is put right, in ms. */
+/** How often the position is corrected, in ms. */
 const CORRECTS = 4000;
-/** For how long what a player does is taken as the stage's own doing, in ms. */
+/** For so many ms after a command, events of the player count as its result and not as the user's action. */
 const OBEYS = 800;
-/** Dragging the slider is one jump, and a jump of a player that stops for it isn't a pause, in ms. */
+/** Dragging the slider causes many events, and some players pause for a jump: only the state after so many ms is sent. */
 const SETTLES = 200;
-/** A film that stands still for longer says why, in ms. */
+/** A message appears when loading takes longer than this, in ms. */
 const SLOW = 700;
-/** For how long the user's last word counts before the service has confirmed it, in ms. */
+/** How long the user's action counts without the service's confirmation, in ms. */
 const CONFIRMS = 3000;
 
-/** A video above the faces that everybody in the call watches at the same place. The service has the last word on where that is. */
+/** A video that all participants watch at the same position. The service decides about the position. */
 export class Stage {
   private player: Player | null = null;
   private life = new AbortController();
   private isReady = false;
   /** How far the service's clock is ahead, in ms. */
   private offset = 0;
-  /** Until this time, what the player does was asked for by the stage. */
+  /** Until this time, events of the player count as results of the stage's commands. */
   private obeys = 0;
-  /** Where the stage has sent a player that may take long to get there. */
+  /** The position of the last seek. A player may need long to get there. */
   private sent = Number.NaN;
-  /** What the user has done in the player and the service hasn't confirmed. */
+  /** The user's action that the service hasn't confirmed yet. */
   private wish: Pick<WatchState, 'playing' | 'pos'> | null = null;
   private cancelReport = () => {};
 
@@ -50,7 +50,7 @@ export class Stage {
     call.hear('watch:state', (frame) => this.follow(frame));
     call.hear('gcall:joined', ({ chat_id, watch = null, now }) => this.follow({ chat_id, watch, now }));
     const clock = setInterval(() => call.watch?.playing && this.apply(), CORRECTS);
-    // A phone stops what nobody sees.
+    // Phones pause videos in hidden pages.
     document.addEventListener('visibilitychange', () => this.apply(), { signal });
     signal.addEventListener('abort', () => {
       clearInterval(clock);
@@ -69,7 +69,7 @@ export class Stage {
     return $('.watch-stage', this.window)!;
   }
 
-  /** Has everybody watch a video. Answers whether the service could be told. */
+  /** Starts a video for everybody. Returns whether the request could be sent. */
   start(kind: WatchState['kind'], src: string, title: string): boolean {
     return this.set({ kind, src, title });
   }
@@ -84,12 +84,12 @@ export class Stage {
     return socket.connected;
   }
 
-  /** Where the video is for everybody now, in s. */
+  /** The common position right now, in s. */
   private expected({ playing, pos, at, rate = 1 }: WatchState): number {
     return playing ? pos + (Math.max(0, Date.now() + this.offset - at) / 1000) * rate : pos;
   }
 
-  /** The same, but no further than the video goes. */
+  /** The same, limited to the video's length. */
   private target({ length }: Player, watch: WatchState): number {
     return Math.min(this.expected(watch), length || Number.POSITIVE_INFINITY);
   }
@@ -98,7 +98,7 @@ export class Stage {
     return length > 0 && this.expected(watch) >= length;
   }
 
-  /** Keeps to what the service says. */
+  /** Handles `watch:state`. */
   private follow({ watch, now, action, by }: ServerFrames['watch:state']): void {
     const { call, wish } = this;
     const before = call.watch;
@@ -115,7 +115,7 @@ export class Stage {
     this.apply();
   }
 
-  /** Takes the video away, and with it all that its player may still say. */
+  /** Removes the player. Its late events are ignored. */
   private clear(): void {
     this.life.abort();
     this.life = new AbortController();
@@ -150,7 +150,7 @@ export class Stage {
         this.isReady = true;
         this.apply();
       },
-      acted: (moved) => this.hear(moved),
+      acted: (moved) => this.handle(moved),
       waits: (waiting) => {
         stopWaiting();
         if (waiting) stopWaiting = after(SLOW, () => area.append(slow), signal);
@@ -182,7 +182,7 @@ export class Stage {
     return null;
   }
 
-  /** Brings the player to where everybody is. `gesture`: the user has just asked for it. */
+  /** Brings the player to the common position. `gesture`: the user has just tapped, so the browser allows sound. */
   private apply(gesture = false): void {
     const { player, isReady, wish, call } = this;
     const { watch } = call;
@@ -198,7 +198,7 @@ export class Stage {
       this.order();
       player.pause();
     }
-    // A film that is over isn't started: it would begin anew.
+    // `play` would start a finished video from the beginning.
     if (plays && !player.playing && !this.isOver(player, watch)) {
       this.order();
       void this.begin(player, gesture);
@@ -214,7 +214,7 @@ export class Stage {
       await player.play();
       $('.watch-tap', this.el)?.remove();
     } catch (error) {
-      // The browser wants a tap before there is sound.
+      // Browsers allow sound only after a tap.
       if ((error as Error).name === 'NotAllowedError' && !gesture && player === this.player) this.askForTap();
     }
   }
@@ -229,8 +229,8 @@ export class Stage {
     $('.watch-player', this.el)?.append(layer);
   }
 
-  /** The player does something. What it wasn't asked for is the user's wish, and everybody is told. */
-  private hear(moved = false): void {
+  /** Handles an event of the player. If no command explains it, it is an action of the user, which is sent to everybody. */
+  private handle(moved = false): void {
     const { player, sent, wish, call } = this;
     const { watch, viewer, away } = call;
     if (!player || !watch || viewer || away) return;
@@ -241,7 +241,7 @@ export class Stage {
     else this.take(player, watch);
   }
 
-  /** While a player obeys, a quick tap of the user's looks like its own doing. What is left of it afterwards is the user's wish. */
+  /** Right after a command, a quick tap of the user looks like its result. If the player still differs afterwards, the user has acted. */
   private lookAgain(player: Player, moved: boolean): void {
     const look = () => {
       const { watch, away } = this.call;
@@ -263,7 +263,7 @@ export class Stage {
   }
 
   private report(player: Player, { id }: WatchState): void {
-    // What a phone does to a page that nobody sees isn't the user's wish.
+    // The phone has paused the hidden page, not the user.
     if (inBackground()) return void (this.wish = null);
     const wish = { playing: player.playing, pos: player.time };
     this.wish = wish;

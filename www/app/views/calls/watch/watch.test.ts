@@ -11,7 +11,7 @@ import { ytId } from './pick';
 const anya = { id: 7, name: 'Аня' } as Me;
 const boris = { id: 8, name: 'Борис' };
 
-/** A hundred seconds of silence. */
+/** A silent WAV file of 100 seconds. */
 function silence(): string {
   const rate = 8000;
   const size = 100 * rate;
@@ -40,7 +40,7 @@ const toasts = () => [...document.querySelectorAll('.toast')].map(({ textContent
 
 const sent = vi.spyOn(socket, 'send').mockImplementation(() => {});
 const reports = () => sent.mock.calls.filter(([t]) => t === 'watch:ctl').map(([, d]) => d as unknown as { playing: boolean; pos: number });
-/** The stage takes nothing for its own doing any longer. */
+/** Waits until events of the player count as the user's again. */
 const obeyed = () => vi.advanceTimersByTime(900);
 
 function enter(viewer = false): GroupCall {
@@ -95,7 +95,7 @@ test('the player goes where everybody is, and small differences are left alone',
   const at = Date.now() + 3_600_000;
   tell(film({ pos: 10, playing: true, at }), { now: at + 5000 });
   await isAt(15, true);
-  // Late comers find it over: it must not begin anew.
+  // For somebody who joins late, the video is over and must not start again.
   tell(film({ pos: 90, playing: true, at: Date.now() - 60_000 }));
   await vi.waitFor(() => expect(player().ended).toBe(true));
   vi.advanceTimersByTime(8000);
@@ -113,14 +113,14 @@ test('what the user does in the player goes to all; what the stage does there go
   vi.advanceTimersByTime(300);
   expect(reports()).toEqual([{ chat_id: 3, id: 'a', playing: true, pos: expect.closeTo(20, 0) }]);
 
-  // The answer to what others did before doesn't pull the user back; the one to their own word ends the waiting.
+  // Others acted before the user did: that doesn't undo the user's action, which waits for its own confirmation.
   tell(film({ pos: 80 }), { by: boris });
   expect(player().paused).toBe(false);
   tell(film(reports()[0]), { by: anya });
   tell(film({ pos: 80 }), { by: boris });
   await isAt(80, false);
 
-  // A player that takes long to get there still only obeys.
+  // A slow seek of the player isn't an action of the user.
   obeyed();
   tell(film({ pos: 5 }), { by: boris });
   vi.advanceTimersByTime(1000);
@@ -128,7 +128,7 @@ test('what the user does in the player goes to all; what the stage does there go
   vi.advanceTimersByTime(1000);
   expect(reports()).toHaveLength(1);
 
-  // A hidden page is stopped by the phone, and one that has gone stops by itself.
+  // Neither a phone that pauses a hidden page nor a removed player counts as the user.
   tell(film({ pos: 5, playing: true }));
   await isAt(5, true);
   obeyed();
@@ -157,7 +157,7 @@ test('a tap right after the others have done something counts as well', async ()
   await isAt(50, false);
   await player().play();
   await isAt(50, true);
-  // The player tells in its own time what the tap did.
+  // The player fires its events some time after the tap.
   const told = (expected: object[]) =>
     vi.waitFor(() => {
       vi.advanceTimersByTime(200);
@@ -224,7 +224,7 @@ test('the player of the video site is driven by messages, and only what the user
   says({ currentTime: 50, playerState: -1, duration: 600 });
   says({ currentTime: 50, playerState: LOADS });
   expect(orders).toEqual(['listening']);
-  // On a slow line it begins late, and is put right later. Strangers have no say.
+  // On a slow line the player starts late and is corrected later. Messages from other origins are ignored.
   vi.advanceTimersByTime(3000);
   says({ currentTime: 50, playerState: PLAYS });
   says({ playerState: PAUSED }, 'https://example.org');
