@@ -1,6 +1,6 @@
-/** So much at once, and after that so much a second. Each key has its own: nobody takes what is somebody else's. */
+/** Allows each key an amount at once, and then so much per second. */
 export class Allowance<Key = string> {
-  /** What is left for each key, the one that took something last at the end. */
+  /** What each key has left since when. The key that took something last stands at the end. */
   private taken = new Map<Key, { left: number; at: number }>();
 
   constructor(
@@ -11,12 +11,12 @@ export class Allowance<Key = string> {
   private left(key: Key, now: number): number {
     const before = this.taken.get(key);
     if (!before) return this.atOnce;
-    // A clock that is set back takes nothing from anybody.
+    // When the clock is set back, nobody loses anything.
     const passed = Math.max(0, now - before.at) / 1000;
     return Math.min(this.atOnce, before.left + passed * this.aSecond);
   }
 
-  /** Takes that much, even where it isn't there any more: then others have to wait longer. */
+  /** Takes the amount, even more than is left: the key then waits longer. */
   take(key: Key, much = 1): void {
     const now = Date.now();
     const left = this.left(key, now) - much;
@@ -29,7 +29,7 @@ export class Allowance<Key = string> {
     }
   }
 
-  /** In how many seconds that much is there; 0 when it is. */
+  /** Seconds until the amount is available, 0 when it is. */
   wait(key: Key, much = 1): number {
     return Math.max(0, (much - this.left(key, Date.now())) / this.aSecond);
   }

@@ -3,14 +3,17 @@ import { Refusal } from './refusal';
 import type { Body } from './routes';
 
 const MAX_BODY = 1 << 20;
-/** Those who aren't signed in have little to say. */
+/** The largest body, in bytes, of a request without a token. */
 export const STRANGERS_BODY = 1 << 16;
-/** A sender who is silent for so many ms in the middle of a body has gone. */
+/** A connection is closed when its sender stops in the middle of a body for so many ms. */
 const SILENCE = 30_000;
-/** How much more is received, and thrown away, before a sender who doesn't listen is cut off. */
+/** So many bytes beyond the limit are received and thrown away before the connection is cut. */
 const PATIENCE = 64 << 20;
 
-/** What a request brings along. More than that is refused while it goes on arriving: cut off, its sender would never see why. */
+/**
+ * Reads a body of at most `most` bytes. A longer one is refused while it still arrives: if the connection were cut at once, the
+ * browser would never show the refusal.
+ */
 export function readBytes(request: IncomingMessage, most: number): Promise<Buffer> {
   const parts: Buffer[] = [];
   let size = 0;
@@ -30,16 +33,16 @@ export function readBytes(request: IncomingMessage, most: number): Promise<Buffe
 type InTurn = <T>(work: () => T | Promise<T>) => Promise<T>;
 const turns = new WeakMap<IncomingMessage, InTurn>();
 
-/** Has the body of a request wait for its sender's turn to be read, and ends the request when nothing more comes of it. */
+/** Has `readBody` parse this request's body through `inTurn`, and closes the connection when the sender falls silent. */
 export function takeTurns(request: IncomingMessage, inTurn: InTurn): void {
   turns.set(request, inTurn);
   if (!Number(request.headers['content-length']) && !request.headers['transfer-encoding']) return;
-  // Where something lies ready, it is the service that hasn't come to read it.
+  // Bytes that lie ready mean that the service is slow, not the sender.
   request.setTimeout(SILENCE, () => void (request.readableLength || request.complete || request.destroy()));
   request.once('close', () => request.socket?.setTimeout(0));
 }
 
-/** What a request says. A megabyte of small records takes its time, so it is read when its sender's turn has come. */
+/** Reads a JSON body. Parsing a megabyte of small records takes a while, so long bodies wait for their sender's turn. */
 export async function readBody(request: IncomingMessage, most = MAX_BODY): Promise<Body> {
   const bytes = await readBytes(request, most);
   const read = (): Body => {
@@ -54,11 +57,11 @@ export async function readBody(request: IncomingMessage, most = MAX_BODY): Promi
   return inTurn ? inTurn(read) : read();
 }
 
-/** Clients on another address may ask too: what opens the door is the token, and no cookie does. */
+/** Pages on other addresses may call the API: it asks for a token in a header, never for a cookie. */
 export const CORS = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, PATCH, DELETE, OPTIONS',
-  // The last one is what a mini-app tells its bot's server of who has opened it.
+  // Mini-apps send `X-Init-Data` to their bot's server, to say who has opened them.
   'Access-Control-Allow-Headers': 'Authorization, Content-Type, Range, X-Init-Data',
   'Access-Control-Expose-Headers': 'Content-Length, Content-Range',
   'Access-Control-Max-Age': '86400',

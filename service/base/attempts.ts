@@ -3,12 +3,12 @@ import { refuse } from './refusal';
 const FREE = 5;
 const FIRST_WAIT = 30_000;
 const LONGEST_WAIT = 3_600_000;
-/** Tries are forgotten after so many ms: strangers can name as many keys as they like. */
+/** Tries are forgotten after so many ms, or strangers could fill the memory with names. */
 const KEPT = 86_400_000;
 
-/** Slows down whoever guesses: after a few tries in vain each further one costs twice the wait. A key says who tries what. */
+/** Slows down guessing: after a few wrong tries, each further one doubles the wait. The key names the person and the secret. */
 export class Attempts {
-  /** The keys with tries in vain, the one whose last try is the longest ago first. */
+  /** Wrong tries by key, the oldest first. */
   private vain = new Map<string, { count: number; at: number; until: number }>();
 
   constructor(private free = FREE) {}
@@ -19,7 +19,7 @@ export class Attempts {
     if (until > Date.now()) refuse(429, 'Слишком много попыток. Немного подождите', { retry_at: until });
   }
 
-  /** Counts a try, and gives the time of the next one when there is a wait. */
+  /** Counts a try. Returns when the next one is allowed, if that isn't at once. */
   count(key: string): number | undefined {
     const now = Date.now();
     for (const [old, { at }] of this.vain) {
@@ -39,7 +39,7 @@ export class Attempts {
     refuse(403, text, retry_at ? { retry_at } : undefined);
   }
 
-  /** Tests a secret, which takes its time. The try counts before: many at once are no way round the wait. */
+  /** Tests a secret. The try is counted before the slow test: otherwise many requests at once would get round the wait. */
   async trial(key: string, wrong: string, test: () => Promise<boolean>): Promise<void> {
     this.check(key);
     const retry_at = this.count(key);

@@ -2,18 +2,18 @@ import type { IncomingMessage } from 'node:http';
 
 /** Where a request comes from, and how its sender reaches the service. */
 export interface Caller {
-  /** The address in the network, as people know it. */
+  /** The sender's IP address. */
   ip: string;
   /** How links to the service begin: `https://chat.example`. */
   site: string;
 }
 
-/** An address as people know it. */
+/** Node.js gives IPv4 addresses as `::ffff:1.2.3.4`. */
 const plain = (address = ''): string => address.trim().replace(/^::ffff:/, '');
 
 /**
- * Proxies before the service say who has come to them, each behind what it was told. So many of them are trusted; what stands
- * before that anybody may have written. Without a public address, links lead where the sender of the request is.
+ * Each proxy adds the address that it heard from to the end of `x-forwarded-for`. Only the last `proxies` entries are trusted: the
+ * sender may have written the rest. Without a public address, links use the host that the request was sent to.
  */
 export const callers =
   (url: string, isPublic: boolean, proxies: number) =>

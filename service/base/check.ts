@@ -1,12 +1,12 @@
 import { refuse } from './refusal';
 import type { Body } from './routes';
 
-/** Rules for what arrives in a request. Each gives the value in its type or refuses with words for the person who sent it. */
+/** Checks for the fields of a request. Each returns the typed value, or refuses with a text for the sender. */
 
-/** Letters without a shape: a name of nothing else would leave a gap that nobody can name or tap. */
+/** Characters that show nothing: a name made only of these couldn't be seen or tapped. */
 const SHAPELESS = /^[\p{Cc}\p{Cf}\p{Z}\p{M}\u115F\u1160\u2800\u3164\uFFA0]*$/u;
 
-/** A text without surrounding blanks. A missing one counts as empty, and so does one that can't be seen, where some is needed. */
+/** A trimmed text. A missing one counts as empty; where `min` is given, so does one of invisible characters. */
 export function text(value: unknown, what: string, max: number, min = 0): string {
   if (value != null && typeof value !== 'string') refuse(400, `${what}: нужен текст`);
   const found = ((value as string) ?? '').trim();
@@ -16,17 +16,17 @@ export function text(value: unknown, what: string, max: number, min = 0): string
   return found;
 }
 
-/** Emoji and what joins them, custom ones included. */
+/** Emoji with their joiners, skin tones and flags. */
 const EMOJI =
   /^(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|[\d#*]\ufe0f?\u20e3|[\u200d\ufe0f]|[\u{e0020}-\u{e007f}])+$/u;
 
-/** An emoji, and no words beside it. */
+/** A text of emoji only. */
 export function emoji(value: unknown, what: string, max = 40): string {
   const found = text(value, what, max, 1);
   return EMOJI.test(found) ? found : refuse(400, `${what}: нужен смайлик`);
 }
 
-/** A password, in which blanks count. */
+/** A password is never trimmed. */
 export function password(value: unknown): string {
   if (typeof value !== 'string' || value.length > 1000) refuse(400, 'Введите пароль');
   return value;
@@ -47,7 +47,7 @@ export const ids = (value: unknown, what: string, max: number): number[] => [
   ...new Set(list(value, what, max).map((one) => id(one, what))),
 ];
 
-/** A record with fields of its own, which are yet to be checked. */
+/** An object whose fields are still to be checked. */
 export function fields(value: unknown, what: string): Body {
   if (!value || typeof value !== 'object') refuse(400, `${what}: неверные данные`);
   return value as Body;
@@ -58,12 +58,12 @@ export function flag(value: unknown, what: string): boolean {
   return value;
 }
 
-/** How a switch is to stand. A request that doesn't say turns it over. */
+/** The new state of a switch. A request without a value toggles it. */
 export const turned = (value: unknown, was: boolean): boolean => (value === undefined ? !was : flag(value, 'Отметка'));
 
 /**
- * How several choices are to stand: some `on`, some `off`. A request that only names one, in the field `name`, turns that over;
- * `has` tells whether it is chosen.
+ * Which choices to turn `on` and `off`. Older clients name a single one in the field `name`, which toggles it; `has` tells its
+ * state.
  */
 export function choices<T>(body: Body, name: string, max: number, each: (value: unknown) => T, has: (one: T) => boolean): Choices<T> {
   if (body[name] === undefined)
@@ -82,7 +82,7 @@ export function oneOf<T extends string>(value: unknown, choices: readonly T[], w
   return value as T;
 }
 
-/** A number of a query, or the one that counts without it. */
+/** A number from the query, or `otherwise`. */
 export function number(value: string | null, otherwise: number, max = Number.MAX_SAFE_INTEGER): number {
   const found = value === null ? Number.NaN : Number(value);
   return Number.isSafeInteger(found) && found >= 0 ? Math.min(found, max) : otherwise;

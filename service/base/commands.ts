@@ -2,25 +2,25 @@ import { spawnSync } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import type { Service } from './service';
 
-/** Something that whoever runs the service can have it do, by a line at its console. */
+/** A command that can be typed at the service's console. */
 export interface Command {
   /** An example: `add anya 500`. */
   usage: string;
   about: string;
-  /** Gets the words after the name, and gives what to answer. It is one transaction. */
+  /** Gets the words after the name, returns the answer, and runs in one transaction. */
   run: (service: Service, ...words: string[]) => string;
 }
 
 declare module './service' {
   interface Area {
-    /** By their first word. */
+    /** By name. */
     commands?: Record<string, Command>;
   }
 }
 
 const commandsOf = ({ areas }: Service): Record<string, Command> => Object.assign({}, ...areas.map(({ commands }) => commands));
 
-/** Does what a line says, and gives the answer. */
+/** Runs a typed line and returns the answer. */
 export function obey(service: Service, line: string): string {
   const [name, ...words] = line.trim().split(/\s+/);
   const commands = commandsOf(service);
@@ -34,11 +34,11 @@ export function obey(service: Service, line: string): string {
   }
 }
 
-/** What can be written at the console. */
+/** The list of all commands. */
 export const helpOf = (service: Service): string =>
   ['Write here:', ...Object.values(commandsOf(service)).map(({ usage, about }) => `  ${usage.padEnd(17)} ${about}`)].join('\n');
 
-/** Whether the terminal listens to another program: the system stops whoever reads from it all the same. */
+/** Whether another program has the terminal: the system would stop the service for reading from it. */
 function inBackground(): boolean {
   if (!process.stdin.isTTY || process.platform === 'win32') return false;
   const { stdout } = spawnSync('ps', ['-o', 'pgid=', '-o', 'tpgid=', '-p', String(process.pid)], { encoding: 'utf8' });
@@ -46,7 +46,7 @@ function inBackground(): boolean {
   return !!front && own !== front;
 }
 
-/** Listens to the console until the service ends. */
+/** Reads commands from the console until the service ends. */
 export function takeCommands(service: Service): void {
   const lines = createInterface({ input: process.stdin, signal: service.signal });
   lines.on('line', (line) => {

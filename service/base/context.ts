@@ -1,9 +1,9 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 
-/** An account, a bot, or the address of somebody who isn't signed in. */
+/** The number of an account, or the address of somebody who isn't signed in. */
 export type Causer = number | string;
 
-/** For whom something happens, and in which step of their request. It goes along wherever one thing starts another. */
+/** Whom a change is charged to, and whether a waiting step runs. It follows all calls, also asynchronous ones. */
 interface Context {
   causer?: Causer;
   waits?: boolean;
@@ -13,24 +13,24 @@ const context = new AsyncLocalStorage<Context>();
 const within = <T>(change: Context, run: () => T): T => context.run({ ...context.getStore(), ...change }, run);
 
 /**
- * Does something that takes its time, and lets it change no data. Whatever it has read may be old by the time it goes on: who
- * asks, what they may do, whose something is. So changes have a step of their own, which reads anew.
+ * Runs the waiting step of a request, which can't change data: what it has read may be out of date when it goes on. Changes belong
+ * in the second step, which reads anew.
  */
 export const onlyWaiting = <T>(run: () => T): T => within({ waits: true }, run);
 
-/** For what is noted or made while somebody only looks, as the first link into a chat. */
+/** Lets a waiting step write what others would have to make on first use, as the row of an account. */
 export const asWork = <T>(run: () => T): T => within({ waits: false }, run);
 
 export function mayChange(): void {
   if (context.getStore()?.waits) throw new Error('What waits changes nothing: give routes.async a second step, or use asWork');
 }
 
-/** Does something for somebody: what that causes counts as theirs. */
+/** Charges what `run` changes to `causer`. */
 export const causedBy = <T>(causer: Causer, run: () => T): T => within({ causer, waits: false }, run);
 
 /**
- * What the service does by itself, whoever it was that once asked for it: timers, what follows a change, and long work as bringing
- * in a history. Such work has bounds of its own, and asks at each of its changes what still holds.
+ * For timers, reactions to a change and long work such as an import: charged to nobody. Such work needs limits of its own, and must
+ * check rights again at each change.
  */
 export const byItself = <T>(run: () => T): T => context.run({}, run);
 

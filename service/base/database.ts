@@ -17,24 +17,24 @@ type Read = (value: never) => unknown;
 interface Prepared {
   statement: StatementSyncInstance;
   columns: string[];
-  /** How the values of a column become those of a row, where they differ. */
+  /** Turns the stored value of a column into that of the row, where they differ. */
   read: (Read | undefined)[];
 }
 
-/** What the columns of these types hold. A query's row has its values as they were written. */
+/** How the columns of these types are read. */
 const READ: Record<string, Read> = {
   JSON: (text: string) => {
     try {
       return JSON.parse(text);
     } catch {
-      // A damaged value costs only itself. A list without anything in it is one still.
+      // One damaged value must not fail the whole row. A damaged list reads as an empty one.
       return text.startsWith('[') ? [] : undefined;
     }
   },
   BOOL: (value: number) => value !== 0,
 };
 
-/** Runs a statement on a file of data in a thread of its own: everybody else would have to wait for it. */
+/** Runs a slow statement in a thread of its own, so that requests don't wait for it. */
 async function aside(file: string, statement: string, values: string[] = []): Promise<void> {
   const program = `
     const { parentPort, workerData: [driver, file, statement, values] } = require('node:worker_threads');
@@ -43,7 +43,7 @@ async function aside(file: string, statement: string, values: string[] = []): Pr
       db.prepare(statement).all(...values);
       db.close();
     } catch ({ message, errcode }) {
-      // On their way out of a thread, errors lose all but their words.
+      // Between threads, an error keeps its message only.
       parentPort.postMessage({ message, errcode });
     }`;
   const workerData = [createRequire(import.meta.url).resolve('@photostructure/sqlite'), file, statement, values];
@@ -54,36 +54,39 @@ async function aside(file: string, statement: string, values: string[] = []): Pr
   });
 }
 
-/** What follows a change once it is kept. */
+/** Runs after the transaction, as sending a frame. */
 interface Following {
   run: () => void;
-  /** For a notice to others: the first who gets it. */
+  /** For a frame: the first person who gets it. `Shares` counts notices by it. */
   reader?: number;
 }
 
-/** SQLite first writes changes into a file of their own, the log. So often (ms) a thread moves them into the data, if there are as many as this. */
+/**
+ * SQLite writes changes into a log first. Every so many ms a thread moves them into the database file, after at least `MANY`
+ * changes.
+ */
 const SETTLED_EVERY = 2000;
 const MANY = 1000;
-/** When the log has so many pages, as the thread doesn't keep up, whoever writes next moves them, and everybody waits. */
+/** With so many pages in the log, the thread is too slow: the next write moves them itself, and everybody waits. */
 const TOO_MANY = 32_000;
 
-/** So many rows of a table are read in one step where others are not to wait for all of them. */
+/** `texts` reads so many rows at a time, so that requests don't wait for a whole table. */
 const PART = 1000;
 
-/** The names of a row's fields. They become part of the SQL, so nothing but a name passes. */
+/** Field names become part of the SQL, so anything but a plain name is refused. */
 function namesOf(row: object): string[] {
   const names = Object.keys(row);
   for (const name of names) if (!/^\w+$/.test(name)) throw new Error(`No column can be called ${name}`);
   return names;
 }
 
-/** A value as the driver takes it: anything but a text, a number or nothing would end the process. */
+/** A value as the driver takes it: other types would end the process. */
 function written(value: Value): string | number | null {
   if (value === undefined || value === null) return null;
   if (typeof value === 'number') return value;
   if (typeof value === 'boolean') return value ? 1 : 0;
   const text = typeof value === 'string' ? value : JSON.stringify(value);
-  // SQLite would read the text only as far as such a sign.
+  // SQLite reads a text only up to a NUL.
   return text.includes('\0') ? text.replaceAll('\0', '') : text;
 }
 
@@ -98,8 +101,8 @@ function rowOf<Row>({ columns, read }: Prepared, cells: unknown[]): Row {
 }
 
 /**
- * The service's data. Rows are plain objects without the fields that are empty. Everything is synchronous, so nothing
- * comes between the steps of one transaction.
+ * The service's data. Rows are plain objects without their empty fields. All calls are synchronous, so no other request runs in the
+ * middle of a transaction.
  */
 export class Database {
   private driver: DatabaseSyncInstance;
@@ -107,7 +110,7 @@ export class Database {
   private keys = new Map<string, string[]>();
   private depth = 0;
   private waiting: Following[] = [];
-  /** What was read ahead: the rows of a table by their keys, nothing for keys without one. */
+  /** Rows that `reading` has fetched, by table and key; undefined for keys without a row. */
   private ahead = new Map<string, Map<string, object | undefined>>();
 
   private settling: NodeJS.Timeout;
@@ -115,10 +118,10 @@ export class Database {
 
   closed = false;
 
-  /** Hears what a change costs just before it is kept, where somebody causes it. What it throws undoes the change. */
+  /** Called with the size of a change before it is kept, if somebody causes it. If it throws, the change is undone. */
   charge?: (causer: Causer, bytes: number, readers: number[]) => void;
 
-  /** Hears what went wrong where nobody waits for an answer. */
+  /** Gets errors of work that nobody waits for. */
   onFault: (error: unknown) => void = console.error;
 
   constructor(private file: string) {
@@ -170,13 +173,13 @@ export class Database {
     return (this.prepare(query.text).statement.all(...query.values.map(written)) as [T][]).map(([value]) => value);
   }
 
-  /** A single number, 0 when there is none. */
+  /** The number that a query finds, 0 when it finds none. */
   number(strings: TemplateStringsArray, ...values: Value[]): number {
     const query = new Sql(strings, values);
     return (this.prepare(query.text).statement.get(...query.values.map(written)) as [number | null] | undefined)?.[0] ?? 0;
   }
 
-  /** Changes rows and gives their number. */
+  /** Changes rows and returns how many. */
   run(strings: TemplateStringsArray, ...values: Value[]): number {
     const query = new Sql(strings, values);
     return this.write(query.text, query.values);
@@ -187,7 +190,7 @@ export class Database {
     return this.prepare(text).statement.run(...values.map(written)).changes;
   }
 
-  /** The columns by which a table finds its rows. */
+  /** The columns of a table's primary key. */
   private keyOf(table: string): string[] {
     let key = this.keys.get(table);
     if (!key) this.keys.set(table, (key = this.values`SELECT name FROM pragma_table_info(${table}) WHERE pk ORDER BY pk`));
@@ -200,7 +203,7 @@ export class Database {
       .join(' AND ');
   }
 
-  /** The row with a key. A table of pairs takes both: `db.get('members', chatId, userId)`. */
+  /** The row with this key. Tables with two key columns take both: `db.get('members', chatId, userId)`. */
   get<N extends keyof Tables>(table: N, ...key: Key[]): Tables[N] | undefined {
     if (key.some((part) => part === undefined || part === null)) return undefined;
     const known = this.ahead.get(table);
@@ -208,7 +211,9 @@ export class Database {
     return this.row(`SELECT * FROM ${table} WHERE ${this.where(table)}`, key);
   }
 
-  /** Reads the rows with many keys at once, so that `run`, which changes nothing, gets them one by one at no cost. */
+  /**
+   * Fetches many rows at once, so that `db.get` finds them without a query of its own while `run` reads. `run` must change nothing.
+   */
   reading<T>(keys: { [N in keyof Tables]?: Key[][] }, run: () => T): T {
     const before = this.ahead;
     const ahead = new Map(before);
@@ -232,23 +237,23 @@ export class Database {
     }
   }
 
-  /** Puts in a new row, and gives it with its number. */
+  /** Inserts a row and returns it with its id. */
   add<N extends keyof Tables>(table: N, row: New<Tables[N]>): Tables[N] {
     return this.insert(table, row, '');
   }
 
-  /** Puts in a row, or changes the one that has its key. */
+  /** Inserts a row, or changes the one with the same key. */
   put<N extends keyof Tables>(table: N, row: New<Tables[N]>): Tables[N] {
     const key = this.keyOf(table);
     const others = namesOf(row).filter((name) => !key.includes(name));
-    // Something must be changed for the row to be given back.
+    // SQLite only returns the row if the update sets something.
     const changes = (others.length ? others : key).map((name) => `${name} = excluded.${name}`);
     return this.insert(table, row, `ON CONFLICT (${key}) DO UPDATE SET ${changes}`);
   }
 
   private insert<N extends keyof Tables>(table: N, row: object, conflict: string): Tables[N] {
     const fields = row as Record<string, Value>;
-    // A new row has the table's own values where it brings none.
+    // Fields that a new row leaves out get the column's default.
     const names = namesOf(row).filter((name) => conflict || fields[name] !== undefined);
     const text = `INSERT INTO ${table} (${names}) VALUES (${names.map(() => '?')}) ${conflict} RETURNING *`;
     const values = names.map((name) => fields[name]);
@@ -256,7 +261,7 @@ export class Database {
     return this.row<Tables[N]>(text, values) as Tables[N];
   }
 
-  /** Changes some fields of a row and gives the changed copy. */
+  /** Changes some fields of a row and returns the changed copy. */
   change<N extends keyof Tables>(table: N, row: Tables[N], changes: Partial<Tables[N]>): Tables[N] {
     const names = namesOf(changes);
     if (names.length) {
@@ -267,14 +272,14 @@ export class Database {
     return { ...row, ...changes };
   }
 
-  /** Takes a row out, and with it what the tables hang on it. False when there was none. */
+  /** Deletes a row, and what refers to it `ON DELETE CASCADE`. False when there was none. */
   delete<N extends keyof Tables>(table: N, ...key: Key[]): boolean {
     return this.write(`DELETE FROM ${table} WHERE ${this.where(table)}`, key) > 0;
   }
 
   /**
-   * Everything that happens in here is kept, or nothing when it throws. Inside another transaction only this part is
-   * undone. Nobody waits for the disk where a power cut may take back the last of it, as for when somebody was seen.
+   * Keeps all changes of `run`, or none if it throws. Within another transaction only the inner part is undone. `light` doesn't
+   * wait for the disk: for what a power cut may take back, as when somebody was last seen.
    */
   transaction<T>(run: () => T, { light = false } = {}): T {
     const outer = this.depth === 0;
@@ -296,7 +301,7 @@ export class Database {
       this.driver.exec(outer ? 'COMMIT' : 'RELEASE part');
     } catch (error) {
       this.waiting.length = before;
-      // On a full disk, SQLite has ended the transaction by itself.
+      // On a full disk, SQLite has already rolled back.
       if (this.driver.isTransaction) this.driver.exec(outer ? 'ROLLBACK' : 'ROLLBACK TO part; RELEASE part');
       throw error;
     } finally {
@@ -307,7 +312,7 @@ export class Database {
     return result;
   }
 
-  /** The change is kept already: what is wrong with one thing that follows it keeps none of the others from happening. */
+  /** The change is already kept, so an error in one reaction must not stop the others. */
   private follow(run: () => void): void {
     try {
       byItself(run);
@@ -316,13 +321,13 @@ export class Database {
     }
   }
 
-  /** Does something once the present transaction is kept; never when it is undone, at once when there is none. */
+  /** Runs something once the current transaction is kept, never if it is undone. Outside a transaction it runs at once. */
   afterwards(run: () => void, reader?: number): void {
     if (this.depth) this.waiting.push({ run, reader });
     else byItself(run);
   }
 
-  /** The bytes that hold something. */
+  /** The bytes in use, without free pages. */
   private size = (): number =>
     this.number`SELECT (page_count - freelist_count) * page_size FROM pragma_page_count, pragma_freelist_count, pragma_page_size`;
 
@@ -333,7 +338,7 @@ export class Database {
     this.keys.clear();
   }
 
-  /** Writes a copy of everything as it is now, while the others go on. It has its name once it is whole. */
+  /** Copies the whole database while requests go on. The copy gets its name once it is complete. */
   async copyTo(path: string): Promise<void> {
     try {
       await aside(this.file, 'VACUUM INTO ?', [`${path}.part`]);
@@ -347,13 +352,13 @@ export class Database {
   private async settle(): Promise<void> {
     const changes = this.number`SELECT total_changes()`;
     if (changes < this.settled + MANY) return;
-    // The next one waits until this one is through.
+    // No second run starts before this one is done.
     this.settled = Number.POSITIVE_INFINITY;
     await aside(this.file, 'PRAGMA wal_checkpoint(PASSIVE)').catch(() => {});
     this.settled = changes;
   }
 
-  /** Runs steps that make tables anew. Foreign keys are off meanwhile, or rows would be deleted with the old tables. */
+  /** Runs steps that rebuild tables. With foreign keys on, dropping the old table would delete the rows that refer to it. */
   rebuild(run: () => void): void {
     this.driver.exec('PRAGMA foreign_keys = OFF');
     try {
@@ -364,8 +369,8 @@ export class Database {
   }
 
   /**
-   * The texts in all tables but one that hold a word, or are a word of at most so many signs. They are read as they were
-   * at the beginning, some rows at a time: in between, others may read and write.
+   * All texts, in all tables but one, that contain `word` or are a word of at most `longest` characters. It reads a snapshot in
+   * small parts, so that requests go on in between.
    */
   async *texts(but: keyof Tables, word: string, longest: number): AsyncGenerator<string> {
     const reader = new DatabaseSync(this.file, { readOnly: true });
@@ -402,7 +407,8 @@ export class Database {
         } while (last.length);
       }
     } finally {
-      // The driver closes a file for good only once its statements are collected. Until then, the log couldn't end.
+      // The driver keeps the file open until its statements are collected. Until then an open transaction would keep the log from
+      // being emptied.
       reader.exec('ROLLBACK');
       reader.close();
     }
@@ -412,7 +418,7 @@ export class Database {
     this.closed = true;
     clearInterval(this.settling);
     this.prepared.clear();
-    // Writes everything into the one file, so that a copy of it is complete.
+    // Moves the log into the database file, so that a copy of that file is complete.
     this.driver.exec('PRAGMA wal_checkpoint(TRUNCATE)');
     this.driver.close();
   }

@@ -1,17 +1,17 @@
 import type { IncomingMessage } from 'node:http';
 import type { Tables } from './database';
 
-/** A device that is signed in, and whose it is. Areas keep both. */
+/** A signed-in device, and its user. */
 export type Session = Tables['sessions'];
 export type Person = Tables['users'];
 
-/** What a device shows to say whose it is. */
+/** The token of a request. */
 export const tokenOf = ({ headers }: IncomingMessage): string => headers.authorization?.replace(/^Bearer /, '') ?? '';
 
-/** What the ground asks about those who come. `main.ts` passes it in, since nothing here knows an area. */
+/** What `base` has to ask about devices. `main.ts` passes it in, since `base` imports no area. */
 export interface Guests {
-  /** Who has a token. */
+  /** The device and user that a token belongs to. */
   find: (token: string | null | undefined) => { session: Session; me: Person } | undefined;
-  /** Notes that a device is in use, and where. */
+  /** Remembers when and from which address a device was last used. */
   note: (session: Session, address: string) => void;
 }

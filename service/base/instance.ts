@@ -14,7 +14,7 @@ const digest = (text: string): Buffer => createHash('sha256').update(text).diges
 
 const HEADER = 'x-vantiro-instance';
 
-/** Refuses to start when another service works in the same folder: each would overwrite what the other saved. */
+/** Refuses to start while another service uses the same folder: each would overwrite the other's data. */
 export async function aloneIn(folder: string): Promise<void> {
   let url: string;
   let key: string;
@@ -23,12 +23,12 @@ export async function aloneIn(folder: string): Promise<void> {
   } catch {
     return;
   }
-  // A service that was killed leaves the note behind, and by now another program may have its port.
+  // The file outlives a service that was killed, and another program may have its port by then.
   const answer = await fetch(`${url}/api/health`, { signal: AbortSignal.timeout(2000) }).catch(() => null);
   if (key && answer?.headers.get(HEADER) === key) throw new Obstacle(`The service is already running with these data: ${url}`);
 }
 
-/** Holds the folder, whatever the other service is busy with. The system lets go of it when this one ends, however it ends. */
+/** Locks the folder, also against a service that is too busy to answer. The system frees the lock however the process ends. */
 export function hold(folder: string): () => void {
   const lock = new DatabaseSync(join(folder, 'lock'));
   try {
@@ -41,7 +41,7 @@ export function hold(folder: string): () => void {
   return () => lock.close();
 }
 
-/** Answers who asks whether the service is there, and leaves a note of where it is, with the key to its console. */
+/** Answers `/api/health`, and leaves the service's address and the key to its console in the file `running`. */
 export function instance(service: Service): { note: (url: string) => void; forget: () => void } {
   const { folder, routes } = service;
   const [key, consoleKey] = [secret(), secret()];

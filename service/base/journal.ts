@@ -5,8 +5,7 @@ import type { Database } from './database';
 type Row = { id: number | string };
 
 /**
- * What the first version of the service kept: a file whose every line lists changed rows, or the keys of rows that are
- * gone. It is only read, and stays where it is.
+ * The data file of the first version: each line lists changed rows, or the keys of deleted ones. It is read once and never changed.
  */
 export class Journal {
   private tables = new Map<string, Map<Row['id'], Row>>();
@@ -16,7 +15,7 @@ export class Journal {
       try {
         for (const [table, row] of JSON.parse(line) as [string, Row | Row['id']][]) this.change(table, row);
       } catch {
-        // A damaged line costs only itself.
+        // One damaged line must not lose the others.
       }
     }
   }
@@ -32,7 +31,7 @@ export class Journal {
     return [...(this.tables.get(table)?.values() ?? [])] as T[];
   }
 
-  /** New rows go on where the numbers ended, even when the last ones were deleted. */
+  /** Goes on counting ids where the journal ended: those of deleted rows must not come back. */
   keepCounting(db: Database, table: string): void {
     const last = (this.tables.get('counters')?.get(table) as { last?: number } | undefined)?.last ?? 0;
     db.run`DELETE FROM sqlite_sequence WHERE name = ${table}`;
@@ -40,7 +39,7 @@ export class Journal {
   }
 }
 
-/** What stands after the last line break was being written when the service was killed: nobody was told of it. */
+/** Text after the last line break was cut off when the service was killed, and is skipped. */
 function* linesOf(path: string): Generator<string> {
   const file = openSync(path, 'r');
   const decoder = new StringDecoder();

@@ -9,14 +9,14 @@ import { Sql } from './sql';
 
 declare module './service' {
   interface Area {
-    /** The column that it keeps sealed, and how that goes on when the key is lost for good. */
+    /** The column whose values are sealed. `renew` deals with them when the key is lost. */
     sealed?: { table: string; column: string; renew: (db: Database, sealing: Sealing) => void };
   }
 }
 
 function makeKey(folder: string): void {
   const file = join(folder, 'secrets.key');
-  // The key has its name once it is whole and on the disk: with half of one, nothing could be sealed for good.
+  // Written under another name first: half a key would lose everything that it seals.
   const part = openSync(`${file}.part`, 'w', 0o600);
   writeSync(part, randomBytes(32));
   fsyncSync(part);
@@ -24,12 +24,12 @@ function makeKey(folder: string): void {
   renameSync(`${file}.part`, file);
 }
 
-/** So many values are tried: data that once had another key have some of both. */
+/** So many sealed values are tried with the key: after a change of keys, a column has values of both. */
 const TRIED = 100;
 
 /**
- * Sees to it that the data have their key. Only new ones get one, and those of versions that sealed nothing yet: with another key
- * nobody's authenticator, no bot and no copy would work any more. `renew` gives them one all the same.
+ * Makes a key for new data and for those of versions that sealed nothing. Other data must come with theirs: without it no
+ * authenticator, bot or backup works. `renew` makes a new key even so.
  */
 export function needKey(db: Database, folder: string, areas: readonly Area[], renew = false): void {
   const file = join(folder, 'secrets.key');

@@ -2,12 +2,12 @@ import * as check from './check';
 import type { Database } from './database';
 import type { OwnCall } from './routes';
 
-/** A request that was carried out, by the key that it came with. */
+/** A request that was carried out, with its key. */
 interface KeyedRow {
   user_id: number;
   key: string;
   path: string;
-  /** What its handler gave, as JSON. */
+  /** What the handler returned, as JSON. */
   made?: string;
   at: number;
 }
@@ -18,17 +18,16 @@ declare module './database' {
   }
 }
 
-/** For how many ms keys are kept. A page that repeats a request after so long doesn't exist. */
+/** Keys are forgotten after so many ms: no page repeats a request that late. */
 const KEPT = 30 * 86_400_000;
 
-/** Stands in the place of what a handler gave when it never ran, and never will. */
+/** Stored in place of a result for a request that must never run. */
 const NEVER = JSON.stringify({ never: true });
 
 /**
- * A request whose connection breaks is sent again, by its writer or by the browser itself, and the service can't know it
- * by its words: somebody may mean the same ones twice. So it has a `key`, and is carried out once for each. `show` makes
- * the answer from what the handler gave the first time. Who comes `late` only wants to know what became of it: what hasn't
- * arrived by then has no effect any more, even if it still comes.
+ * Carries out a request once for each `key`: when a connection breaks, the client or the browser sends the same request again. The
+ * handler's first result is stored, and `show` makes each answer from it. With `late`, the client only asks what became of the
+ * request: if it hasn't arrived by then, it never takes effect.
  */
 export const onlyOnce =
   <Call extends OwnCall, Made>(db: Database, run: (call: Call) => Made, show: (made: Made, call: Call) => unknown) =>

@@ -1,7 +1,7 @@
 import { inspect } from 'node:util';
 import { byItself } from './context';
 
-/** Short waits that end with the service. What must survive a restart is a timer. */
+/** Short waits that end with the service. For longer ones there are `Timers`. */
 export class Later {
   private timers = new Set<NodeJS.Timeout>();
   private ended = false;

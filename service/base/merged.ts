@@ -3,8 +3,8 @@ import * as check from './check';
 import type { Body } from './routes';
 
 /**
- * What a form makes of the fields of `now`. It tells along what its sender had `seen` there: what they have left as it was, or
- * don't send at all, stays as others have set it meanwhile.
+ * The fields of `now` as a form changes them. The request brings along what the form had `seen`: fields that its sender didn't
+ * change, or didn't send, keep what others have saved meanwhile.
  */
 export function merged(body: Body, now: object): Body {
   const seen = body.seen ? check.fields(body.seen, 'Форма') : {};

@@ -2,10 +2,10 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { isFull } from './full';
 
-/** What keeps the service from starting, in a sentence for whoever runs it: the setting or file, and the way back. */
+/** Why the service can't start, in words for whoever runs it: which setting or file, and what to do. */
 export class Obstacle extends Error {}
 
-/** The last sealed copy of the data, as RESTORE takes it. */
+/** The newest backup, as a path for RESTORE. */
 function lastCopy(folder: string): string {
   try {
     const copies = readdirSync(join(folder, 'backups')).filter((name) => name.endsWith('.sealed'));
@@ -21,11 +21,11 @@ interface Place {
   host: string;
 }
 
-/** SQLite's codes for a file that is damaged, and for one that it may not open or write. */
+/** SQLite's codes for a damaged file, and for one that it can't open or write. */
 const DAMAGED = [11, 26];
 const CLOSED = [8, 14, 23];
 
-/** Says what a fault means that came up while the service started. Faults of the program itself stay as they are. */
+/** Turns an error of the start into an `Obstacle`. Errors that are the program's own fault stay as they are. */
 export function obstacleOf(error: unknown, { folder, port, host }: Place): unknown {
   const { code = '', syscall, errcode = 0 } = error as { code?: string; syscall?: string; errcode?: number };
   if (isFull(error)) return new Obstacle(`The disk of ${folder} is full: make room there and start again`);
@@ -38,7 +38,7 @@ export function obstacleOf(error: unknown, { folder, port, host }: Place): unkno
     return new Obstacle(
       `${join(folder, 'vantiro.db')} is damaged: move it elsewhere, with any vantiro.db-… beside it, and start once with RESTORE=${lastCopy(folder)}`,
     );
-  // On a disk that can only be read, Node.js says of a new folder that there is none.
+  // On a read-only disk, `mkdir` fails with ENOENT.
   const shut = ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST', 'EISDIR'].includes(code) || (code === 'ENOENT' && syscall === 'mkdir');
   if (shut || CLOSED.includes(errcode & 0xff))
     return new Obstacle(

@@ -6,7 +6,7 @@ import { reach } from './outside';
 
 afterEach(() => void delete process.env.BOTS_REACH);
 
-/** A host on this machine, and what was asked of it. */
+/** A server on this machine, and the requests that it got. */
 async function host(answer: RequestListener): Promise<{ at: string; asked: string[] }> {
   const asked: string[] = [];
   const server = createServer((request, response) => {

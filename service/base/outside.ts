@@ -6,9 +6,8 @@ import os from 'node:os';
 import { Refusal, refuse } from './refusal';
 
 /**
- * The way out for whatever strangers have the service fetch or call: it leads into the open internet and never to this
- * machine or the network around it. What counts is the address that is connected to, after the look-up of the name, and
- * again at every redirect.
+ * Requests to addresses that users name, as webhooks or links. They reach the open internet, never this machine or its network. The
+ * address is checked after the DNS lookup, and again at every redirect.
  */
 
 const INTERNAL = new BlockList();
@@ -36,7 +35,7 @@ for (const [net, bits] of [
   ] as const),
 ])
   INTERNAL.addSubnet(net, bits, 'ipv4');
-/** IPv6 addresses of the open internet. Some of them lead to IPv4 ones, and don't count. */
+/** IPv6 addresses of the open internet, without the ranges that lead to IPv4 addresses. */
 const OPEN = new BlockList();
 OPEN.addSubnet('2000::', 3, 'ipv6');
 for (const [net, bits] of [
@@ -47,7 +46,10 @@ for (const [net, bits] of [
 ] as const)
   INTERNAL.addSubnet(net, bits, 'ipv6');
 
-/** The addresses of this machine, public ones too: what listens there may trust whoever comes from here. They can change at any time. */
+/**
+ * This machine's own addresses, public ones too: a program here may trust requests from them. Read each time, since they can
+ * change.
+ */
 function isOwn(address: string): boolean {
   const own = new BlockList();
   for (const { address, family } of Object.values(os.networkInterfaces()).flatMap((found) => found ?? []))
@@ -62,20 +64,17 @@ const isOpen = (address: string): boolean =>
 const FORBIDDEN = 'Этот адрес недоступен: он не в интернете';
 const REDIRECTS = 5;
 
-/** Whoever runs the service can open hosts of their own: "localhost:3000 192.168.1.5:80". */
+/** BOTS_REACH opens internal hosts: "localhost:3000 192.168.1.5:80". */
 const isNamed = ({ host }: URL): boolean => !!process.env.BOTS_REACH?.split(/[\s,]+/).includes(host);
 
-/** What tells a server who asks and for which of its sites: on this machine it would be believed. */
+/** Headers that proxies set. A server behind the same proxy would believe them. */
 const TOLD_BY_PROXIES = /^(?:host|forwarded|x-forwarded-.*|x-real-ip)$/i;
 
-/**
- * It asks the name servers itself. The system's own look-up holds one of the few threads that everybody's files need, too,
- * for as long as a server is silent.
- */
+/** Asks the name servers itself. `dns.lookup` would block one of Node's few threads for files while a server is silent. */
 const names = new Resolver({ timeout: 2000, tries: 2 });
 
 async function addressesOf(name: string): Promise<{ address: string; family: number }[]> {
-  // `localhost` is this machine, and no name server knows it.
+  // No name server knows `localhost`.
   if (/(?:^|\.)localhost\.?$/i.test(name)) refuse(403, FORBIDDEN);
   const [older, newer] = await Promise.allSettled([names.resolve4(name), names.resolve6(name)]);
   if (older.status === 'rejected' && newer.status === 'rejected') throw older.reason;
@@ -95,25 +94,25 @@ export interface Sent {
   method?: string;
   headers?: Record<string, string>;
   body?: string | Uint8Array;
-  /** The most bytes of an answer; more are an error. */
+  /** The largest answer in bytes; a larger one is an error. */
   most?: number;
-  /** How many redirects are followed. */
+  /** How many redirects to follow. */
   redirects?: number;
-  /** In ms, for all of it. */
+  /** In ms, for the whole request. */
   timeout?: number;
-  /** Where this service answers. The sites of its bots are open to them, and nothing else of it. */
+  /** This service's public address. Of it, only the sites of bots can be reached. */
   site?: string;
 }
 
 export interface Reached {
-  /** Where the redirects have led. */
+  /** The address after all redirects. */
   url: string;
   status: number;
   headers: Record<string, string>;
   bytes: Buffer;
 }
 
-/** Sends a request into the internet. Refuses, in words for whoever wanted it, when there is no answer. */
+/** Sends a request into the internet. Refuses, in words for the user, when there is no answer. */
 export async function reach(address: string, sent?: Sent): Promise<Reached> {
   const { parts, ...answer } = await stream(address, sent);
   const bytes: Buffer[] = [];
@@ -121,7 +120,7 @@ export async function reach(address: string, sent?: Sent): Promise<Reached> {
   return { ...answer, bytes: Buffer.concat(bytes) };
 }
 
-/** The same, with the answer as it arrives: for what is too large to be held. */
+/** `reach` for large answers: gives their bytes as they arrive. */
 export async function stream(address: string, sent: Sent = {}): Promise<Omit<Reached, 'bytes'> & { parts: AsyncIterable<Buffer> }> {
   const signal = AbortSignal.timeout(sent.timeout ?? 15_000);
   let { method = 'GET', headers = {}, body, most = 10 << 20 } = sent;
@@ -144,7 +143,7 @@ export async function stream(address: string, sent: Sent = {}): Promise<Omit<Rea
     answer.destroy();
     if (!left) refuse(502, sent.redirects === 0 ? 'Адрес перенаправляет на другой' : 'Слишком много перенаправлений');
     const next = URL.parse(location, url);
-    // Keys are for the one to whom they were sent.
+    // Another server must not get the credentials.
     if (next?.origin !== url.origin)
       headers = Object.fromEntries(Object.entries(headers).filter(([name]) => !/^(?:authorization|cookie)$/i.test(name)));
     if (status === 303 || (status < 303 && method === 'POST')) {
@@ -173,7 +172,7 @@ function send(
   signal: AbortSignal,
   named: boolean,
 ): Promise<IncomingMessage> {
-  // An address in digits is never looked up, so it is checked here.
+  // An IP address needs no lookup, so it is checked here.
   const host = url.hostname.replace(/^\[|\]$/g, '');
   if (!named && isIP(host) && !isOpen(host)) refuse(403, FORBIDDEN);
   const request = url.protocol === 'https:' ? secured : plain;
@@ -185,7 +184,7 @@ function send(
         .on('error', (error) => fail(asRefusal(error)))
         .end(body);
     } catch (error) {
-      // A header or a method that can't be one.
+      // The header or method is invalid.
       fail(new Refusal(400, error instanceof Error ? error.message : 'Неверный запрос'));
     }
   });

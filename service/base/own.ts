@@ -1,6 +1,6 @@
 import type { Service } from './service';
 
-/** What each service has for itself while it runs. Several may run in one process, and their people have the same numbers. */
+/** State in memory, separate for each service: tests run several in one process, and their users have the same ids. */
 export function ownOf<T extends object>(make: (service: Service) => T): (service: Service) => T {
   const made = new WeakMap<Service['db'], T>();
   return (service) => {

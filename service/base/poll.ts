@@ -9,15 +9,15 @@ import type { Routes } from './routes';
 const HOLD = 25_000;
 const FORGET = 60_000;
 
-/** A device that asks again and again: frames wait for its next question, and the question waits for frames. */
+/** A device that polls: frames wait here for its next question, or the question waits for frames. */
 class Poll implements Link {
   seen = Date.now();
   private frames: string[] = [];
   private answer: (() => void) | null = null;
-  /** The latest question, and the frames that answered it. */
+  /** The `t` of the last question, and the frames that answered it. */
   private asked: string | null = null;
   private told: string[] = [];
-  /** The number of the last request that brought frames. */
+  /** The number of the last `POST /rt/send` that was carried out. */
   private taken = 0;
 
   constructor(
@@ -30,11 +30,11 @@ class Poll implements Link {
     this.answer?.();
   }
 
-  /** Waits for frames, and gives those since the last question; none after a long wait. */
+  /** Returns the frames since the last question, waits if there are none, and returns an empty list after `HOLD`. */
   next(response: ServerResponse, question: string | null): Promise<Frame[]> {
-    // Two questions at once: the first one's answer would reach nobody.
+    // When two questions wait at once, the browser has given up the first.
     this.answer?.();
-    // Browsers repeat a question by themselves when its connection breaks: the answer got lost with it.
+    // A browser repeats a question whose connection broke: the answer is lost, so its frames go out again.
     if (question && question === this.asked) this.frames.unshift(...this.told);
     this.asked = question;
     this.told = [];
@@ -55,7 +55,7 @@ class Poll implements Link {
     });
   }
 
-  /** Whether a request comes for the first time. The device repeats one whose answer it didn't get. */
+  /** False for a request that the device repeats because it got no answer. */
   takes(number: number): boolean {
     if (!number) return true;
     if (number <= this.taken) return false;
@@ -69,7 +69,7 @@ class Poll implements Link {
   }
 }
 
-/** The realtime channel for devices on whose networks WebSockets fail. Gives what ends it. */
+/** The realtime channel for networks that block WebSockets. Returns a function that ends it. */
 export function polling(routes: Routes, realtime: Realtime): () => void {
   const polls = new Map<string, Poll>();
   const beat = setInterval(() => {

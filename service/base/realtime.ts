@@ -14,17 +14,17 @@ import type { Events, Happenings } from './service';
 
 declare module './service' {
   interface Happenings {
-    /** Somebody's first connection came, or their last one ended. */
+    /** Sent with somebody's first connection, and after their last one has ended. */
     presence: { user_id: number; online: boolean; at: number };
-    /** The last connection of one device ended. */
+    /** The last connection of a device has ended. */
     'device left': Session;
-    /** A window of the application has connected, or its connection is gone. */
+    /** A window of the application has connected or disconnected. */
     connected: Link;
     disconnected: Link;
   }
 }
 
-/** One way to a device: a WebSocket or a session of polls. */
+/** The connection of one window: a WebSocket, or a `Poll`. */
 export interface Link {
   session: Session;
   send(...texts: string[]): void;
@@ -36,21 +36,21 @@ interface Letter {
   text: string;
 }
 
-/** A frame from a client. It gets no answer: one that isn't allowed just has no effect. */
+/** A frame from a client. It gets no answer: when it isn't allowed, nothing happens. */
 export interface FrameCall {
   me: Person;
   session: Session;
-  /** The one window that sent it: several may share a session. */
+  /** The window that sent it: several windows may share a session. */
   link: Link;
   body: Body;
 }
 
 const HEARTBEAT = 30_000;
-/** Long enough for the answer to a send to overtake the frame. */
+/** Some frames wait so many ms, so that the answer to the request overtakes them. */
 const LATE = 12;
-/** Somebody counts as gone after so many ms without a connection: a page that reloads is back sooner. */
+/** Somebody is offline after so many ms without a connection: a page that reloads is back sooner. */
 const AWAY_AFTER = 1500;
-/** Those who come online within so many ms are announced together: after a restart that is everybody. */
+/** People who connect within so many ms are announced together: after a restart, all connect at once. */
 const ARRIVING = 150;
 
 const parse = (text: string): unknown => {
@@ -61,13 +61,13 @@ const parse = (text: string): unknown => {
   }
 };
 
-/** Windows that one person has open on all devices. Whoever opens more loses the oldest: each is told everything. */
+/** Windows that one person can have open. One more closes the oldest, since each gets all frames. */
 const MOST_LINKS = 50;
-/** Frames of one device: a call of many begins with some hundreds. */
+/** Frames that one device may send: joining a large call takes some hundreds. */
 const AT_ONCE = 2000;
 const A_SECOND = 300;
 
-/** The realtime channel: who is connected, what they are told, and what they tell. */
+/** The realtime channel: who is connected, and the frames to and from them. */
 export class Realtime {
   private links = new Map<number, Set<Link>>();
   private sockets = new WebSocketServer({ noServer: true, maxPayload: 1 << 16 });
@@ -87,19 +87,19 @@ export class Realtime {
     private print: (text: string) => void,
   ) {}
 
-  /** What to do with a type of frame that clients send. Like a request it is one transaction. */
+  /** Registers the handler of a type of frame from clients. It runs in one transaction. */
   hear(t: string, run: (call: FrameCall) => void): void {
     this.ears.set(t, run);
   }
 
   online = (userId: number): boolean => this.links.has(userId);
 
-  /** Everybody who has a device connected. */
+  /** The ids of everybody who is connected. */
   connected = (): number[] => [...this.links.keys()];
 
   /**
-   * Tells people something, on all their devices but the one that knows, as soon as what it rests on is kept. Where it
-   * differs from reader to reader, a function makes it for each.
+   * Sends a frame to all devices of these people, except the session `except`, once the current transaction is kept. A function as
+   * `d` makes the record for each reader.
    */
   send<T extends keyof ServerFrames>(
     users: Iterable<number>,
@@ -114,32 +114,33 @@ export class Realtime {
       const links = this.links.get(user);
       if (!links) continue;
       const record = typeof d === 'function' ? (d as (reader: number) => ServerFrames[T])(user) : d;
-      // Most of the time all get the same record.
+      // Usually all readers get the same record, so it is turned into text once.
       if (!text || record !== last) text = JSON.stringify({ t, d: record });
       last = record;
       for (const link of links) if (link.session.id !== except?.id) letters.push({ link, text });
     }
     if (!letters.length) return;
-    // Every other message comes after the answer to the request that sent it: clients must cope with both orders.
-    // A chat's end always does, or the device that ended it would be surprised by it.
+    // The answer to a request and the frame of its message come in either order in production. Every second one is sent late here,
+    // so that clients cope with both. `chat_removed` is always late: otherwise the device that deleted the chat would take it for
+    // somebody else's doing.
     const mine = causer();
     const reader = letters.find(({ link }) => link.session.user_id !== mine)?.link.session.user_id;
     this.post(letters, t === 'chat_removed' || (t === 'message' && (this.turn = !this.turn)), reader);
   }
 
-  /** Tells the one device that asked for something. */
+  /** Sends a frame to one session. */
   answer<T extends keyof ServerFrames>(session: Session, t: T, d: ServerFrames[T]): void {
     const links = this.linksOf(session.user_id).filter((link) => link.session.id === session.id);
     this.pass(links, t, d);
   }
 
-  /** Tells single windows of the application. */
+  /** Sends a frame to single windows. */
   pass<T extends keyof ServerFrames>(links: Iterable<Link>, t: T, d: ServerFrames[T]): void {
     const text = JSON.stringify({ t, d });
     this.post([...links].map((link) => ({ link, text })));
   }
 
-  /** The windows that somebody has open. */
+  /** The open windows of a person. */
   linksOf = (userId: number): Link[] => [...(this.links.get(userId) ?? [])];
 
   private post(letters: Letter[], late = false, reader?: number): void {
@@ -163,7 +164,7 @@ export class Realtime {
     for (const [link, all] of texts) link.send(...all);
   }
 
-  /** Tells of those who have come since the last time. */
+  /** Announces those who have connected since the last time. */
   private welcome(): void {
     const at = Date.now();
     this.held = true;
@@ -212,7 +213,7 @@ export class Realtime {
     }
   }
 
-  /** Ends the connections of a session that is over. Nobody waits for the device: its line may be dead, or it may not want to go. */
+  /** Closes the connections of a session that has ended, without waiting for the device to agree. */
   end(session: Session): void {
     this.db.afterwards(() => {
       for (const link of this.linksOf(session.user_id)) {
@@ -228,7 +229,7 @@ export class Realtime {
     const { id } = link.session;
     this.heard.take(id);
     if (this.heard.wait(id, 0)) {
-      // It talks so much that others would have to wait. The application comes back by itself.
+      // Too many frames would make others wait. The application reconnects by itself.
       link.close();
       return this.leave(link);
     }
@@ -291,7 +292,7 @@ export class Realtime {
   close(): void {
     clearInterval(this.beat);
     const there = this.connected();
-    // Everybody goes at once: nobody has to hear of the others any more, only the areas do.
+    // All are disconnected at once, so only the areas hear of it, not the people.
     this.links.clear();
     for (const user_id of there) this.tell('presence', { user_id, online: false, at: Date.now() });
     for (const ws of this.sockets.clients) ws.terminate();

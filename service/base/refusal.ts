@@ -1,14 +1,14 @@
 import type { RefusalCode } from '#common/refusals';
 
-/** What joins the body of a refusal. Programs tell refusals apart by their `code`, never by their words. */
+/** Further fields of a refusal's body. Programs tell refusals apart by `code`, never by their text. */
 export interface More {
   code?: RefusalCode;
-  /** When it may be tried again, in ms. */
+  /** The time, in ms, from which it may be tried again. */
   retry_at?: number;
   [field: string]: unknown;
 }
 
-/** An answer that refuses. The text is for the person who asked. */
+/** Thrown to refuse a request. The message is shown to the user. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,

@@ -12,7 +12,7 @@ type Names<Path extends string> = Path extends `${string}:${infer Name}/${infer 
   : Path extends `${string}:${infer Name}`
     ? Name
     : never;
-/** `:id` and whatever ends in `_id` is a number, every other part a text. */
+/** `:id` and names that end in `_id` are numbers, all others texts. */
 export type Parts<Path extends string> = { [N in Names<Path>]: N extends 'id' | `${string}_id` ? number : string };
 
 export type Body = Record<string, unknown>;
@@ -21,9 +21,9 @@ export interface Call extends Caller {
   request: IncomingMessage;
   response: ServerResponse;
   query: URLSearchParams;
-  /** As it came: `check` tells what its fields are. */
+  /** Unchecked: use `check` for each field. */
   body: Body;
-  /** Who asks, as far as the token tells. */
+  /** Missing when the request has no valid token. */
   session?: Session;
   me?: Person;
 }
@@ -33,20 +33,20 @@ export interface OwnCall extends Call {
   session: Session;
 }
 
-/** What a step that waits has besides. */
+/** Further tools of a waiting step. */
 export interface Waiting {
-  /** Looks at the beginning of the second step whether something still holds, and refuses if it doesn't. */
+  /** Repeats a test at the beginning of the second step. It refuses by throwing. */
   still: (test: (me: Person) => unknown) => void;
-  /** Takes back what isn't part of the data, as a file, when the request is refused after all. */
+  /** Runs if the request is refused after all, as to delete a file: the database undoes only its own changes. */
   undo: (run: () => unknown) => void;
 }
 
 interface Options {
-  /** Answers without a token too. */
+  /** Works without a token, too. */
   open?: boolean;
-  /** Reads the body itself. */
+  /** The handler reads the body itself. */
   stream?: boolean;
-  /** What comes first and takes its time. */
+  /** The waiting step, which runs first. */
   wait?: (call: never) => Promise<unknown>;
 }
 
@@ -58,9 +58,9 @@ export interface Route extends Options {
 }
 
 /**
- * The requests that the service answers. A handler gives back what becomes the answer's JSON; nothing gives `{ ok: true }`.
- * It is one transaction: what it changes is kept before its answer and its frames go out, and a refusal undoes all of it.
- * A function that it gives back is called after that, and may wait: it sends a file, or sees what has come of a change.
+ * The requests that the service answers. What a handler returns becomes the JSON of the answer, nothing becomes `{ ok: true }`. A
+ * handler is one transaction: its changes are kept before the answer and the frames go out, and a refusal undoes them. If it
+ * returns a function, that runs afterwards and may wait, as to send a file.
  */
 export class Routes {
   readonly all: Route[] = [];
@@ -71,7 +71,7 @@ export class Routes {
     private site: string,
   ) {}
 
-  /** Has the `id` of paths that begin so replaced by the number that counts now: devices may know an earlier one. */
+  /** Translates the `id` of paths that begin with `start`: devices may still know an earlier number. */
   renumber(start: string, now: (id: number) => number): void {
     this.now.set(start, now);
   }
@@ -81,9 +81,8 @@ export class Routes {
   }
 
   /**
-   * For what must not happen twice. A request that comes again under the same `key` has no effect, and the answer of the
-   * first time. Where that would be old by then, `show` makes each answer from what `run` gave, which is better a number
-   * than a text that somebody may delete.
+   * For requests that must not take effect twice, as a purchase: one that comes again with the same `key` gets the first result.
+   * `show` makes the answer from what `run` returned. Let `run` return an id rather than a text that somebody may delete later.
    */
   keyed<Path extends string, Made>(
     path: Path,
@@ -93,14 +92,14 @@ export class Routes {
     this.add(path, onlyOnce(this.db, run, show));
   }
 
-  /** For people who aren't signed in as well. */
+  /** For requests that need no token. */
   open<Path extends string>(path: Path, run: (call: Call & Parts<Path>) => unknown): void {
     this.add(path, run, { open: true });
   }
 
   /**
-   * For what takes time: a file, a password, somebody else's answer. The first step waits, and can change nothing. The second is
-   * a handler as any other: it is told who asks by then, and reads anew what the first one has relied on.
+   * For requests that have to wait, as for a file, a password check or another server. The first step waits and can't change data.
+   * The second is a normal handler: it must read again what the first has relied on.
    */
   async<Path extends string, Ready>(
     path: Path,
@@ -110,7 +109,7 @@ export class Routes {
     this.add(path, run, { wait });
   }
 
-  /** The same for what reads the body itself, in its first step. */
+  /** `async` for a first step that reads the body itself. */
   stream<Path extends string, Ready>(
     path: Path,
     wait: (call: OwnCall & Waiting & Parts<Path>) => Promise<Ready>,
@@ -127,7 +126,7 @@ export class Routes {
     this.add(path, run, { open: true, wait });
   }
 
-  /** For others than people, who bring a proof of their own and a body of any kind. */
+  /** `stream` without a token: for other programs, which prove in their own way who they are. */
   openStream<Path extends string, Ready>(
     path: Path,
     wait: (call: Call & Waiting & Parts<Path>) => Promise<Ready>,
@@ -136,7 +135,7 @@ export class Routes {
     this.add(path, run, { open: true, wait, stream: true });
   }
 
-  /** Takes the steps of a request, each when its sender's turn has come, and gives what becomes the answer. `call` tells who asks now. */
+  /** Runs the steps of a request, each when its sender's turn has come. `call` looks the sender up anew for each step. */
   async answer({ wait, run }: Route, call: () => Call, inTurn: <T>(work: () => T | Promise<T>) => Promise<T>): Promise<unknown> {
     const tests: ((me: Person) => unknown)[] = [];
     const undoing: (() => unknown)[] = [];
@@ -157,7 +156,7 @@ export class Routes {
     }
   }
 
-  /** Does what a request would do, for a person without a device: a bot. Whether they may is checked as for everybody. */
+  /** Carries out a request for a bot, which has no device. All rights are checked as usual. */
   ask(me: Person, line: string, body: Body = {}): unknown {
     const [method, address] = line.split(' ');
     const { pathname, searchParams: query } = new URL(address, 'http://service');
@@ -173,10 +172,10 @@ export class Routes {
 
   private add(line: string, run: Route['run'], options?: Partial<Route>): void {
     const [method, path] = line.split(' ');
-    // A path that ends in a star has whatever follows there.
+    // A star at the end of a path stands for any rest.
     const pattern = path.replace(/\*$/, '.*').replace(/:(\w+)/g, (_, name) => `(?<${name}>${isNumber(name) ? '\\d{1,15}' : '[^/]+'})`);
     const route = { method, path, pattern: new RegExp(`^${pattern}$`), run, ...options };
-    // `/api/packs/mine` is no pack called "mine", whichever comes first.
+    // Paths without parameters come first, or `/api/packs/mine` would look for a pack "mine".
     if (path.includes(':')) this.all.push(route);
     else this.all.unshift(route);
   }

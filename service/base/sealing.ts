@@ -6,11 +6,11 @@ import { pipeline } from 'node:stream/promises';
 import { Obstacle } from './obstacle';
 import type { Service } from './service';
 
-/** What stands before and behind the bytes of a sealed file: where the cipher begins, and what shows that nothing was changed. */
+/** A sealed file begins with the cipher's initial vector of `START` bytes and ends with its authentication tag of `END` bytes. */
 const START = 12;
 const END = 16;
 
-/** Keeps secrets so that a copy of the database alone tells none of them: their key is a file of its own. */
+/** Encrypts secrets with a key that lies in a file of its own, so that a copy of the database reveals none. */
 export class Sealing {
   private readonly key: Buffer;
 
@@ -34,7 +34,7 @@ export class Sealing {
     return Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]);
   }
 
-  /** Whether this key has sealed a text. */
+  /** Whether this key has sealed the text. */
   opens(sealed: string): boolean {
     try {
       this.open(sealed);
@@ -44,12 +44,12 @@ export class Sealing {
     }
   }
 
-  /** Files have a key of their own, made of the one. */
+  /** Files are encrypted with a key derived from the main one. */
   private get fileKey(): Buffer {
     return createHmac('sha256', this.key).update('files').digest();
   }
 
-  /** Seals a file of any size into another one. */
+  /** Encrypts a file of any size into `to`. */
   async sealFile(from: string, to: string): Promise<void> {
     const iv = randomBytes(START);
     const cipher = createCipheriv('aes-256-gcm', this.fileKey, iv);
@@ -66,7 +66,7 @@ export class Sealing {
     );
   }
 
-  /** The other way; what it has written is worth nothing when it fails. */
+  /** Decrypts a file. When it throws, what lies in `to` must not be used. */
   async openFile(from: string, to: string): Promise<void> {
     const file = await open(from);
     const { size } = await file.stat();
@@ -82,6 +82,6 @@ export class Sealing {
     );
   }
 
-  /** What tells a code again without keeping it. */
+  /** A keyed hash: recognises a code again without storing it. */
   mark = (text: string): string => createHmac('sha256', this.key).update(text).digest('base64url');
 }

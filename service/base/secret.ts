@@ -1,4 +1,4 @@
 import { randomBytes } from 'node:crypto';
 
-/** A text that nobody can guess. */
+/** A random text that nobody can guess. */
 export const secret = (bytes = 32): string => randomBytes(bytes).toString('base64url');

@@ -4,18 +4,18 @@ import { fileURLToPath } from 'node:url';
 import type { Person } from './guests';
 import type { Service } from './service';
 
-/** The folder `service/` with its files, whether this runs from there or was built. */
+/** The folder `service/`, in the sources or beside the built service. */
 function sources(): string {
   const here = fileURLToPath(new URL('.', import.meta.url));
   return [join(here, '..'), join(here, '../../service')].find((folder) => existsSync(join(folder, 'base'))) as string;
 }
 
-/** What helps the areas to fill a new data folder. Nothing of it waits, so that the folder has all of it or nothing. */
+/** Helps areas fill a new data folder. All of it is synchronous, in one transaction: the folder gets everything or nothing. */
 export class Seed {
   readonly now = Date.now();
   private uploads = new Map<string, string>();
 
-  /** `find` knows people by their names, and `store` puts what no file holds among the uploaded ones and gives its address. */
+  /** `find` finds people by name. `store` saves generated content as an upload and returns its address. */
   constructor(
     readonly service: Service,
     private find: (name: string) => Person | undefined,
@@ -28,12 +28,12 @@ export class Seed {
     return found;
   }
 
-  /** What a file of the service's folders holds. */
+  /** The content of a file in `service/`. */
   read(path: string): Buffer {
     return readFileSync(join(sources(), path));
   }
 
-  /** Puts a file among the uploaded ones and gives its address: `seed.upload('music/seed/rain.mp3', 'audio/mpeg')`. */
+  /** Uploads a file from `service/` and returns its address: `seed.upload('music/seed/rain.mp3', 'audio/mpeg')`. */
   upload(path: string, mime: string, name = basename(path)): string {
     const key = `${path} ${name}`;
     let address = this.uploads.get(key);

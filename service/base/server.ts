@@ -13,17 +13,17 @@ import type { Service } from './service';
 import { Spells } from './spells';
 import { sendPage } from './web';
 
-export interface House {
+export interface Serving {
   service: Service;
   guests: Guests;
-  /** Where the built client lies. */
+  /** The folder of the built client. */
   web: string;
   callerOf: (request: IncomingMessage) => Caller;
 }
 
 const spellsOf = ownOf(() => new Spells<number | string>());
 
-async function answer({ service, guests, web, callerOf }: House, request: IncomingMessage, response: ServerResponse): Promise<void> {
+async function answer({ service, guests, web, callerOf }: Serving, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const { routes } = service;
   const method = request.method ?? 'GET';
   const address = `http://service${request.url}`;
@@ -45,22 +45,22 @@ async function answer({ service, guests, web, callerOf }: House, request: Incomi
   const inTurn = <T>(work: () => T | Promise<T>): Promise<T> => spellsOf(service).run(asker, () => causedBy(asker, work));
   takeTurns(request, inTurn);
   const body = route.stream ? {} : await readBody(request, session ? undefined : STRANGERS_BODY);
-  // Who asks is looked up at each step: while the body was on its way, or something else, the session may have ended.
+  // The session is looked up anew for each step: it may have ended while the body arrived.
   const call = () => ({ ...from, request, response, query, body, ...who(), ...parts }) as Call;
   const result = await routes.answer(route, call, inTurn);
-  // A handler that sends a file has answered by itself.
+  // A handler that sends a file has answered already.
   if (!response.headersSent) sendJson(response, 200, result ?? { ok: true });
 }
 
 export const listener =
-  (house: House): RequestListener =>
+  (serving: Serving): RequestListener =>
   (request, response) => {
-    answer(house, request, response).catch((error) => {
-      // The client has given up waiting: there is nobody to answer.
+    answer(serving, request, response).catch((error) => {
+      // The client has closed the connection: nobody would get an answer.
       if (response.headersSent || !request.socket || request.socket.destroyed) return response.destroy();
       if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message, ...error.more });
       if (isFull(error)) return sendJson(response, 507, { error: FULL });
-      house.service.print(`${request.method} ${request.url}: ${inspect(error)}`);
+      serving.service.print(`${request.method} ${request.url}: ${inspect(error)}`);
       sendJson(response, 500, { error: 'Что-то сломалось. Попробуйте ещё раз' });
     });
   };
@@ -69,17 +69,19 @@ export interface Door {
   server: Server;
   url: string;
   port: number;
-  /** From now on requests are answered; those that came earlier have waited. */
+  /** Starts answering. Requests that came earlier have waited for this. */
   open: (run: RequestListener) => void;
   close: () => Promise<void>;
 }
 
-/** So many devices may knock at the same moment, as after a restart. Whoever finds no room tries again seconds later. */
+/**
+ * Connections that may wait at the same moment: after a restart, all devices come at once. Those beyond are refused and try again.
+ */
 const CROWD = 4096;
-/** A device says within so many ms what it wants. */
+/** A connection is closed when its headers take longer, in ms. */
 const LONGEST_HEADERS = 15_000;
 
-/** One address has as many connections as a crowd needs, and no more: each takes something that the others need, too. */
+/** Limits the connections of one IP address, since each takes memory and a file handle. */
 function boundAddresses(server: Server): void {
   const open = new Map<string, number>();
   server.on('connection', (socket) => {
@@ -95,13 +97,13 @@ function boundAddresses(server: Server): void {
   });
 }
 
-/** Takes the port before anything else happens: a start that fails for want of one leaves no data behind. */
+/** Takes the port before anything else: if it is taken, the start fails without leaving data behind. */
 export async function takeDoor(port: number, host: string): Promise<Door> {
   let open: Door['open'] = () => {};
   const opened = new Promise<RequestListener>((done) => {
     open = done;
   });
-  // A film takes its time, and a browser may use an idle connection again just when it would end.
+  // Downloads may last long. Idle connections stay open for 75 s: a browser may use one again just as it closes.
   const times = { requestTimeout: 0, headersTimeout: LONGEST_HEADERS, connectionsCheckingInterval: 5000, keepAliveTimeout: 75_000 };
   const server = createServer(times, (request, response) => {
     void opened.then((run) => run(request, response));
@@ -109,7 +111,7 @@ export async function takeDoor(port: number, host: string): Promise<Door> {
   boundAddresses(server);
   await new Promise<void>((done, fail) => server.once('error', fail).listen({ port, host, backlog: CROWD }, done));
   const found = (server.address() as AddressInfo).port;
-  // The address for people at this machine, also when the service listens on all of its addresses.
+  // When the service listens on all addresses, the printed link leads to `localhost`.
   const name = host === '0.0.0.0' || host === '::' ? 'localhost' : host.includes(':') ? `[${host}]` : host;
   const close = async () => {
     server.closeAllConnections();

@@ -6,27 +6,27 @@ import type { Step } from './steps';
 import type { Timers } from './timers';
 
 /**
- * A folder of the service with its tables, requests and first data; its `index.ts` gives this as the default. An area
- * that others add to declares what they give it here: `interface Area { bots?: Bot[] }`.
+ * A folder of the service with its tables, requests and first data: the default export of its `index.ts`. An area that others
+ * contribute to declares the field for it: `interface Area { bots?: Bot[] }`.
  */
 export interface Area {
-  /** The areas that come first, because this one uses their tables or their first data. */
+  /** Areas that come before this one, as it uses their tables or first data. */
   needs?: string[];
-  /** What makes and changes its tables. New steps go to the end; one that was released never changes. */
+  /** Steps that make and change its tables. New ones go to the end; a released one never changes. */
   steps?: Step[];
-  /** Adds its requests, and listens to what happens elsewhere. */
+  /** Registers its requests and listeners. */
   start?: (service: Service) => void;
-  /** What a new data folder begins with. */
+  /** Fills a new data folder. */
   seed?: (seed: Seed) => void;
 }
 
-/** What areas tell each other, by name. Who tells declares it: `interface Happenings { joined: MemberRow }`. */
+/** Events between areas. The area that sends one declares it: `interface Happenings { joined: MemberRow }`. */
 export interface Happenings {
-  /** The service is about to end, and waits for whatever is put in here. Until then, everything still works. */
+  /** The service is about to end. It waits for the promises that listeners add here, and still works until then. */
   ending: Promise<unknown>[];
 }
 
-/** Passes on what happens, at once and inside the same transaction: a listener that throws undoes all of it. */
+/** Listeners run at once and inside the same transaction: one that throws undoes all of it. */
 export class Events {
   private listeners = new Map<keyof Happenings, ((what: never) => void)[]>();
 
@@ -41,23 +41,23 @@ export class Events {
   }
 }
 
-/** What every area works with. */
+/** What all areas work with. */
 export interface Service {
   db: Database;
   routes: Routes;
   realtime: Realtime;
   timers: Timers;
   events: Events;
-  /** All areas, those first that others need. */
+  /** All areas, each after those that it needs. */
   areas: Area[];
-  /** The console. Codes that would be mailed are printed there. */
+  /** Writes to the console. Without a mail server, codes are printed there, too. */
   print: (text: string) => void;
-  /** Where the data and the uploaded files lie. */
+  /** The data folder, with the uploaded files. */
   folder: string;
-  /** Where it answers, for links that leave the application. People may come by another address. */
+  /** The public address, for links in mails and pushes. People may use another one. */
   url: string;
-  /** On which of the machine's addresses it listens. */
+  /** The network address that the service listens on. */
   host: string;
-  /** Fires when the service ends: what an area has started besides ends with it. */
+  /** Aborts when the service ends. Processes and ports that an area starts take it. */
   signal: AbortSignal;
 }

@@ -2,26 +2,26 @@ import { Allowance } from './allowance';
 import type { Causer } from './context';
 import { refuse } from './refusal';
 
-/** Notices to the same people: so many at once, and then so many a second. */
+/** Notices that one person may cause for the same reader: at once, and then per second. */
 const NOTICES = 90;
 const NOTICES_A_SECOND = 8;
-/** Bytes that the data grow by. */
+/** Bytes that one person may add to the database: at once, and then per second. */
 const BYTES = 4 << 20;
 const BYTES_A_SECOND = 100_000;
 
 /**
- * What everybody may cause, whatever they send. Each change is charged to whoever it is done for just before it is kept, and
- * undone where that is too much: no request has to think of it.
+ * Limits what one person can cause, whichever requests they use. `Database.charge` calls this before it keeps a change, so no
+ * request has to think of it.
  */
 export class Shares {
   private told = new Allowance<string>(NOTICES, NOTICES_A_SECOND);
   private kept = new Allowance<Causer>(BYTES, BYTES_A_SECOND);
 
-  /** `readers` has one for each notice that goes to others: whoever of them hears it first stands for all. */
+  /** `readers` has the first reader of each notice, who stands for all its readers. */
   charge(causer: Causer, bytes: number, readers: number[]): void {
     const notices = new Map<string, number>();
     for (const reader of readers) notices.set(`${causer} ${reader}`, (notices.get(`${causer} ${reader}`) ?? 0) + 1);
-    // The last change may be larger than what is left, or nothing large could ever be done.
+    // The last change may go beyond the rest of the allowance: otherwise a large one would never be possible.
     const waits = [...notices.keys()].map((key) => this.told.wait(key));
     const wait = Math.max(bytes > 0 ? this.kept.wait(causer) : 0, ...waits);
     if (wait)

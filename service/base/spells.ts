@@ -1,11 +1,11 @@
-/** For how many milliseconds one person's requests are answered in a row. */
+/** Requests of one person are answered for so many ms in a row. */
 const SPELL = 10;
 
-/** Somebody may send a hundred slow requests at once. Beyond a spell, theirs wait until everybody else has had a turn. */
+/** Shares the service's time: when somebody's requests have taken longer than `SPELL`, the rest wait until others had a turn. */
 export class Spells<Key = number> {
   private lines = new Map<Key, { spent: number; waiting: (() => void)[] }>();
 
-  /** Gives what the work gives, which begins at once or when its turn comes. */
+  /** Runs the work at once, or when its turn comes, and returns its result. */
   run<T>(key: Key, work: () => T | Promise<T>): Promise<T> {
     const line = this.lines.get(key) ?? this.begin(key);
     return new Promise<T>((done, fail) => {

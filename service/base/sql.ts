@@ -1,7 +1,7 @@
-/** What a query can take in: a list or an object goes as JSON. */
+/** A value in a query. Lists and objects are stored as JSON. */
 export type Value = string | number | boolean | null | undefined | object;
 
-/** A piece of SQL with its values, to be used in several queries. */
+/** A piece of SQL with its values, for use within queries. */
 export class Sql {
   readonly text: string;
   readonly values: Value[] = [];
@@ -24,5 +24,5 @@ export class Sql {
 
 export const sql = (strings: TemplateStringsArray, ...values: Value[]): Sql => new Sql(strings, values);
 
-/** A column of JSON as SQLite's own functions for JSON may have it: over one damaged value they would fail the whole query. */
+/** A JSON column for SQLite's JSON functions: one damaged value would fail the whole query. */
 export const sound = (column: string): Sql => new Sql([`iif(json_valid(${column}), ${column}, NULL)`], []);

@@ -2,8 +2,8 @@ import type { Database } from './database';
 import type { Journal } from './journal';
 
 /**
- * One change to an area's tables: SQL, or a function where that isn't enough. The journal holds what a data folder of
- * the first version brings along; the step that makes a table takes its rows over.
+ * One change to an area's tables: SQL, or a function. `journal` has the data of the first version: the step that makes a table
+ * copies its rows from there.
  */
 export type Step = string | ((db: Database, journal?: Journal) => void);
 
@@ -33,16 +33,13 @@ const BASE: Stepped = {
        PRIMARY KEY (user_id, key, path)
      ) WITHOUT ROWID;
      CREATE INDEX keyed_by_time ON keyed (at);`,
-    // The area of live places was once called "places": its steps are known by its name.
+    // The steps of the area "liveplaces" are stored under its earlier name "places".
     `UPDATE steps SET area = 'liveplaces' WHERE area = 'places'`,
     'ALTER TABLE timers ADD COLUMN failed INTEGER NOT NULL DEFAULT 0',
   ],
 };
 
-/**
- * Takes every step that this data folder hasn't seen, all of them or none. Steps of a newer version, and whatever they
- * brought, stay as they are.
- */
+/** Takes all steps that this data folder hasn't taken yet, or none if one fails. Tables of a newer version are left alone. */
 export function takeSteps(db: Database, areas: Stepped[], journal?: Journal): void {
   db.rebuild(() => {
     db.define('CREATE TABLE IF NOT EXISTS steps (area TEXT PRIMARY KEY, done INTEGER NOT NULL) WITHOUT ROWID');

@@ -2,7 +2,7 @@ import { inspect } from 'node:util';
 import type { Database } from './database';
 import { Refusal } from './refusal';
 
-/** What is to happen later, by name, with its data. An area declares its own: `interface Due { 'poll ends': { id: number } }`. */
+/** The timers by name, with their data. An area declares its own: `interface Due { 'poll ends': { id: number } }`. */
 // biome-ignore lint/suspicious/noEmptyInterface: the areas fill it
 export interface Due {}
 
@@ -12,7 +12,7 @@ interface TimerRow {
   key?: string;
   at: number;
   data?: unknown;
-  /** How often its work has failed. */
+  /** How often it has failed. */
   failed?: number;
 }
 
@@ -23,17 +23,17 @@ declare module './database' {
 }
 
 /**
- * The clock is looked at again after so many ms at most: a computer's waits stand still while it sleeps, and its clock may be put
- * right.
+ * Longest `setTimeout` in ms. It stands still while the computer sleeps, and the clock may be changed, so the time is checked this
+ * often.
  */
 const LONGEST = 30_000;
-/** Work that failed is tried again after a minute, then two, and so on up to half a day. */
+/** After a failure, a timer runs again in a minute, then in two, and so on up to half a day. */
 const FIRST_PAUSE = 60_000;
 const LAST_PAUSE = 12 * 3_600_000;
-/** The data can't be written at all, as on a full disk: no work is tried before so many ms. */
+/** Pause in ms when not even the timers can be written, as on a full disk. */
 const FULL_PAUSE = 10_000;
 
-/** Timers that survive a restart: what was due meanwhile happens at the next start. */
+/** Timers that survive a restart. What was due while the service was down happens at the next start. */
 export class Timers {
   private runs = new Map<string, (data: never) => void>();
   private regular = new Map<string, number>();
@@ -45,21 +45,18 @@ export class Timers {
     private print: (text: string) => void,
   ) {}
 
-  /** Tells what to do when the time has come, in a transaction of its own. */
+  /** Registers the handler of a timer. It runs in a transaction of its own. */
   on<N extends keyof Due>(name: N, run: (data: Due[N]) => void): void {
     this.runs.set(name, run);
   }
 
-  /**
-   * Has something done again and again, with so many ms between. A clock that once stood far ahead puts nothing off: the next
-   * time is never further away than that.
-   */
+  /** Runs something every `ms`. The next run is never further away than that, even if the clock was wrong when it was set. */
   every<N extends keyof Due>(name: N, ms: number, run: () => void): void {
     this.regular.set(name, ms);
     this.on(name, run);
   }
 
-  /** Sets a timer. With a key it takes the place of the one that has it. */
+  /** Sets a timer. With a key, it replaces the one of the same name and key. */
   set<N extends keyof Due>(name: N, at: number, data: Due[N], key?: string | number): void {
     if (key !== undefined) this.cancel(name, key);
     this.db.add('timers', { name, key: key?.toString(), at, data });
@@ -81,7 +78,7 @@ export class Timers {
     clearTimeout(this.wake);
   }
 
-  /** Those of a newer version stay until it runs again. */
+  /** Timers that have no handler belong to a newer version, and stay for it. */
   private next = (): TimerRow | undefined =>
     this.db.one<TimerRow>`
       SELECT * FROM timers WHERE name IN (SELECT value FROM json_each(${[...this.runs.keys()]})) ORDER BY at, id LIMIT 1`;
@@ -93,7 +90,7 @@ export class Timers {
     this.wake = setTimeout(() => this.run(), Math.min(Math.max(at - Date.now(), 0), LONGEST));
   }
 
-  /** Sets what is done regularly anew. */
+  /** Sets the next run of regular timers. */
   private goOn(): void {
     for (const [name, ms] of this.regular) {
       const latest = Date.now() + ms;
@@ -110,7 +107,7 @@ export class Timers {
       this.goOn();
       this.wait();
     } catch (error) {
-      // Nothing can be written, as on a full disk.
+      // The database can't be written, as on a full disk.
       this.tell('Timers', error);
       if (this.running) this.wake = setTimeout(() => this.run(), FULL_PAUSE);
     }
@@ -123,7 +120,7 @@ export class Timers {
         this.runs.get(name)?.(data as never);
       });
     } catch (error) {
-      // A refusal is no fault: somebody may have lost the right to it since the timer was set.
+      // Not an error: somebody may have lost the right since the timer was set.
       if (error instanceof Refusal) return void this.db.delete('timers', id);
       this.tell(`Timer ${name}`, error);
       const at = Date.now() + Math.min(FIRST_PAUSE * 2 ** failed, LAST_PAUSE);

@@ -1,6 +1,6 @@
 import { refuse } from './refusal';
 
-/** Work that takes long and of which each may have some at a time. More of theirs waits, and nobody else does. */
+/** Slow work: each key may run so many at a time, and its further ones wait. Other keys aren't held up. */
 export class Turns<Key = number> {
   private lines = new Map<Key, { free: number; waiting: (() => void)[] }>();
 

@@ -34,16 +34,16 @@ const TYPES: Record<string, string> = {
 
 export const typeOf = (name: string): string => TYPES[extname(name).toLowerCase()] ?? 'application/octet-stream';
 
-/** The `Cache-Control` of files that never change under their address. */
+/** For files whose address changes with their content. */
 export const FOREVER = 'public, max-age=31536000, immutable';
 
 /**
- * The `Content-Security-Policy` of pages that lie on the service's own address, where people keep their token, and are as much
- * strangers to the application as any other: each has an origin of its own.
+ * The `Content-Security-Policy` of pages that users bring, as sites of bots. They lie on the application's own address: without the
+ * sandbox, they could read the user's token.
  */
 export const STRANGER = 'sandbox allow-scripts allow-forms allow-popups allow-modals allow-downloads allow-pointer-lock';
 
-/** What gets much smaller; pictures, sound and fonts are packed already. */
+/** Types that compress well; pictures, sound and fonts are compressed already. */
 const PACKABLE = /^(?:text\/|application\/(?:json|wasm)|image\/svg)/;
 
 const PACKERS = {
@@ -52,10 +52,10 @@ const PACKERS = {
   gzip: (bytes: Buffer) => promisify(gzip)(bytes, { level: 9 }),
 };
 
-/** The built files as they go over the line, made on first use. */
+/** Compressed files of the client, made on first use. */
 const packed = new Map<string, { etag: string; bytes: Promise<Buffer> }>();
 
-/** Packing the whole application takes seconds, so the next start finds it beside the files, where that may be written. */
+/** Compressing the whole client takes seconds, so the result is also saved beside the file, if the folder can be written. */
 async function packOnce(path: string, etag: string, encoding: keyof typeof PACKERS): Promise<Buffer> {
   const kept = `${path}.${etag.replaceAll('"', '')}`;
   const before = await readFile(kept).catch(() => null);
@@ -81,7 +81,7 @@ function sendText({ response }: Get, status: number, text: string, headers: Outg
   response.writeHead(status, { ...CORS, 'Content-Type': 'text/plain; charset=utf-8', ...headers }).end(text);
 }
 
-/** The part of a file that the request asks for, or all of it. */
+/** The bytes that a `Range` header asks for; the whole file without one. */
 function rangeOf(header: string | undefined, size: number): { start: number; end: number; whole: boolean } | null {
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!from && !to) return { start: 0, end: size - 1, whole: true };
@@ -90,7 +90,7 @@ function rangeOf(header: string | undefined, size: number): { start: number; end
   return start <= end ? { start, end, whole: false } : null;
 }
 
-/** Sends a file, or the part of it that is asked for; false when there is none. What `packs` goes compressed. */
+/** Sends a file or the requested range. False when there is no such file. `packs` allows compression. */
 export async function sendFile({ request, response }: Get, path: string, headers: OutgoingHttpHeaders, packs = false): Promise<boolean> {
   const found = await stat(path).catch(() => null);
   if (!found?.isFile()) return false;
@@ -128,12 +128,12 @@ export async function sendFile({ request, response }: Get, path: string, headers
     ...(!whole && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   });
   if (request.method === 'HEAD' || !size) response.end();
-  // The stream fails when somebody leaves in the middle of a film, which is no fault.
+  // The stream fails when a browser stops in the middle of a video: not an error.
   else await pipeline(createReadStream(path, { start, end }), response).catch(() => {});
   return true;
 }
 
-/** Everything that isn't the API: emoji pictures, and the application itself. */
+/** Answers everything outside the API: emoji pictures and the built client. */
 export async function sendPage(service: Service, web: string, get: Get, address: string): Promise<void> {
   const { method } = get.request;
   if (method !== 'GET' && method !== 'HEAD') return sendText(get, 405, 'Сюда можно только смотреть', { Allow: 'GET, HEAD' });
@@ -144,11 +144,11 @@ export async function sendPage(service: Service, web: string, get: Get, address:
     return sendText(get, 400, 'Неверный адрес');
   }
   if (path === '/' || path === '/web') return sendText(get, 302, '', { Location: `/web/${/\?.*/.exec(get.request.url ?? '') ?? ''}` });
-  // The links to chats and people that are passed around lead into the application.
+  // Shared links to chats and people: `/+code` and `/@name`.
   const [, sign, code] = /^\/([+@])(\w{3,32})$/.exec(path) ?? [];
   if (sign) return sendText(get, 302, '', { Location: `/web/?${sign === '+' ? 'join' : 'u'}=${code}` });
 
-  // The payment provider sends people to its page without an ending.
+  // The payment provider sends people to this address without `.html`.
   if (path === '/web/pay/done') path += '.html';
   const [root, name] = path.startsWith('/web/') ? [web, path.slice(5) || 'index.html'] : [join(service.folder, 'emoji'), path.slice(7)];
   const file = join(root, name);
@@ -156,17 +156,17 @@ export async function sendPage(service: Service, web: string, get: Get, address:
   const type = TYPES[extname(file)] ?? 'application/octet-stream';
   const headers = {
     'Content-Type': type,
-    // A built file carries a hash of its content in its name; every other one may change with the next release.
+    // Built files have a hash of their content in the name. All others may change with the next release.
     'Cache-Control': /^assets\/[^/]+-[\w-]{8}\.\w+$/.test(name) ? FOREVER : 'no-cache',
-    // A page that showed the application within itself could have its user press what lies beneath, and one that has opened it
-    // could put a false form in its place, long after the user has looked at the address.
+    // Another page must neither show the application in a frame, where a click could land on something hidden, nor keep control of
+    // a window that it has opened.
     ...(file === join(web, 'index.html') && {
       'Content-Security-Policy': "frame-ancestors 'none'",
       'Cross-Origin-Opener-Policy': 'same-origin-allow-popups',
     }),
   };
   if (known && (await sendFile(get, file, headers, root === web && PACKABLE.test(type)))) return;
-  // An emoji without a picture keeps its glyph. That is nothing for the browser's console to complain of.
+  // The client draws the emoji as text then. A 404 would appear in the browser's console.
   if (known && path.startsWith('/emoji/')) return sendText(get, 204, '', { 'Cache-Control': 'max-age=86400' });
   sendText(get, 404, 'Здесь ничего нет');
 }

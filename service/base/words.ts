@@ -1,6 +1,6 @@
 /**
- * SQL that keeps the words of a table in an index, `<table>_words`, which changes along with the table. It is part of
- * steps that were released: what it gives for a table must stay the same.
+ * SQL for a full-text index `<table>_words` that follows the table by triggers. Released steps use it: its result for a table must
+ * never change.
  */
 export const wordIndex = (table: string, columns: string[]): string => `
     CREATE VIRTUAL TABLE ${table}_words USING fts5(${columns}, content = '', columnsize = 0, prefix = '2 3');
@@ -8,8 +8,7 @@ export const wordIndex = (table: string, columns: string[]): string => `
     ${following(table, columns)}`;
 
 /**
- * The same for a table that has such an index: from now on, the words of another column count as if they stood in the first
- * of these. It must be empty in all rows.
+ * Adds another column to such an index: its words count as part of the first column. The column must still be empty in all rows.
  */
 export const widerWordIndex = (table: string, columns: string[], another: string): string => `
     DROP TRIGGER ${table}_words_add;
@@ -30,7 +29,7 @@ function following(table: string, columns: string[], another?: string): string {
     CREATE TRIGGER ${table}_words_change AFTER UPDATE OF ${another ? [...columns, another] : columns} ON ${table} BEGIN ${remove} ${add} END;`;
 }
 
-/** The emoji of a text as words that an index can hold, whatever their skin tone. They begin with a sign that nobody types. */
+/** The emoji of a text as words for the index, without skin tones. They begin with a private character that nobody can type. */
 export const emojiWords = (text: string): string[] => [
   ...new Set(
     text
@@ -40,8 +39,7 @@ export const emojiWords = (text: string): string[] => [
 ];
 
 /**
- * What `<table>_words MATCH` wants in order to find rows that have every word of a text, or a longer one that begins
- * with it, in any letter case. Null when the text has no word.
+ * A `MATCH` expression for rows that contain all words of the text, or words that begin with them. Null when the text has no words.
  */
 export function anyWith(text: string, column?: string): string | null {
   const words = text.replace(/ё/gi, 'е').match(/[\p{L}\p{N}\p{Co}][\p{L}\p{N}\p{Co}\p{M}]*/gu);
