@@ -5,7 +5,10 @@ import type { UserRow } from '../people/tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** A group or channel is about to go: areas give back what people have paid ahead. `by` is its owner, who can be refused. */
+    /**
+     * A group or channel is about to be deleted: areas return what was paid ahead. `by` is its owner, if the request can still be
+     * refused.
+     */
     'chat ends': { chat: ChatRow; by?: UserRow };
     /** A group or channel was deleted. */
     'chat gone': ChatRow;

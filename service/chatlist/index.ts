@@ -24,10 +24,10 @@ import { changePlace, places } from './places';
 import { takeMemberOut } from './readers';
 import { chatFor, memberFor, tellCount } from './records';
 
-/** The chats as each person has them: made, opened, joined and left, and where they stand in the list. */
+/** Chats as each user has them: creating, opening, joining and leaving them, and their place in the list. */
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
-  /** New groups, which the others find among their chats unasked: so many at once, and then one a minute. */
+  /** New groups appear in the lists of others unasked, so one person can make 50 at once, and then one a minute. */
   const gathered = new Allowance<number>(50, 1 / 60);
   places(service);
   peers(service);
@@ -39,7 +39,7 @@ function start(service: Service): void {
   routes.on('GET /api/chats', ({ me }) => {
     const own = db.all<ChatRow>`
       SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${me.id} AND away IS NOT TRUE`;
-    // Read ahead: with hundreds of chats, looking up these rows one by one would take a third of the time.
+    // These rows are read at once: with hundreds of chats, single queries would take half as long again.
     const peers = own.flatMap((chat) => peerOf(chat, me.id) ?? []);
     const people = [me.id, ...peers];
     const keys = {
@@ -58,7 +58,7 @@ function start(service: Service): void {
 
   routes.on('GET /api/chats/:id', ({ me, id }) => chatFor(service, seenChat(service, id, me).chat, me.id));
 
-  /** The members of a group, the owner and the administrators first: a page after somebody, or those whom words find. */
+  /** A page of the members, owner and administrators first, or those whom a search finds. */
   routes.on('GET /api/chats/:id/members', ({ me, id, query }) => {
     const { chat, member } = ownChat(service, id, me);
     if (chat.type === 'channel' && !adminRightsOf(service, chat, member)) refuse(403, 'Подписчиков видят администраторы');
@@ -100,7 +100,7 @@ function start(service: Service): void {
     const fresh = db.add('chats', { type, title, description, username, avatar, is_public });
     const chat = db.change('chats', fresh, { color: fresh.id % 8 });
     join(service, chat.id, me.id, { role: 'owner' });
-    // Whoever doesn't let the creator add them stays out without a word: nobody learns of a block.
+    // People who don't let this user add them are left out silently: otherwise a block would show.
     for (const user of members) {
       if (!allows(service, user, me.id, 'groups')) continue;
       const member = join(service, chat.id, user.id, { by: me });
@@ -120,7 +120,7 @@ function start(service: Service): void {
     ({ me, id, body }) => leave(me, id, body.for_all === true),
   );
 
-  // To leave and to delete for all are two wishes: ownership may change hands while the question stands.
+  // Leaving and deleting for all are separate requests: ownership may change while the client asks for confirmation.
   const leave = (me: UserRow, id: number, forAll: boolean) => {
     const { chat, member } = ownPlace(service, id, me);
     if (!chat.pair && forAll !== (member.role === 'owner')) {
@@ -140,7 +140,7 @@ function start(service: Service): void {
   };
 }
 
-/** Empties a private chat for one side and takes it out of their list. */
+/** Clears a private chat for one side and removes it from their list. */
 function leavePrivate(service: Service, chat: ChatRow, member: MemberRow): void {
   const { db, events, realtime } = service;
   const { user_id } = member;
@@ -148,7 +148,7 @@ function leavePrivate(service: Service, chat: ChatRow, member: MemberRow): void 
   const emptied = db.change('members', member, { cleared, away: !chat.saved, read: cleared, pinned: 0, archived: false });
   events.tell('left', { chat, member: emptied });
   realtime.send([user_id], 'chat_removed', { chat_id: chat.id });
-  // The place for one's own notes stays, empty.
+  // The saved messages stay in the list, empty.
   if (chat.saved) realtime.send([user_id], 'chat', chatFor(service, chat, user_id));
 }
 

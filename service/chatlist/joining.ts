@@ -8,7 +8,7 @@ import { note, verb } from '../messages/posting';
 import type { UserRow } from '../people/tables';
 import { chatFor, tellCount } from './records';
 
-/** Lets somebody into a chat who has come by themselves. Whether they found the way is the caller's question. */
+/** Adds somebody to a chat at their own wish. The caller has checked that they may. */
 export function enter(service: Service, chat: ChatRow, user: UserRow): Chat {
   const { id, type } = chat;
   if (!service.db.get('members', id, user.id)) {
@@ -21,5 +21,5 @@ export function enter(service: Service, chat: ChatRow, user: UserRow): Chat {
   return record;
 }
 
-/** Somebody comes into a public chat. */
+/** Joins a public chat. */
 export const joinChat = (service: Service, id: number, me: UserRow): Chat => enter(service, seenChat(service, id, me).chat, me);

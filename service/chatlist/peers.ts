@@ -4,7 +4,7 @@ import type { ChatRow } from '../chats/tables';
 import { isOpen, takesMessages } from '../people/privacy';
 import { userFor } from '../people/records';
 
-/** Whoever has a private chat with somebody learns of their new name or face, and whether they take messages there now. */
+/** Sends changes of a person's name, picture and privacy to those who have a private chat with them. */
 export function peers(service: Service): void {
   const { db, events, realtime } = service;
 
@@ -20,7 +20,7 @@ export function peers(service: Service): void {
     }
   });
 
-  // Somebody who takes messages of few people only can be answered by those to whom they write.
+  // Somebody who takes messages from few people lets those answer to whom they write.
   events.on('posted', ({ chat, message }) => {
     const sender = chat.pair ? db.get('users', message.sender_id) : undefined;
     const peer = sender && peerOf(chat, sender.id);

@@ -8,7 +8,7 @@ import type { ChatRow, MemberRow } from '../chats/tables';
 import { faceOf } from '../people/records';
 import { chatFor } from './records';
 
-/** Changes a person's own place in a chat; their other devices learn of it. */
+/** Changes a user's own settings of a chat, on all their devices. */
 export function changePlace(service: Service, member: MemberRow, changes: Partial<MemberRow>): Chat {
   const { db, realtime } = service;
   db.change('members', member, changes);
@@ -17,7 +17,7 @@ export function changePlace(service: Service, member: MemberRow, changes: Partia
   return record;
 }
 
-/** Where people have a chat in their list, and whether they hear of it. */
+/** Requests for muting, pinning, archiving and the like. */
 export function places(service: Service): void {
   const { db, routes } = service;
 

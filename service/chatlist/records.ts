@@ -10,13 +10,13 @@ import type { UserRow } from '../people/tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** A chat's record is made for a reader: areas add their fields. */
+    /** For the record of a chat: areas add their fields for this reader. */
     'chat record': { record: Chat; chat: ChatRow; member?: MemberRow; reader: number };
     'member record': { record: ChatMember; member: MemberRow; reader: number };
   }
 }
 
-/** What search results show of a chat: of a private one, the other person. */
+/** A chat in search results. A private one has the name of the other person. */
 export function chatFaceFor(service: Service, chat: ChatRow, reader: number): FoundMessage['chat'] {
   const { id, type, title, avatar = null, color, saved } = chat;
   const user = service.db.get('users', peerOf(chat, reader));
@@ -24,7 +24,7 @@ export function chatFaceFor(service: Service, chat: ChatRow, reader: number): Fo
   return { id, type, title: peer?.name ?? title, avatar, color, saved, peer };
 }
 
-/** A chat as one person sees it. */
+/** The record of a chat for one reader. */
 export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
   const { db, events } = service;
   const member = db.get('members', chat.id, reader);
@@ -64,7 +64,7 @@ export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
 export const countMembers = ({ db }: Service, { id, audience = 0 }: ChatRow): number =>
   audience + db.number`SELECT count(*) FROM members WHERE chat_id = ${id}`;
 
-/** Tells how many there are: in a channel those who run it, as its subscribers may be a great many. */
+/** Sends the number of members to the members, in a channel only to its administrators: there may be very many subscribers. */
 export function tellCount(service: Service, chat: ChatRow): void {
   const { db, realtime } = service;
   const told =

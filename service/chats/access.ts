@@ -11,19 +11,18 @@ import type { ChatRow, MemberRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody wants to write in a chat: areas refuse where something of theirs is against it. */
+    /** A member is about to write in a chat. Areas may refuse. */
     writing: { chat: ChatRow; member: MemberRow };
-    /** Somebody wants to leave a chat, delete it or clear its history: that waits for what areas put into `proofs`. */
+    /** A member is about to leave a chat, delete it or clear its history. The request waits for the promises in `proofs`. */
     'about to lose': { member: MemberRow; call: Losing; proofs: Promise<void>[] };
   }
 }
 
-/** A request that would take something of a chat from whoever asks. */
+/** A request that takes a chat, or its history, from its sender. */
 type Losing = Pick<Waiting, 'still'> & { me: UserRow; id: number; body: Body };
 
-/** Who may see and do what. Every function gives the rows that the caller needs next, or refuses. */
 
-/** A chat that the person may look into: one of theirs, or a public one. */
+/** A chat that this user may look into: as a member, or because it is public. */
 export function seenChat({ db }: Service, id: number, me: UserRow): { chat: ChatRow; member?: MemberRow } {
   const chat = db.get('chats', id);
   const member = db.get('members', id, me.id);
@@ -31,7 +30,7 @@ export function seenChat({ db }: Service, id: number, me: UserRow): { chat: Chat
   return { chat, member };
 }
 
-/** Somebody's own place in a chat: whether they hear of it, where it stands in their list, and the way out. */
+/** A chat with the user's membership. Enough for what concerns only themselves, as muting, pinning and leaving. */
 export function ownPlace(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
   const { chat, member } = seenChat(service, id, me);
   return {
@@ -40,21 +39,21 @@ export function ownPlace(service: Service, id: number, me: UserRow): { chat: Cha
   };
 }
 
-/** A chat in which somebody takes part: they have accepted its rules, where that comes first. */
+/** `ownPlace` for taking part: refuses until the user has accepted the chat's rules. */
 export function ownChat(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
   const found = ownPlace(service, id, me);
   if (new ChatRights(service, found.chat).mustAccept(found.member)) refuse(403, 'Сначала примите правила сервера');
   return found;
 }
 
-/** Waits until nothing is against it that a member loses what they have of a chat. */
+/** Waits until all areas allow a member to leave, delete or clear a chat, as a locked chat asks for its code. */
 export async function mayLose(service: Service, call: Losing): Promise<void> {
   const proofs: Promise<void>[] = [];
   service.events.tell('about to lose', { member: ownPlace(service, call.id, call.me).member, call, proofs });
   await Promise.all(proofs);
 }
 
-/** Refuses when one of two people in a private chat has blocked the other, or doesn't take their messages. */
+/** Refuses a private chat where one has blocked the other, or doesn't take their messages. */
 export function mayMeet(service: Service, chat: ChatRow, { user_id }: MemberRow): void {
   const peer = service.db.get('users', peerOf(chat, user_id));
   if (!peer) return;
@@ -63,8 +62,8 @@ export function mayMeet(service: Service, chat: ChatRow, { user_id }: MemberRow)
 }
 
 /**
- * Refuses who may not write in a chat, or in the topic that a request names. Gives that topic as messages carry it: the
- * general one has no number there, and where there are no topics, none counts.
+ * Refuses those who can't write in a chat, or in the topic that the request names. Returns the topic's id for the message:
+ * undefined for the general topic, and where there are no topics.
  */
 export function mayWrite(service: Service, chat: ChatRow, member: MemberRow, topic?: unknown): number | undefined {
   const named = chat.forum && topic ? check.id(topic, 'Тема') : undefined;

@@ -7,7 +7,7 @@ import { faceOf } from '../people/records';
 import { ownChat } from './access';
 import { ChatRights, isAdmin, need } from './rights';
 
-/** What the log says of each action, after the name of whoever did it. */
+/** The words for each action. The name of the person stands before them. */
 const TEXTS = {
   channel_create: 'создал(а) канал',
   channel_update: 'изменил(а) канал',
@@ -56,12 +56,12 @@ export interface AuditRow {
   id: number;
   chat_id: number;
   action: Action;
-  /** Nobody, when the moderation did it by itself. */
+  /** Missing when automatic moderation did it. */
   actor_id?: number;
   target_id?: number;
   /** The name of what was changed. */
   target?: string;
-  /** The channel that this names. Whoever doesn't see it doesn't learn its name here. */
+  /** The channel in question. Readers who can't see it don't get its name. */
   topic_id?: number;
   details?: AuditEntry['details'];
   created_at: number;
@@ -76,8 +76,8 @@ declare module '../base/database' {
 type About = Pick<AuditRow, 'target_id' | 'target' | 'topic_id' | 'details'>;
 
 /**
- * Notes in a server's log what somebody did who keeps order there, and tells the others who do: they may have the same thing open.
- * Groups and channels have none.
+ * Adds to a server's log what somebody did to keep order, and has the pages of its other keepers load again. Does nothing in groups
+ * and channels.
  */
 export function logOnServer(service: Service, chat_id: number, action: Action, actor: { id: number } | null, about: About = {}): void {
   const { db, realtime } = service;
@@ -93,7 +93,7 @@ type Words<T> = { [K in keyof T]?: string | ((now: NonNullable<T[K]>, before?: T
 /** Words for a switch that was flipped. */
 export const flipped = (name: string) => (on: unknown) => `${name} — ${on ? 'вкл.' : 'выкл.'}`;
 
-/** Words for a list: what has joined it, and what has left, as far as there is room. */
+/** Words for a changed list: what was added and removed, at most ten of them. */
 export const changedList =
   (name: string) =>
   (now: readonly string[], before: readonly string[] = []): string => {
@@ -103,7 +103,7 @@ export const changedList =
     return `${name} (${all.slice(0, 10).join(', ')}${all.length > 10 ? ` и ещё ${all.length - 10}` : ''})`;
   };
 
-/** What is another now than before, in the words for it. Nothing and an empty text are the same. */
+/** The words for all fields that have changed. Null and an empty text count as the same. */
 export function changedWords<T extends object>(before: T, after: Partial<T>, words: Words<T>): string[] {
   const same = (a: unknown, b: unknown) => JSON.stringify(a || null) === JSON.stringify(b || null);
   return (Object.keys(words) as (keyof T)[])

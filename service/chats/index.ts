@@ -6,7 +6,6 @@ import { learnRights } from './newrights';
 import { steps } from './tables';
 import { tellDoing } from './typing';
 
-/** Who belongs to a chat, and what they may do there. */
 export default {
   needs: ['people'],
   steps,

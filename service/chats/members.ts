@@ -5,7 +5,7 @@ import { type Sql, sound, sql } from '../base/sql';
 import { ChatRights } from './rights';
 import { type ChatRow, type MemberRow, pairOf } from './tables';
 
-/** The other person of a private or secret chat; nobody in the saved messages. */
+/** The other person in a private or secret chat. Undefined in the saved messages. */
 export const peerOf = ({ pair, saved }: ChatRow, userId: number): number | undefined =>
   saved
     ? undefined
@@ -14,22 +14,25 @@ export const peerOf = ({ pair, saved }: ChatRow, userId: number): number | undef
         ?.map(Number)
         .find((id) => id !== userId);
 
-/** In a chat of so many, its members are looked through; in a larger one, those who are connected. */
+/** Up to this size, all members are read; beyond it, only those who are connected. */
 const FEW = 200;
 
-/** Members who have a device connected: nobody else needs a frame. */
+/** Members who are connected, and so can get a frame. */
 export function listeners({ db, realtime }: Service, chatId: number): number[] {
   const few = db.values<number>`SELECT user_id FROM members WHERE chat_id = ${chatId} LIMIT ${FEW + 1}`;
   if (few.length <= FEW) return few.filter(realtime.online);
   return db.values`SELECT user_id FROM members WHERE chat_id = ${chatId} AND user_id IN (SELECT value FROM json_each(${realtime.connected()}))`;
 }
 
-/** For so many ms the number of people there holds in a chat of more than a few: after a restart everybody asks for it at once. */
+/**
+ * In chats with more than `SMALL` members, the number online is kept for so many ms: after a restart, everybody asks for it at
+ * once.
+ */
 const HOLDS = 3000;
 const SMALL = 50;
 const countsOf = ownOf(() => new Map<number, { at: number; count: number }>());
 
-/** How many members are there, of those who let everybody know it. */
+/** How many members are online, without those who hide it. */
 export function onlineIn(service: Service, chatId: number): number {
   const { db } = service;
   const counts = countsOf(service);
@@ -43,7 +46,7 @@ export function onlineIn(service: Service, chatId: number): number {
   return count;
 }
 
-/** Those of some members who see a topic. */
+/** Which of these users can see a topic. */
 export function seeing(service: Service, chatId: number, topicId: number | null | undefined, users: number[]): number[] {
   const { db } = service;
   const chat = db.get('chats', chatId);
@@ -53,7 +56,7 @@ export function seeing(service: Service, chatId: number, topicId: number | null 
   return members.filter((member) => rights.sees(member, topicId ?? 0)).map(({ user_id }) => user_id);
 }
 
-/** Tells something about a message, to everybody who may see it. */
+/** Sends a frame about a message to everybody who may see it. */
 export function tellReaders<T extends keyof ServerFrames>(
   service: Service,
   { chat_id, topic_id }: { chat_id: number; topic_id?: number | null },
@@ -63,7 +66,9 @@ export function tellReaders<T extends keyof ServerFrames>(
   service.realtime.send(seeing(service, chat_id, topic_id, listeners(service, chat_id)), t, d);
 }
 
-/** Tells everybody in a chat, on all their devices: of two changes, the one that asked may not know which came last. */
+/**
+ * Sends a frame to all members, on all devices: the one that made the change needs it too, to know which of two changes came last.
+ */
 export function tellChat<T extends keyof ServerFrames>(
   service: Service,
   chatId: number,
@@ -73,11 +78,11 @@ export function tellChat<T extends keyof ServerFrames>(
   service.realtime.send(listeners(service, chatId), t, d);
 }
 
-/** Up to which message somebody other than this person has read. */
+/** The last message that anybody but this user has read. */
 export const readByOthers = ({ db }: Service, chatId: number, userId = 0): number =>
   db.number`SELECT read FROM members WHERE chat_id = ${chatId} AND user_id <> ${userId} ORDER BY read DESC LIMIT 1`;
 
-/** Who has read a message, as a query for their numbers: whoever reads topic by topic has a mark in each. */
+/** A query for the ids of those who have read a message. With topics, each topic has its own mark. */
 export const readersOf = ({ forum }: ChatRow, { id, chat_id, topic_id }: { id: number; chat_id: number; topic_id?: number | null }): Sql =>
   forum
     ? sql`SELECT user_id FROM topic_places WHERE chat_id = ${chat_id} AND topic_id = ${topic_id ?? 0} AND read >= ${id}`
@@ -86,7 +91,7 @@ export const readersOf = ({ forum }: ChatRow, { id, chat_id, topic_id }: { id: n
 export const lastMessage = ({ db }: Service, chatId: number): number =>
   db.number`SELECT id FROM messages WHERE chat_id = ${chatId} ORDER BY id DESC LIMIT 1`;
 
-/** Takes somebody into a chat, where everything that was said before counts as read. `by` has brought them. */
+/** Adds somebody to a chat, with all earlier messages marked as read. `by` is the person who has added them. */
 export function join(
   service: Service,
   chat_id: number,
@@ -96,13 +101,13 @@ export function join(
   const { db } = service;
   const rules = db.get('chats', chat_id)?.rules;
   const user = db.get('users', user_id);
-  // A bot accepts nothing: whoever has brought it answers for it.
+  // Bots can't accept rules.
   const came = { joined_at: Date.now(), newcomer: !!rules?.enabled && rules.require && !user?.is_bot };
   const by_owner = !!by && user?.owner_id === by.id;
   return db.add('members', { chat_id, user_id, role: 'member', read: lastMessage(service, chat_id), ...came, by_owner, ...fields });
 }
 
-/** The private chat of two people, made on first use. With oneself it is the saved messages. */
+/** The private chat of two people, made on first use. With oneself, it is the saved messages. */
 export function privateChat(service: Service, from: number, to: number): ChatRow {
   const { db } = service;
   const pair = pairOf(from, to);
@@ -110,7 +115,7 @@ export function privateChat(service: Service, from: number, to: number): ChatRow
   if (known) return known;
   const saved = from === to;
   const chat = db.add('chats', { type: 'private', title: saved ? 'Избранное' : '', saved, pair });
-  // Each side has the chat in its list once something is written there, or once it opened it.
+  // The chat appears in a list only once it is opened or written in.
   join(service, chat.id, from, { away: !saved });
   if (!saved) join(service, chat.id, to, { away: true });
   return chat;

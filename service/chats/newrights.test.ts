@@ -16,7 +16,7 @@ test('a right that was a part of another goes to whoever had that one, once', as
   const overwrites: Overwrites = { everyone: { allow: ['use_stickers'], deny: [] }, roles: {}, users: {} };
   const open = await owner.post<ServerChannel>(`/api/servers/${id}/channels`, { title: 'можно' });
   await owner.ask('PATCH', `/api/servers/${id}/channels/${open.id}`, { overwrites });
-  // What a folder of before knows: neither right is decided anywhere.
+  // A data folder from before these rights existed has no entry for them.
   db.run`UPDATE chats SET perms = ${{ use_stickers: 0 }} WHERE id = ${id}`;
   db.run`UPDATE members SET role = 'admin', rights = ${{ change_info: 1 }} WHERE chat_id = ${id} AND user_id = ${keeper.me.id}`;
   const can = (who: typeof owner, right: 'create_polls' | 'manage_nicks', topic?: number) =>

@@ -4,7 +4,7 @@ import type { Service } from '../base/service';
 import { changeOverwrites } from './overwriting';
 import type { ChatRow, MemberRow, RoleRow } from './tables';
 
-/** Since when a data folder knows a right that is newer than it. */
+/** A right that this data folder knows, and since when. */
 interface SinceRow {
   name: string;
   at: number;
@@ -16,10 +16,10 @@ declare module '../base/database' {
   }
 }
 
-/** Has a map that knows one key decide the same about another that it doesn't know yet. */
+/** Gives a map the key of a new right, with the value of the right that it was part of. */
 const learnt = (map: RightMap, key: string, was: string): RightMap => (was in map && !(key in map) ? { ...map, [key]: map[was] } : map);
 
-/** Whoever could do something before it became a right of its own can do it on, and whoever couldn't still can't. */
+/** When a right is split off another one, everybody keeps what they could and couldn't do. */
 export function learnRights(service: Service, later: Record<string, { was: string | null }> = LATER): void {
   const { db } = service;
   for (const [name, { was }] of Object.entries(later)) {
@@ -32,7 +32,7 @@ export function learnRights(service: Service, later: Record<string, { was: strin
       changeOverwrites(service, chat, ({ allow, deny }) => ({ allow: side(allow), deny: side(deny) }));
     }
     for (const role of db.all<RoleRow>`SELECT * FROM roles`) db.change('roles', role, { perms: learnt(role.perms, name, was) });
-    // An administrator has it by something that they are given, which may be as new.
+    // Administrators have a right through one that they are given (`ADMIN_RIGHTS`), which may be new as well.
     const [now, before] = [name, was].map((right) => RIGHTS[right as Right].admins);
     if (now in ADMIN_RIGHTS)
       for (const member of db.all<MemberRow>`SELECT * FROM members WHERE rights IS NOT NULL`) {

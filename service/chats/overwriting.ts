@@ -2,7 +2,7 @@ import type { Overwrite, Overwrites } from '#common/records/server';
 import type { Service } from '../base/service';
 import type { ChatRow, TopicRow } from './tables';
 
-/** Changes every exception that the channels and categories of a chat make, for everybody, for roles and for single people. */
+/** Changes all exceptions in the channels and categories of a chat: those for everybody, for roles and for single members. */
 export function changeOverwrites({ db }: Service, chat: ChatRow, change: (entry: Overwrite) => Overwrite): ChatRow {
   const all = (entries: Record<string, Overwrite>) => Object.fromEntries(Object.entries(entries).map(([id, one]) => [id, change(one)]));
   const changed = <T extends { overwrites?: Overwrites | null }>(place: T): T => {

@@ -9,7 +9,7 @@ import type { ChatRow, MemberRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody has become an owner or administrator, has other rights as one, or is none any more. */
+    /** A member was made owner or administrator, got other rights as one, or lost that rank. */
     ranked: { chat: ChatRow; member: MemberRow };
   }
 }
@@ -17,8 +17,8 @@ declare module '../base/service' {
 type Rank = Partial<Pick<MemberRow, 'role' | 'rights' | 'admin_title' | 'role_ids'>>;
 
 /**
- * Whether a bot acts for its owner after `giver` has changed its rank. It does so from when they give it anything, until
- * others make something of a bot that has nothing from its owner. A title or a colour changes nothing.
+ * Whether a bot has its owner's limits (`by_owner`) after `giver` has changed its rank. It gets them when its owner gives it a
+ * right. It loses them when somebody else does while it has none from its owner.
  */
 function actsForOwner({ db }: Service, rights: ChatRights, member: MemberRow, rank: Rank, giver: number): boolean | undefined {
   const gained = rights.gained(member, rank);
@@ -33,7 +33,7 @@ function actsForOwner({ db }: Service, rights: ChatRights, member: MemberRow, ra
   return true;
 }
 
-/** Changes what somebody is in a chat, and may do there by it. Nothing else writes ranks, roles and rights of members. */
+/** Changes a member's rank, roles and rights. Nothing else may write them. */
 export function setRank(service: Service, chat: ChatRow, member: MemberRow, rank: Rank, giver?: { id: number }): MemberRow {
   const by_owner = giver ? actsForOwner(service, new ChatRights(service, chat), member, rank, giver.id) : member.by_owner;
   const changed = service.db.change('members', member, { ...rank, by_owner });
@@ -41,12 +41,15 @@ export function setRank(service: Service, chat: ChatRow, member: MemberRow, rank
   return changed;
 }
 
-/** What keeps a chat in order, or can ruin it: all that nobody has who only takes part. */
+/** Rights to keep order in a chat, which ordinary members never have. */
 const KEEPING: ReadonlySet<string> = new Set(
   rightsWith(({ admins, group = 'never' }) => group === 'never' && admins !== 'all' && admins !== 'writers'),
 );
 
-/** Takes from everybody but its owner whatever lets them keep a chat, or ruin it. Such roles stay, and nobody has them. */
+/**
+ * Takes all rights to keep order from everybody but the owner, as when a chat is sold. Roles with such rights stay, without
+ * members.
+ */
 export function dismissKeepers(service: Service, chat: ChatRow, owner: MemberRow): ChatRow {
   const { db } = service;
   const rights = new ChatRights(service, chat);
@@ -63,7 +66,7 @@ export function dismissKeepers(service: Service, chat: ChatRow, owner: MemberRow
     if (role === 'member') setRank(service, chat, member, { role_ids: left });
     else setRank(service, chat, member, { role: 'member', rights: undefined, admin_title: null, role_ids: left });
   }
-  // Whoever has made a topic may rename and close it.
+  // The author of a topic may rename and close it.
   db.run`
     UPDATE topics SET created_by = ${owner.user_id}
     WHERE chat_id = ${chat.id} AND created_by IN (SELECT value FROM json_each(${dismissed.map(({ user_id }) => user_id)}))`;

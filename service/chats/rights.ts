@@ -8,33 +8,33 @@ import type { Service } from '../base/service';
 import type { ChatRow, MemberRow, RoleRow, TopicFields, TopicRow } from './tables';
 
 /**
- * The one place that decides what somebody sees and may do in a chat, a topic or a channel. Whoever answers a request,
- * counts, searches or tells others asks here: `need` refuses, `may` tells, and `ChatRights` answers for many people at once.
+ * All decisions about what somebody sees and may do in a chat, topic or channel. `need` refuses, `may` returns a boolean, and
+ * `ChatRights` answers for many members at once.
  */
 
 const READING: Right[] = ['view_channel', 'read_history'];
 const WRITING = rightsWith(({ admins }) => admins === 'writers');
-/** What nobody does who is held back: whatever the others would read or hear of them. */
+/** Rights that silenced members and unproven newcomers lose: whatever others would read or hear. */
 const HELD_BACK = new Set(rightsWith(({ heard }) => !!heard));
 
 const NONE: ReadonlySet<Right> = new Set();
-/** Of a public chat, those who don't belong to it see what everybody there sees. */
+/** What people outside a public chat may do. */
 const STRANGER = new Set(READING);
 const PRIVATE = new Set<Right>([...READING, ...WRITING, 'add_reactions', 'pin_messages', 'change_info', 'start_calls']);
 const OWNER = new Set(rightsWith(() => true));
 const ADMINISTRATOR = new Set([...OWNER].filter((right) => right !== 'add_admins'));
 const EVERY_ADMIN = rightsWith(({ admins }) => admins === 'all');
 const BROUGHT = (Object.keys(ADMIN_RIGHTS) as AdminRight[]).map((key) => [key, rightsWith(({ admins }) => admins === key)] as const);
-/** Rights that no group gives or takes one by one: whoever writes there may send a sticker, too. */
+/** Rights that groups never decide: whoever may write there may use them. */
 const GROUP_ALWAYS = rightsWith(({ group }) => group === 'always');
 
-/** What a new administrator is offered, and one has whose rights nobody chose. */
+/** The rights of a new administrator, unless others are chosen. */
 export const ADMIN_DEFAULTS = Object.fromEntries(Object.entries(ADMIN_RIGHTS).map(([key, { usual }]) => [key, usual])) as Record<
   AdminRight,
   0 | 1
 >;
 
-/** Everything that everybody in a group or on a server may do, or may not, by its right. */
+/** Which rights the members of a group or server have without a rank or role. */
 export function everyoneIn({ server, perms }: ChatRow): RightMap {
   const keys = server ? SERVER_RIGHTS.flatMap(([, all]) => all) : GROUP_RIGHTS;
   return { ...Object.fromEntries(keys.map((key) => [key, RIGHTS[key][server ? 'server' : 'group'] ? 1 : 0])), ...perms };
@@ -45,7 +45,7 @@ const apply = (held: Set<Right>, { allow, deny }: Overwrite): void => {
   for (const right of allow) held.add(right as Right);
 };
 
-/** What somebody must have shown of themselves before they write on a server, by level. Minutes count from their joining. */
+/** What newcomers to a server need before they can write, by level. `minutes` count from joining. */
 export const VERIFY_LEVELS: { text: string; mail?: boolean; minutes?: number; phone?: boolean }[] = [
   { text: 'Писать может кто угодно' },
   { text: 'Нужна подтверждённая почта', mail: true },
@@ -54,25 +54,25 @@ export const VERIFY_LEVELS: { text: string; mail?: boolean; minutes?: number; ph
   { text: 'Нужен подтверждённый номер телефона', phone: true },
 ];
 
-/** The place of a bot's owner in the same chat. */
+/** The membership of a bot's owner in the same chat. */
 const ownerOf = ({ db }: Service, { chat_id, user_id }: MemberRow): MemberRow | undefined =>
   db.get('members', chat_id, db.get('users', user_id)?.owner_id);
 
-/** Whether somebody is an owner or administrator. A bot that its own owner has raised is none for longer than they are. */
+/** Whether a member is an owner or administrator. A bot that its owner has promoted is one only as long as the owner is. */
 export const isAdmin = (service: Service, member: MemberRow | undefined): boolean =>
   !!member && member.role !== 'member' && (!member.by_owner || isAdmin(service, ownerOf(service, member)));
 
-/** A topic with what rights depend on. The general one, which is 0, has no row. */
+/** A topic with the fields that rights depend on. The general topic has the id 0 and no row. */
 export type Topic = TopicFields & { id: number };
 
-/** The topic in which a message stands, for whoever asks about rights there. */
+/** The topic of a message, as the functions here take it. */
 export const topicOf = ({ forum }: ChatRow, { topic_id }: { topic_id?: number | null }): number | undefined =>
   forum === undefined ? undefined : (topic_id ?? 0);
 
-/** What a topic is called. The general one has a name of its own only once somebody gave it one. */
+/** The general topic has a title only if somebody has changed it. */
 export const topicName = ({ server }: ChatRow, { title }: TopicFields): string => title ?? (server ? 'общий' : 'Общее');
 
-/** Rights in one chat. What they rest on is read once, so that asking for thousands of people stays cheap. */
+/** Rights in one chat. Roles and topics are read once, so checking thousands of members is cheap. */
 export class ChatRights {
   private knownRoles?: Map<number, RoleRow>;
   private knownTopics?: Map<number, Topic>;
@@ -82,7 +82,7 @@ export class ChatRights {
     readonly chat: ChatRow,
   ) {}
 
-  /** The roles, the most senior first. */
+  /** The roles by id, the most senior first. */
   get roles(): Map<number, RoleRow> {
     this.knownRoles ??= new Map(
       this.chat.type === 'group' || this.chat.type === 'channel'
@@ -95,7 +95,7 @@ export class ChatRights {
     return this.knownRoles;
   }
 
-  /** All topics in their order, the general one first where nobody has moved it. */
+  /** All topics by id, in their order. The general one comes first unless it was moved. */
   get topics(): Map<number, Topic> {
     if (!this.knownTopics) {
       const { chat, service } = this;
@@ -111,31 +111,31 @@ export class ChatRights {
   rolesOf = (member: MemberRow | undefined): RoleRow[] =>
     member?.role_ids?.length ? [...this.roles.values()].filter(({ id }) => member.role_ids?.includes(id)) : [];
 
-  /** The set that counts for a topic: its own, or the one of its category. */
+  /** The exceptions for a topic: its own, or else those of its category. */
   overwritesOf = ({ overwrites, category }: Topic): Overwrites | undefined =>
     overwrites ?? this.chat.categories?.find(({ name }) => name === category)?.overwrites;
 
   hasOverwrites = (): boolean => [...this.topics.values()].some((topic) => !!this.overwritesOf(topic));
 
-  /** Whether somebody has yet to accept the rules: everything else comes after that. */
+  /** Whether somebody still has to accept the rules before anything else. */
   mustAccept(member: MemberRow | undefined): boolean {
     const { rules } = this.chat;
     return !!rules?.enabled && rules.require && !isAdmin(this.service, member) && (!member || !!member.newcomer);
   }
 
-  /** What somebody may do in the chat as a whole, or in one topic of it. */
+  /** The rights in the whole chat, or in one topic. */
   of(member: MemberRow | undefined, topicId?: number): ReadonlySet<Right> {
     const topic = topicId === undefined ? undefined : this.topics.get(topicId);
     return topicId && !topic ? NONE : this.within(member, topic);
   }
 
-  /** Whether somebody sees the channels that have the rights of their category. */
+  /** Whether a member sees channels without exceptions of their own in this category. */
   seesCategory = (member: MemberRow, category: string): boolean => this.within(member, { id: -1, category }).has('view_channel');
 
   private within(member: MemberRow | undefined, topic?: Topic): ReadonlySet<Right> {
     const held = this.given(member, topic);
     if (!member?.by_owner) return held;
-    // A bot may do no more than its owner may by now: nobody stays an administrator through their bot.
+    // A bot can never do more than its owner: otherwise they could stay administrator through their bot.
     const owner = this.given(ownerOf(this.service, member), topic);
     return new Set([...held].filter((right) => owner.has(right)));
   }
@@ -148,7 +148,7 @@ export class ChatRights {
     if (this.mustAccept(member)) return NONE;
 
     const admin = member?.role === 'admin';
-    // On a server, whether everybody sees and reads is among what is decided for everybody.
+    // On a server, seeing and reading channels are rights like the others.
     const held = new Set<Right>(chat.server ? [] : READING);
     if (chat.type === 'channel') held.add('add_reactions');
     else for (const [right, allowed] of Object.entries(everyoneIn(chat))) if (allowed) held.add(right as Right);
@@ -177,14 +177,14 @@ export class ChatRights {
     if (!member) return held.has('read_history') ? STRANGER : NONE;
     if ((topic?.closed || topic?.kind === 'announce') && !held.has('manage_channels')) for (const right of WRITING) held.delete(right);
     if (!held.has('send_messages')) for (const right of WRITING) held.delete(right);
-    // In a group, a voice message is a file like any other.
+    // In groups, voice messages need the right to send media.
     if (!chat.server && !held.has('send_media')) held.delete('send_voice');
     return held;
   }
 
   sees = (member: MemberRow | undefined, topicId: number): boolean => this.of(member, topicId).has('view_channel');
 
-  /** The topics of which somebody may not read everything: nothing of the hidden ones, and of the others only what is new to them. */
+  /** Topics that a member can't read in full: `hidden` ones, and `recent` ones, where they see only messages since they came. */
   closedTo(member: MemberRow | undefined): { hidden: number[]; recent: number[] } {
     const closed = { hidden: [] as number[], recent: [] as number[] };
     if (this.chat.forum === undefined || member?.role === 'owner') return closed;
@@ -196,7 +196,7 @@ export class ChatRights {
     return closed;
   }
 
-  /** What somebody could do, anywhere in the chat, if they had another rank, and can't with theirs. */
+  /** Rights that another rank would add, anywhere in the chat. */
   gained(member: MemberRow, rank: Partial<MemberRow>): Set<Right> {
     const gained = [undefined, ...this.topics.values()].flatMap((topic) => {
       const before = this.given(member, topic);
@@ -205,9 +205,9 @@ export class ChatRights {
     return new Set(gained);
   }
 
-  /** How high somebody stands: the owner at 0, then the administrators, then the roles by seniority. */
+  /** A member's seniority, 0 for the owner: administrators follow, then the roles. */
   rank(member: MemberRow | undefined): number {
-    // Whoever may put the owner of such a bot out may put the bot out.
+    // Such a bot stands no higher than its owner: whoever may remove one may remove the other.
     if (member?.by_owner) return Math.max(this.rank({ ...member, by_owner: false }), this.rank(ownerOf(this.service, member)));
     if (member?.role === 'owner') return 0;
     if (member?.role === 'admin') return 1;
@@ -216,7 +216,7 @@ export class ChatRights {
   }
 }
 
-/** What a newcomer to a server has yet to show before they write there. Where it is only time, `until` tells its end. */
+/** Why a newcomer to a server can't write yet. `until` is set when they only have to wait. */
 function unproven({ db }: Service, chat: ChatRow, { user_id, role_ids, joined_at = 0 }: MemberRow): Chat['cant_write'] {
   const { mail, phone, minutes = 0 } = VERIFY_LEVELS[(chat.server && chat.verification) || 0];
   if (role_ids?.length) return null;
@@ -227,26 +227,26 @@ function unproven({ db }: Service, chat: ChatRow, { user_id, role_ids, joined_at
   return minutes && wait > 0 ? { why: `Можно будет писать через ${wait} мин`, until } : null;
 }
 
-/** Why somebody can't write although others can: nothing, where it is only for want of the right. */
+/** Why a member with the right to write can't do it: silenced, or not proven yet. */
 export function heldBack(service: Service, chat: ChatRow, member: MemberRow): string | undefined {
   const { db } = service;
   const { user_id } = member;
   if (chat.pair || isAdmin(service, member)) return undefined;
   const isSilenced = (id?: number) => chat.type === 'group' && (db.get('silences', chat.id, id)?.until ?? 0) > Date.now();
-  // Nobody writes through a bot of theirs instead.
+  // A bot is silenced along with its owner.
   if (isSilenced(user_id) || isSilenced(db.get('users', user_id)?.owner_id))
     return `Администраторы запретили вам писать ${kindName(chat).here}`;
   return unproven(service, chat, member)?.why;
 }
 
-/** Why a member can't write anywhere in a group, but for a time-out. */
+/** Why a member can't write anywhere in a group. Being silenced isn't part of this. */
 export function cantWrite(service: Service, chat: ChatRow, member: MemberRow): Chat['cant_write'] {
   if (chat.type !== 'group' || isAdmin(service, member)) return null;
   if (chat.server) return unproven(service, chat, member);
   return new ChatRights(service, chat).of(member).has('send_messages') ? null : { why: NO_WRITING };
 }
 
-/** What somebody may do now, in a chat or in one topic of it. */
+/** The rights that somebody has at the moment, in a chat or one topic. */
 export function rightsOf(service: Service, chat: ChatRow, member: MemberRow | undefined, topicId?: number): ReadonlySet<Right> {
   const rights = new ChatRights(service, chat).of(member, topicId);
   if (!member || !heldBack(service, chat, member)) return rights;
@@ -270,7 +270,7 @@ const WORDS: Partial<Record<Right, string>> = {
   start_calls: 'Звонки здесь начинают администраторы',
 };
 
-/** Refuses what somebody may not do, in `words` where the right alone doesn't tell. */
+/** Refuses those without a right, with `words` if given. */
 export function need(service: Service, chat: ChatRow, member: MemberRow, right: Right, words?: string, topicId?: number): void {
   const rights = new ChatRights(service, chat);
   if (topicId !== undefined && !rights.sees(member, topicId)) {
@@ -281,19 +281,19 @@ export function need(service: Service, chat: ChatRow, member: MemberRow, right: 
   if (why) refuse(403, why);
   if (rights.of(member, topicId).has(right)) return;
   if (rights.mustAccept(member)) refuse(403, 'Сначала примите правила сервера');
-  // That others decide it, an administrator would not believe.
+  // "Only administrators can …" would make no sense to an administrator.
   if (isAdmin(service, member)) refuse(403, 'У вас как администратора нет этого права');
   refuse(403, words ?? WORDS[right] ?? 'На это у вас здесь нет прав');
 }
 
-/** Nobody gives others what they may not do themselves, nor takes it from them. `changed` are the rights that would be others. */
+/** Nobody can give or take a right that they don't have. `changed` are the rights to be given or taken. */
 export function needOwn(own: ReadonlySet<Right>, changed: Iterable<string>): void {
   for (const right of changed)
     if (!own.has(right as Right))
       refuse(403, `Нельзя выдать или забрать право, которого нет у вас: ${quoted(RIGHTS[right as Right].label)}`);
 }
 
-/** Refuses to touch those who stand as high as oneself, or higher. */
+/** Refuses to act on members of the same or a higher rank. */
 export function needAbove(service: Service, chat: ChatRow, member: MemberRow, other: MemberRow): void {
   const rights = new ChatRights(service, chat);
   if (rights.rank(member) < rights.rank(other)) return;
@@ -301,7 +301,7 @@ export function needAbove(service: Service, chat: ChatRow, member: MemberRow, ot
   refuse(403, isAdmin(service, other) ? 'С администраторами так может только владелец' : 'Этот участник стоит не ниже вас');
 }
 
-/** The rights of somebody as an administrator's, whether a rank gave them or a role. Null when there are none. */
+/** A member's rights as those of an administrator, whether they come from a rank or a role. Null without any. */
 export function adminRightsOf(service: Service, chat: ChatRow, member: MemberRow | undefined): Record<AdminRight, 0 | 1> | null {
   if (!member || chat.pair) return null;
   const rights = new ChatRights(service, chat).of(member);

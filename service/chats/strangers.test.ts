@@ -32,7 +32,7 @@ test('strangers get nothing out of a chat and nothing into it', async () => {
   ];
   for (const [method, path, body] of tries) expect([path, (await stranger.ask(method, path, body)).status]).toEqual([path, 404]);
   expect(await stranger.get('/api/search/messages?q=секрет')).toEqual([]);
-  // An answer to a message of another chat doesn't show it.
+  // A reply to a message of another chat must not quote it.
   expect((await stranger.say(own.id, 'Что там?', { reply_to: said.id })).reply_to).toBeUndefined();
   expect((await boris.ask('PATCH', `/api/messages/${said.id}`, { text: 'Не мой' })).status).toBe(403);
 });
@@ -114,7 +114,7 @@ test('files: what a browser would run is only saved, and the record tells the tr
   expect((await send('file', virus)).body.media).toMatchObject({ virus: 'EICAR-Test-File' });
   expect((await fetch(service.url + virus.url)).status).toBe(404);
 
-  // A picture elsewhere would tell its owner who looked.
+  // A picture on another server would reveal to its owner who has looked.
   expect((await send('image', { url: 'https://example.org/a.png' })).status).toBe(400);
   expect((await send('poll', {})).status).toBe(400);
   for (const path of ['/uploads/../journal', '/uploads/%2e%2e%2fjournal', '/web/..%2f..%2fpackage.json', '/emoji/..%2fjournal', '/%'])

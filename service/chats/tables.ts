@@ -7,32 +7,32 @@ import { wordIndex } from '../base/words';
 export interface ChatRow {
   id: number;
   type: ChatType;
-  /** Empty in private chats: each side sees the other's name. */
+  /** Empty in private chats, which are called after the other person. */
   title: string;
-  /** The two people of a private chat, the lower number first; of a secret one, after the word "secret". */
+  /** Identifies a private or secret chat: see `pairOf` and `secretPairOf`. */
   pair?: string;
   username?: string | null;
   description?: string;
   avatar?: string | null;
   color?: number;
   is_public?: boolean;
-  /** The private chat of somebody with themselves. */
+  /** The saved messages: somebody's private chat with themselves. */
   saved?: boolean;
   verified?: boolean;
   pinned_id?: number | null;
-  /** Followers without an account here. */
+  /** Followers outside this service. */
   audience?: number;
-  /** What every member may do, where it isn't as usual. */
+  /** What members may do, where it differs from the default. */
   perms?: RightMap;
-  /** Whether messages stand in topics. Absent where they never did. */
+  /** Whether messages stand in topics. Undefined if they never did. */
   forum?: boolean;
   /** The topics are channels. */
   server?: boolean;
-  /** What was changed in the general topic, which has no row of its own. */
+  /** Changes to the general topic, which has no row. */
   general?: TopicFields;
   categories?: Category[];
   rules?: ServerRules;
-  /** How much a newcomer to a server must have shown of themselves before they write: a level of `VERIFY_LEVELS`. */
+  /** A level of `VERIFY_LEVELS`. */
   verification?: number;
 }
 
@@ -41,7 +41,7 @@ export interface Category {
   overwrites?: Overwrites;
 }
 
-/** What can be decided about a topic. */
+/** The settings of a topic. */
 export type TopicFields = Partial<
   Pick<Topic, 'icon' | 'color' | 'closed' | 'pinned'> &
     Pick<
@@ -50,7 +50,7 @@ export type TopicFields = Partial<
     >
 >;
 
-/** A topic of a group; on a server, a channel. */
+/** A topic of a group, or a channel of a server. */
 export interface TopicRow extends TopicFields {
   id: number;
   chat_id: number;
@@ -58,7 +58,7 @@ export interface TopicRow extends TopicFields {
   created_by?: number;
 }
 
-/** Somebody's place in a topic. */
+/** What a member keeps for each topic. */
 export interface TopicPlaceRow {
   chat_id: number;
   topic_id: number;
@@ -66,43 +66,43 @@ export interface TopicPlaceRow {
   /** The last message that they have read there. */
   read?: number;
   muted?: boolean;
-  /** When they last wrote, where they have to wait. */
+  /** When they last wrote there, for slow mode. */
   wrote_at?: number;
 }
 
 export interface RoleRow extends Pick<Role, 'id' | 'name' | 'color' | 'icon'> {
   chat_id: number;
   perms: RightMap;
-  /** In the list of members, those with this role stand apart under its name. */
+  /** Members with this role stand under its name in the list. */
   hoist?: boolean;
   mentionable?: boolean;
-  /** The most senior one is 1. */
+  /** 1 is the most senior. */
   position: number;
 }
 
-/** Somebody's place in a chat. */
+/** Somebody's membership in a chat. */
 export interface MemberRow {
   chat_id: number;
   user_id: number;
   role: ChatRole;
   /** The last message that they have read. */
   read: number;
-  /** Messages up to this one are gone for them. */
+  /** They have cleared the history up to this message. */
   cleared?: number;
-  /** They deleted the chat from their list; a new message brings it back. */
+  /** They have deleted the chat from their list. A new message brings it back. */
   away?: boolean;
   pinned?: number;
   archived?: boolean;
   muted?: boolean;
-  /** Of an administrator; absent, they have the usual ones. */
+  /** The rights of an administrator, if they aren't the usual ones. */
   rights?: RightMap;
   admin_title?: string | null;
   role_ids?: number[];
   nick?: string | null;
   joined_at?: number;
-  /** They came when rules had to be accepted, and haven't done it. */
+  /** They still have to accept the rules. */
   newcomer?: boolean;
-  /** A bot whose own owner has brought it, or has given it what it may do here: it acts for them. */
+  /** A bot that got its place or its rights from its owner: it can never do more than they can. */
   by_owner?: boolean;
 }
 
@@ -116,7 +116,7 @@ declare module '../base/database' {
   }
 }
 
-/** The owner comes first, then the administrators. */
+/** Sorts owners first, then administrators. */
 export const RANK = sql`CASE role WHEN 'owner' THEN 0 WHEN 'admin' THEN 1 ELSE 2 END`;
 
 export const pairOf = (a: number, b: number): string => `${Math.min(a, b)}:${Math.max(a, b)}`;

@@ -9,7 +9,7 @@ import { need, topicOf } from './rights';
 
 const DOINGS: TypingKind[] = ['text', 'voice', 'video', 'upload'];
 
-/** Tells the others in a chat what somebody is doing there: writing, recording. */
+/** Sends "typing" or "recording" to the others in a chat. */
 export function tellDoing(service: Service, me: Person, body: Body): void {
   const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
   mayMeet(service, chat, member);

@@ -1,6 +1,6 @@
 import type { MediaOf, PostMedia } from '#common/types';
 import type { Seed } from '../base/seed';
-import { type Line, readDialogue } from '../messages/dialogue';
+import { readDialogue, type ScriptLine } from '../messages/dialogue';
 import { notes as talkNotes } from '../messages/seed';
 import { picturesOf } from './channelposts';
 import { publish } from './posts';
@@ -9,7 +9,7 @@ import SCRIPT from './seed/posts.txt?raw';
 /** The size of the pictures that only the feed has. */
 const SIZE = { w: 960, h: 720 };
 
-function mediaOf(seed: Seed, { name, value }: Line['notes'][number]): PostMedia[] {
+function mediaOf(seed: Seed, { name, value }: ScriptLine['notes'][number]): PostMedia[] {
   if (name === 'picture') return [{ type: 'image', url: seed.upload(`feed/seed/${value}.jpg`, 'image/jpeg'), ...SIZE }];
   const note = talkNotes[name];
   if (!note) return [];

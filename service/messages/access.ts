@@ -8,7 +8,7 @@ import { numberNow } from './moving';
 import type { MessageRow } from './tables';
 import { isVisible } from './visible';
 
-/** A message that somebody may see, with the rows that callers need next, or a refusal. */
+/** A message that this user can see, with its chat and membership. */
 export function seenMessage(service: Service, id: number, me: UserRow): { message: MessageRow; chat: ChatRow; member?: MemberRow } {
   const message = service.db.get('messages', numberNow(service, id)) ?? refuse(404, 'Сообщение не найдено');
   const { chat, member } = seenChat(service, message.chat_id, me);
@@ -16,13 +16,13 @@ export function seenMessage(service: Service, id: number, me: UserRow): { messag
   return { message, chat, member };
 }
 
-/** The same for whoever takes part in what it begins, as a poll or a game: they see it and belong to the chat. */
+/** `seenMessage` for taking part, as in a poll or a game: the user must also be a member. */
 export function ownMessage(service: Service, id: number, me: UserRow): { message: MessageRow; chat: ChatRow; member: MemberRow } {
   const { message } = seenMessage(service, id, me);
   return { message, ...ownChat(service, message.chat_id, me) };
 }
 
-/** Whether somebody may delete a message for everybody. */
+/** Whether a member may delete a message for everybody. */
 export function mayErase(service: Service, chat: ChatRow, member: MemberRow | undefined, message: MessageRow): boolean {
   if (!member) return false;
   if (chat.saved || may(service, chat, member, 'delete_messages', topicOf(chat, message))) return true;

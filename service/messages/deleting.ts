@@ -14,25 +14,25 @@ import type { MessageRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody has deleted a message: for everybody, or for themselves alone. */
+    /** A message was deleted: for everybody, or only for `reader`. */
     deleted: { message: MessageRow; reader?: number };
-    /** Messages are about to go for everybody. */
+    /** Messages are about to be deleted for everybody. */
     'taken back': { chat: ChatRow; messages: MessageRow[] } & Why;
   }
 }
 
-/** Why messages go: without a word, their time is over. */
+/** Why messages are deleted. Without a reason, their time is over. */
 interface Why {
-  /** Somebody of the chat wants it. */
+  /** The member who deletes them. */
   by?: number;
-  /** The staff removes what breaks the law or the rules. */
+  /** The staff deletes them for breaking the law or the rules. */
   unlawful?: boolean;
 }
 
-/** When so many go at once, devices ask for the chat anew: to take them out one by one would keep them busy. */
+/** When more are deleted at once, clients load the chat again instead of removing single messages. */
 const MANY = 200;
 
-/** Takes messages of a chat away for everybody. */
+/** Deletes messages of a chat for everybody. */
 export function erase(service: Service, chat: ChatRow, messages: MessageRow[], why: Why = {}): void {
   const { db, events } = service;
   const { id } = chat;
@@ -46,7 +46,7 @@ export function erase(service: Service, chat: ChatRow, messages: MessageRow[], w
     events.tell('deleted', { message });
   }
   if (messages.some((message) => pinned.has(message.id))) tellPinned(service, id);
-  // Without them the list shows another last one, and the unread count may be lower.
+  // The chat list may now show another last message and fewer unread ones.
   tellChat(service, id, 'chat', (reader) => newsFor(service, chat, reader));
 }
 
@@ -55,7 +55,7 @@ const newsFor = (service: Service, chat: ChatRow, reader: number) => ({
   ...newsOf(service, chat, reader, service.db.get('members', chat.id, reader)),
 });
 
-/** People take messages away, for themselves or for everybody. */
+/** Requests to delete messages, for oneself or for everybody. */
 export function deleting(service: Service): void {
   const { db, events, realtime, routes } = service;
 

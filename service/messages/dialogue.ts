@@ -1,16 +1,16 @@
-/** One message of a written dialogue, before it has a place. */
-export interface Line {
-  /** Absent on service lines. */
+/** A message of a written dialogue for the first data. */
+export interface ScriptLine {
+  /** Missing in service messages. */
   who?: string;
   text: string;
   at: number;
-  /** What the line carries besides its text: a name and what follows it. */
+  /** The notes below the text, as `.react 👍 ilya`. */
   notes: { name: string; value: string }[];
 }
 
 const MINUTE = 60_000;
 
-/** "6 19:30" is half past seven six days ago, "-45" three quarters of an hour ago. */
+/** "6 19:30" is half past seven six days ago, "-45" is 45 minutes ago. */
 function moment(text: string, now: number): number {
   const [days, hours, minutes] = text.split(/[ :]/).map(Number);
   if (days < 0) return now + days * MINUTE;
@@ -20,15 +20,15 @@ function moment(text: string, now: number): number {
 }
 
 /**
- * Reads a dialogue as people write it down:
+ * Reads a written dialogue:
  *
- *     # 6 19:30            when the following was said
- *     anya: Who comes?     who and what; an indented line goes on with the text
- *       .react 👍 ilya     what belongs to the message
- *     -- Ilya joined       a service line
+ *     # 6 19:30            the time of the following messages
+ *     anya: Who comes?     a message; an indented line continues its text
+ *       .react 👍 ilya     a note for the message above
+ *     -- Ilya joined       a service message
  */
-export function readDialogue(script: string, now: number): Line[] {
-  const lines: Line[] = [];
+export function readDialogue(script: string, now: number): ScriptLine[] {
+  const lines: ScriptLine[] = [];
   let at = 0;
   for (const row of script.split(/\r?\n/)) {
     const last = lines.at(-1);
@@ -38,7 +38,7 @@ export function readDialogue(script: string, now: number): Line[] {
     if (time) at = Math.max(moment(time, now), at + MINUTE);
     else if (who || row.startsWith('-- ')) {
       const text = who ? said : row.slice(3);
-      // As long as it takes to read the last one and to type this one.
+      // The time to read the last message and to type this one.
       at += 8000 + text.length * 350;
       lines.push({ who, text, at, notes: [] });
     } else if (!last) throw new Error(`A dialogue begins with who says it: ${row}`);

@@ -9,7 +9,9 @@ import { visibleTo } from './visible';
 
 const PAGE = 50;
 
-/** One page of what a person sees of a chat, in ascending order: the newest, those `before` one, or those `around` one. */
+/**
+ * A page of the messages that a user sees in a chat, the oldest first: the newest ones, those `before` a message, or `around` one.
+ */
 export function pageOf(service: Service, chat: ChatRow, member: MemberRow | undefined, query: URLSearchParams): MessageRow[] {
   const { db } = service;
   const limit = check.number(query.get('limit'), PAGE, 100);

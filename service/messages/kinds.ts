@@ -6,21 +6,21 @@ import type { MessageRow } from './tables';
 /** A kind of message. */
 export interface Kind<Media = MediaOf[MessageType]> {
   /**
-   * What of the media that came is kept: what the service knows better itself doesn't come from outside. Without this,
-   * people can't send such messages: the service makes them.
+   * Returns the media to keep of what a client sent, so that it can't make up what the service knows better. Without `check`, only
+   * the service can send this kind.
    */
   check?: (service: Service, sent: Body) => Media | undefined;
-  /** The media as one reader gets them, when readers see different things. */
+  /** The media for one reader, when readers see different things. */
   show?: (service: Service, message: MessageRow, reader: number) => Media | undefined;
-  /** What of the media goes with a copy, where not everything may: whoever passes it on learns nothing by it. */
+  /** The media of a forwarded copy, if it must not carry everything. */
   copied?: (message: MessageRow) => Media;
-  /** The most characters of its text, where that isn't what people can write. */
+  /** The longest text, if it isn't the usual limit. */
   longest?: number;
 }
 
 declare module '../base/service' {
   interface Area {
-    /** The kinds of message that this area brings. */
+    /** The kinds of messages that this area adds. */
     kinds?: { [T in MessageType]?: Kind<MediaOf[T]> };
   }
 }

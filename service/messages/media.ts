@@ -7,7 +7,7 @@ import { faceOf } from '../people/records';
 import { uploaded } from '../uploads/files';
 import type { Kind } from './kinds';
 
-/** Types of file that can do harm once opened. */
+/** Files that can do harm when they are opened. */
 const RISKY =
   /\.(?:apk|appimage|application|appref-ms|appx|appxbundle|bat|chm|cmd|com|command|cpl|deb|desktop|dmg|exe|hta|img|inf|iso|jar|jnlp|js|jse|lnk|msc|msi|msix|msp|pif|pkg|ps1|psm1|reg|rpm|run|scf|scr|sh|url|vb|vbe|vbs|vhd|vhdx|wsc|wsf|wsh|xll)$/i;
 
@@ -20,13 +20,13 @@ const size = ({ w, h, duration, spoiler }: Body) => ({
   spoiler: spoiler === true || undefined,
 });
 
-/** What the service knows of an uploaded file. */
+/** An uploaded file with the name, size and type that the service knows. */
 export function fileOf(service: Service, sent: Body): StoredFile {
   const { url, file } = uploaded(service, sent.url);
   return { url, name: file.name, size: file.size, mime: file.mime };
 }
 
-/** A file that a conversation shows at once: it is what it says, and no larger than a page can draw. */
+/** A file that a conversation shows as a picture or video. */
 function shown(service: Service, sent: Body): StoredFile {
   const file = fileOf(service, sent);
   return /^(?:image|video)\//.test(file.mime ?? '') ? file : refuse(400, 'Это можно отправить только файлом');
@@ -45,7 +45,7 @@ function checkAlbum(service: Service, { items, spoiler }: Body): AlbumMedia {
   return { items: cells, spoiler: spoiler === true || undefined };
 }
 
-/** The kinds that a conversation can't do without. Others come with their own areas. */
+/** The basic kinds of messages. Others are declared in their own areas. */
 export const kinds: Area['kinds'] = {
   text: { check: () => undefined },
   image: picture,
@@ -84,7 +84,7 @@ export const kinds: Area['kinds'] = {
       if (user) return { user_id: user.id, name: user.name };
       return { name: check.text(sent.name, 'Имя', 100, 1), phone: check.text(sent.phone, 'Телефон', 30, 1) };
     },
-    // A card shows no more of somebody than their page shows this reader.
+    // The card shows no more than the person's profile shows this reader.
     show(service, { media }, reader) {
       const card = media as ContactMedia;
       const user = service.db.get('users', card.user_id);

@@ -7,20 +7,20 @@ import { messageFor } from './records';
 import type { MessageRow } from './tables';
 import { visibleIn, visibleTo } from './visible';
 
-/** Unread messages are counted up to this number. */
+/** Counting unread messages stops here. */
 export const MOST_UNREAD = 9999;
 
-/** Leaves in a query over `messages` what waits to be seen by somebody: the function of this name says it to the client. */
+/** A condition over `messages`: it counts as unread for this reader. The client's function of this name follows the same rule. */
 export const isNews = (reader: number): Sql => sql`
   type <> 'system' AND NOT (type = 'call' AND media ->> 'status' IN (SELECT value FROM json_each(${KNOWN_CALLS}))) AND sender_id IS NOT ${reader}`;
 
-/** Leaves in a query over `messages` those of one topic, where one is named; 0 is the general one. */
+/** A condition over `messages` for one topic, 0 being the general one. Empty without a topic. */
 export const inTopic = (topicId?: number): Sql => (topicId === undefined ? sql`` : sql`AND topic_id IS ${topicId || null}`);
 
-/** Messages of others that somebody hasn't read: in a whole chat, or in one topic. */
+/** How many messages a member hasn't read, in a whole chat or in one topic. */
 export function unreadOf(service: Service, chat: ChatRow, member: MemberRow, topicId?: number): number {
   const { user_id, read } = member;
-  // Whoever reads topic by topic has a mark in each.
+  // In chats with topics, each topic has its own mark.
   const marks =
     chat.forum &&
     sql`AND NOT EXISTS (
@@ -35,7 +35,7 @@ export function unreadOf(service: Service, chat: ChatRow, member: MemberRow, top
     LIMIT ${MOST_UNREAD})`;
 }
 
-/** Mentions that somebody hasn't seen yet: in one chat, or in all. What they may not see any more doesn't count. */
+/** How many mentions a user hasn't seen, in one chat or in all. Messages that they can't see any more don't count. */
 export function mentionsOf(service: Service, userId: number, chatId?: number): number {
   const { db } = service;
   const here = chatId === undefined ? sql`` : sql`AND chat_id = ${chatId}`;
@@ -48,7 +48,7 @@ export function mentionsOf(service: Service, userId: number, chatId?: number): n
     WHERE mentions.user_id = ${userId} AND mentions.chat_id IN (SELECT value FROM json_each(${chats})) AND ${visibleIn(service, userId, chats)}`;
 }
 
-/** What the chat list tells of new messages. */
+/** The fields of a chat's record that change with new messages. */
 export function newsOf(
   service: Service,
   chat: ChatRow,

@@ -15,7 +15,7 @@ import { sentFor } from './sending';
 type Seen = ReturnType<typeof seenMessage>;
 type Place = ReturnType<typeof ownChat>;
 
-/** People pass messages on to other chats. */
+/** Requests to forward messages. */
 export function passing(service: Service): void {
   const { db, routes } = service;
 
@@ -31,7 +31,7 @@ export function passing(service: Service): void {
     const media = kindOf(service, type)?.copied?.(message) ?? message.media;
     const author = chat.type === 'channel' ? undefined : db.get('users', message.sender_id);
     const { imported, sender } = messageFor(service, message, me.id);
-    // The number leads to the author's profile. What came with an imported history they may never have written.
+    // The id links to the author's profile. Imported messages get none: nobody knows whether that person wrote them.
     const link = author && !imported && allows(service, author, me.id, 'forwards') ? author.id : undefined;
     const from = message.forward_from ?? { name: (imported ? sender : author)?.name ?? chat.title, id: link };
     const forward_from = imported ? { name: `${from.name} · импорт` } : from;
@@ -44,7 +44,7 @@ export function passing(service: Service): void {
   const passOnOne = (call: OwnCall & { id: number }): number[] => passOn(seenMessage(service, call.id, call.me), targetsOf(call), call);
   routes.keyed('POST /api/messages/:id/forward', passOnOne, (sent, { me }) => sent.map((id) => sentFor(service, id, me)));
 
-  /** One that was deleted meanwhile keeps the others from nothing. */
+  /** A message that was deleted meanwhile is skipped, and the others are forwarded. */
   const seenOrGone = ({ me }: OwnCall, id: number): Seen | [] => {
     try {
       return seenMessage(service, id, me);
@@ -54,7 +54,7 @@ export function passing(service: Service): void {
     }
   };
 
-  // They go together and in this order, or none of them.
+  // All are forwarded in order, or none.
   routes.keyed(
     'POST /api/messages/forward',
     (call) => {

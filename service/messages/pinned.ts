@@ -13,13 +13,13 @@ import { messageForEach } from './records';
 import type { MessageRow } from './tables';
 import { isVisible } from './visible';
 
-/** What is pinned in a chat: one message, and in a forum one in each topic. */
+/** The pinned messages of a chat: one, or one in each topic. */
 export function pinnedIn({ db }: Service, { id, forum, pinned_id }: ChatRow): MessageRow[] {
   const inTopics = forum ? db.values<number>`SELECT pinned_id FROM topics WHERE chat_id = ${id} AND pinned_id IS NOT NULL` : [];
   return [pinned_id, ...inTopics].flatMap((pinned) => db.get('messages', pinned) ?? []);
 }
 
-/** The same for each of many readers, as far as they see it. */
+/** The pinned messages for each of many readers, as far as they can see them. */
 export function pinsForEach(service: Service, chat: ChatRow): (reader: number) => Pick<Chat, 'pinned_message' | 'topic_pins'> {
   const pins = pinnedIn(service, chat).map((message) => ({ message, record: messageForEach(service, message) }));
   const rights = new ChatRights(service, chat);
@@ -31,7 +31,7 @@ export function pinsForEach(service: Service, chat: ChatRow): (reader: number) =
   };
 }
 
-/** Tells every member what is pinned now. */
+/** Sends the pinned messages to all members. */
 export function tellPinned(service: Service, id: number): void {
   const pins = pinsForEach(service, service.db.get('chats', id) as ChatRow);
   tellChat(service, id, 'chat', (reader) => ({ id, ...pins(reader) }));

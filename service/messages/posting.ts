@@ -12,23 +12,23 @@ import type { MessageRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** A message was posted, whoever wrote it. */
+    /** A message was added to a chat, by a user or by the service. */
     posted: { chat: ChatRow; message: MessageRow };
-    /** These people have a chat in their list again, as something is being posted there. */
+    /** A new message has put a chat back into the lists of these users. */
     'chat back': { chat: ChatRow; users: number[] };
-    /** The words of a message are new, or others than before. */
+    /** The text of a message is new or was edited. */
     worded: MessageRow;
   }
 }
 
 export type Draft = Omit<MessageRow, 'id' | 'created_at'>;
 
-/** Puts a message into a chat, whoever writes it, and tells everybody there. Whether they may is the caller's question. */
+/** Adds a message to a chat and sends it to all readers. It checks no rights: use `say` for what users write. */
 export function post(service: Service, draft: Draft): MessageRow {
   const { db, events } = service;
   const chat = db.get('chats', draft.chat_id) as ChatRow;
   const message = db.add('messages', { ...draft, created_at: Date.now() });
-  // Ahead of the message: the list then has the chat that it belongs to.
+  // This frame goes out before the message, so that clients have the chat already.
   events.tell('chat back', { chat, users: bringBack(service, message) });
   tellReaders(service, message, 'message', messageForEach(service, message));
   if (chat.type === 'group') tellMentioned(service, chat, message);
@@ -37,7 +37,7 @@ export function post(service: Service, draft: Draft): MessageRow {
   return message;
 }
 
-/** Changes some of what a message carries, and tells everybody who has it. */
+/** Changes fields of a message's media, and sends the message again. */
 export function changeMedia(service: Service, id: number | undefined, changes: Partial<Record<string, unknown>>): void {
   const message = service.db.get('messages', id);
   if (!message) return;
@@ -45,13 +45,15 @@ export function changeMedia(service: Service, id: number | undefined, changes: P
   tellReaders(service, message, 'message_edit', messageForEach(service, changed));
 }
 
-/** A line that tells what happened in a chat. */
+/** Posts a service message, as "Аня вступила в группу". */
 export const note = (service: Service, chat_id: number, text: string): MessageRow => post(service, { chat_id, type: 'system', text });
 
-/** "создал", "создала", or both when it isn't known which fits. */
+/** A Russian verb in the past tense: "создал", "создала", or "создал(а)" when the gender isn't known. */
 export const verb = ({ gender }: UserRow, stem: string): string => stem + (gender === 'f' ? 'а' : gender === 'm' ? '' : '(а)');
 
-/** A new message brings a deleted chat back into the list, and an archived one out of the archive unless it is muted. */
+/**
+ * Puts a deleted chat back into the lists, and takes it out of the archive unless it is muted. Returns whose lists have changed.
+ */
 function bringBack({ db }: Service, { chat_id, topic_id, sender_id, type }: MessageRow): number[] {
   const stays = sql`(muted OR user_id IS ${sender_id} OR ${type === 'system' || !!topic_id})`;
   return db.values`
@@ -75,7 +77,7 @@ function tellMentioned(service: Service, chat: ChatRow, message: MessageRow): vo
   realtime.send(called, 'chat', (reader) => ({ id, mentions: mentionsOf(service, reader, id) }));
 }
 
-/** The members whom a text calls: by name, by a role of theirs, or all. */
+/** The members that a text mentions: by name, by role, or all. */
 function calledBy(service: Service, chat: ChatRow, { topic_id, sender_id, text = '' }: MessageRow): number[] {
   const { db } = service;
   if (!text.includes('@')) return [];

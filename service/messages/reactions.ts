@@ -11,7 +11,7 @@ import { seenMessage } from './access';
 
 const MAX_REACTIONS = 20;
 
-/** Gives a reaction of somebody, or takes it back. One too many takes the place of their first. */
+/** Adds or removes somebody's reaction. Beyond `most`, a new one replaces their first. */
 function put(list: Reaction[], emoji: string, user: number, most: number, on: boolean): Reaction[] {
   const known = list.find((one) => one.emoji === emoji);
   if (!!known?.users.includes(user) === on) return list;

@@ -12,12 +12,15 @@ import { visibleTo } from './visible';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody has read a chat, or one topic of it, up to a message. Before, it was up to `from`; `views` messages of others lie between. */
+    /**
+     * A member has read a chat or one of its topics, having read up to `from` before. `views` counts the messages of others in
+     * between.
+     */
     read: { chat: ChatRow; member: MemberRow; from: number; views: number };
   }
 }
 
-/** Tells of messages that somebody has read just now. The mark matters to those who wrote them. */
+/** Sends the new read mark to the member's devices and to the writers of the messages. */
 function tellRead(service: Service, chat: ChatRow, member: MemberRow, from: number, to: number, topic_id?: number): void {
   const { id } = chat;
   const { user_id } = member;
@@ -31,7 +34,7 @@ function tellRead(service: Service, chat: ChatRow, member: MemberRow, from: numb
   service.realtime.send(told, 'read', { chat_id: id, user_id, message_id: to, topic_id });
 }
 
-/** Marks one topic as read up to a message, and tells those who learn of it. */
+/** Marks a topic as read up to a message. */
 export function readTopic(service: Service, chat: ChatRow, member: MemberRow, topic_id: number, read: number): void {
   const { db } = service;
   const key = { chat_id: chat.id, user_id: member.user_id, topic_id };
@@ -41,7 +44,7 @@ export function readTopic(service: Service, chat: ChatRow, member: MemberRow, to
   tellRead(service, chat, member, Math.max(from, member.read), read, topic_id);
 }
 
-/** Marks a chat as read up to a message, with all the topics that the member sees. */
+/** Marks a chat as read up to a message, with all topics that the member sees. */
 export function readChat(service: Service, chat: ChatRow, member: MemberRow, read: number): void {
   const { db, realtime } = service;
   const { id } = chat;
@@ -60,7 +63,7 @@ export function readChat(service: Service, chat: ChatRow, member: MemberRow, rea
     realtime.send([user_id], 'chat', { id, mentions: mentionsOf(service, user_id, id) });
 }
 
-/** How far people have read, and who learns of it. */
+/** Requests about what was read, and by whom. */
 export function reading(service: Service): void {
   const { db, realtime, routes } = service;
 
@@ -81,7 +84,7 @@ export function reading(service: Service): void {
     if (chat.type !== 'group' || message.sender_id !== me.id) refuse(403, 'Читателей видит автор сообщения в группе');
     const readers = db.all<UserRow>`
       SELECT * FROM users WHERE id IN (${readersOf(chat, message)}) AND id <> ${me.id} LIMIT 200`;
-    // Whoever no longer sees the channel isn't named.
+    // Members who can't see the channel any more aren't listed.
     const seen = new Set(
       seeing(
         service,

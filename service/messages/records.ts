@@ -10,25 +10,25 @@ import { kindOf } from './kinds';
 import type { MessageRow } from './tables';
 import { isVisible } from './visible';
 
-/** A message's record on its way to a reader. */
+/** The record of a message for one reader, while areas complete it. */
 export interface MessageView {
   record: Message;
   message: MessageRow;
   reader: number;
-  /** Whoever adds something that another reader wouldn't see sets this. Otherwise all get the same record. */
+  /** Set by whoever adds something that other readers don't get. Otherwise one record is sent to all. */
   personal: boolean;
 }
 
-/** What a message carries, on its way to a reader. */
+/** The media of a message for one reader, while areas change them. */
 export interface MediaView extends Pick<MessageView, 'message' | 'reader' | 'personal'> {
   media: MessageRow['media'];
 }
 
 declare module '../base/service' {
   interface Happenings {
-    /** A message's media are shown, in its place or where it is quoted: areas hold back what isn't for this reader. */
+    /** For the media of a message, also where it is quoted: areas hide what this reader may not see. */
     'media view': MediaView;
-    /** A message's record is made: areas add their fields. */
+    /** For the record of a message: areas add their fields. */
     'message record': MessageView;
   }
 }
@@ -40,17 +40,17 @@ function mediaFor(service: Service, message: MessageRow, view: MessageView): Med
   service.events.tell('media view', shown);
   if (shown.personal) view.personal = true;
   const { media } = shown;
-  // The file of view-once media has no address that anybody could keep.
+  // Without `url`, nobody can save the address of a view-once file.
   return filesOf({ media }).once ? { ...media, url: undefined } : media;
 }
 
-/** Whoever wrote a message, as its reader knows them. A channel has one face for all. */
+/** The sender as the reader sees them. In channels, all readers see the same. */
 function senderFor(service: Service, id: number | undefined | null, view: MessageView): User | null {
   const { db } = service;
   const sender = db.get('users', id);
   if (!sender) return null;
   if (db.get('chats', view.message.chat_id)?.type === 'channel') return faceOf(service, sender);
-  // Readers with a name of their own for the sender are known to `messageForEach`. Here it is about who may see the picture.
+  // `messageForEach` already treats readers with a label for the sender apart. This is about the sender's picture.
   if (!isOpen(sender, 'avatar')) view.personal = true;
   return faceOf(service, sender, view.reader);
 }
@@ -59,18 +59,18 @@ function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, vie
   const { db } = service;
   const { id, quote } = reply;
   const answered = db.get('messages', id);
-  // Nothing of a message stays readable in its quotes for whom it is deleted or closed, nor what an edit took out.
+  // A quote must not show what was deleted, edited out, or is closed to the reader.
   if (!answered || !isVisible(service, answered, db.get('members', answered.chat_id, view.reader)))
     return { id, sender_name: reply.sender_name, deleted: true };
   const { type, text, sender_id, edited_at, price } = answered;
   const sender = senderFor(service, sender_id, view);
   const said = sender?.name ?? reply.sender_name;
-  // Who sees the one topic may not see the other.
+  // Readers of one topic may not see the other.
   if ((answered.topic_id ?? 0) !== (view.message.topic_id ?? 0)) view.personal = true;
   return {
     id,
     quote: quote && edited_at && !standsIn(quote, text) ? undefined : quote,
-    // Who quotes an imported message doesn't quote its author, for all that anybody knows.
+    // An imported name isn't verified, so a reply shows where it comes from.
     sender_name: answered.import_id && !view.message.import_id ? `${said} · импорт` : said,
     type,
     text,
@@ -97,16 +97,16 @@ function view(service: Service, message: MessageRow, reader: number): MessageVie
 const viewsOf = ({ db }: Service, { chat_id, id, views = 0 }: MessageRow): number =>
   views + db.number`SELECT count(*) FROM members WHERE chat_id = ${chat_id} AND read >= ${id}`;
 
-/** A message as one person sees it. */
+/** The record of a message for one reader. */
 export const messageFor = (service: Service, message: MessageRow, reader: number): Message => view(service, message, reader).record;
 
-/** The members who may not see a message that others see. */
+/** Members who may not see a message that others see. */
 const mayMiss = ({ db }: Service, { id, chat_id, created_at }: MessageRow): number[] => db.values`
   SELECT user_id FROM hidden WHERE message_id = ${id}
   UNION ALL SELECT user_id FROM members
   WHERE chat_id = ${chat_id} AND (cleared >= ${id} OR joined_at > ${created_at} AND (SELECT forum FROM chats WHERE id = ${chat_id}))`;
 
-/** A message for each of many people, made once when all see the same. */
+/** The record of a message for many readers, built once if all get the same. */
 export function messageForEach(service: Service, message: MessageRow): (reader: number) => Message {
   const { db } = service;
   const answered = db.get('messages', message.reply?.id);

@@ -8,17 +8,17 @@ import type { MessageRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** A message is about to be sent: areas add what it brings along, or refuse. */
+    /** A message is about to be sent. Areas add their fields, or refuse. */
     sending: { chat: ChatRow; member: MemberRow; draft: Draft; body: Body };
     /**
-     * Somebody is about to say something, in a new message or in one that is there. `text` is all that anybody can read in it.
-     * Files, songs and channels come with `names` that their sender hasn't written: "photo.jpg" looks like a site and leads nowhere.
+     * Somebody posts or edits a message. Areas check its words and may refuse. `text` is all that readers can see. `names` are
+     * those of files, songs and channels: "photo.jpg" looks like a link and isn't one.
      */
     saying: { chat: ChatRow; member: MemberRow; topic_id?: number | null; text: string; names?: string; isNew: boolean };
   }
 }
 
-/** Fields in which nobody reads words. Whatever else a message carries is looked at. */
+/** Fields without readable words. All others are checked. */
 const TECHNICAL = new Set(
   'url photo preview avatar mime kind builtin scan virus warn status source mark game board gift bg target callback_data style color color2 effect'.split(
     ' ',
@@ -33,7 +33,7 @@ const textsIn = (value: unknown, field = ''): string[] => {
 
 type Said = Pick<Happenings['saying'], 'text' | 'names'>;
 
-/** All that a message says, down to where its buttons lead. */
+/** All words of a message, including the links of its buttons. */
 export function wordsIn({ type = 'text', text, media, reply_markup, forward_from }: Partial<Draft>): Said {
   const { name, ...more } = (media ?? {}) as StoredFile;
   const isFile = 'url' in more;
@@ -45,13 +45,13 @@ export function wordsIn({ type = 'text', text, media, reply_markup, forward_from
   return { text: join([text, ...inMedia, ...textsIn(buttons), ...leads]), names: join([...called, forward_from?.name]) };
 }
 
-/** Has everybody look at a message who may refuse it. */
+/** Lets all areas check and complete a message before it is sent. */
 export function prepare(service: Service, place: { chat: ChatRow; member: MemberRow }, draft: Draft, body: Body = {}): void {
   service.events.tell('sending', { ...place, draft, body });
   service.events.tell('saying', { ...place, topic_id: draft.topic_id, ...wordsIn(draft), isNew: true });
 }
 
-/** Sends a message as its writer: whichever way it comes, what holds in the chat holds for it. */
+/** Sends a message on behalf of a member. All ways of sending come here, so that the chat's rules always apply. */
 export function say(service: Service, place: { chat: ChatRow; member: MemberRow }, draft: Draft, body?: Body): MessageRow {
   prepare(service, place, draft, body);
   return post(service, draft);

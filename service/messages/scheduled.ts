@@ -8,7 +8,7 @@ export interface ScheduledRow extends Pick<MessageRow, 'chat_id' | 'text' | 'top
   id: number;
   user_id: number;
   send_at: number;
-  /** Why it didn't go out at its time. */
+  /** Why it couldn't be sent at its time. */
   refused?: string | null;
 }
 
@@ -31,7 +31,7 @@ function timeOf(at: unknown): number {
   return typeof at === 'number' && at >= now && at <= now + YEAR ? at : refuse(400, 'Выберите время в будущем');
 }
 
-/** Keeps a text until its time. */
+/** Stores a text to be sent later. */
 export function schedule({ db, timers }: Service, draft: Draft, at: unknown): ScheduledRow {
   if (draft.type !== 'text') refuse(400, 'Отложить можно только текст');
   const { chat_id, text, topic_id, saved_folder, sender_id = 0 } = draft;
@@ -43,7 +43,7 @@ export function schedule({ db, timers }: Service, draft: Draft, at: unknown): Sc
 export const waiting = ({ db }: Service, id: number): ScheduledRow =>
   db.get('scheduled', id) ?? refuse(404, 'Сообщение уже отправлено или удалено');
 
-/** Has a text go out at a time, and gives it as its writer sees it. */
+/** Changes the time of a scheduled text, and returns its record. */
 export function waitsUntil(service: Service, id: number, at: unknown): Scheduled {
   const row = waiting(service, id);
   if (row.send_at === at) return recordOf(row);
@@ -52,7 +52,7 @@ export function waitsUntil(service: Service, id: number, at: unknown): Scheduled
   return recordOf(service.db.change('scheduled', row, { send_at, refused: null }));
 }
 
-/** A text that waits, as its writer sees it. */
+/** The record of a scheduled text for its writer. */
 export const recordOf = ({ id, chat_id, text, send_at, refused }: ScheduledRow): Scheduled => ({
   id,
   chat_id,

@@ -3,32 +3,32 @@ import type { ChatType, Folder, MediaOf, MessageType, SendBody } from '#common/t
 import type { Seed } from '../base/seed';
 import { lastMessage, privateChat } from '../chats/members';
 import type { ChatRow, MemberRow, TopicRow } from '../chats/tables';
-import { type Line, readDialogue } from './dialogue';
+import { readDialogue, type ScriptLine } from './dialogue';
 import { kindOf } from './kinds';
 import type { MessageRow } from './tables';
 
-/** A chat of the first start. */
+/** A chat of the first data. */
 interface Talk {
-  /** What is said there: `seed/talks/<file>.txt`, in any area that has something to add. */
+  /** The messages are in `seed/talks/<file>.txt` of any area. */
   file: string;
   type: ChatType;
-  /** Who is there; the first one made it. */
+  /** The members by name. The first is the owner. */
   who: string;
   chat?: Partial<ChatRow>;
   avatar?: string;
-  /** How many of the last messages somebody hasn't read. */
+  /** How many messages a member hasn't read, by name. */
   unread?: Record<string, number>;
   places?: Record<string, Partial<MemberRow>>;
 }
 
-/** Makes of a line's note, `.photo lake`, what a client would send, and further fields of the message. */
+/** Turns a note of a dialogue, `.photo lake`, into a type, its media and further fields of the message. */
 type Note = (seed: Seed, value: string) => [MessageType, SendBody['media'], Partial<MessageRow>?];
 
 declare module '../base/service' {
   interface Area {
-    /** Chats that this area brings to a new data folder. */
+    /** Chats that this area adds to a new data folder. */
     talks?: Talk[];
-    /** What lines of the written dialogues can carry, by the name of the note. */
+    /** Notes that this area adds to written dialogues, by name. */
     notes?: Record<string, Note>;
   }
 }
@@ -98,7 +98,7 @@ const FOLDERS: Record<string, (chat: (file: string) => number) => Folder[]> = {
   ilya: () => [{ id: 'channels', name: 'Каналы', emoji: '⭐', chats: [], types: ['channel'] }],
 };
 
-/** Levels of the two recordings, as a recorder would have measured them. */
+/** Waveforms of the two recordings, as the client would have measured them. */
 const WAVES: Record<string, { duration: number; waveform: string }> = {
   birds: { duration: 9, waveform: '039558008888703854660007968405997800579790455666' },
   hum: { duration: 7, waveform: '055439866543654466655545439865543544366555544200' },
@@ -112,7 +112,7 @@ const SIZES: Record<string, [w: number, h: number]> = {
 
 const own = (file: string): string => `messages/seed/${file}`;
 
-/** One of the photos that the first start brings along. */
+/** One of the photos among the first data. */
 export const picture = (seed: Seed, name: string) => {
   const [w, h] = SIZES[name] ?? [1080, 1080];
   return { url: seed.upload(own(`${name}.jpg`), 'image/jpeg'), w, h };
@@ -146,7 +146,7 @@ export const notes: Record<string, Note> = {
   contact: (seed, name) => ['contact', { user_id: seed.user(name).id }],
 };
 
-function carried(seed: Seed, line: Line): Partial<MessageRow> & Pick<MessageRow, 'type'> {
+function carried(seed: Seed, line: ScriptLine): Partial<MessageRow> & Pick<MessageRow, 'type'> {
   const { service } = seed;
   if (!line.who) return { type: 'system' };
   for (const { name, value } of line.notes) {
@@ -174,7 +174,7 @@ function makeChat(seed: Seed, { type, who, chat: fields, avatar }: Talk): ChatRo
   return db.change('chats', chat, { color: chat.id % 8 });
 }
 
-/** The topic with a title, made when it is first named. */
+/** The topic with this title, made on first use. */
 function topicOf({ service: { db } }: Seed, { id: chat_id }: ChatRow, title?: string): number | undefined {
   if (!title) return undefined;
   const known = db.one<TopicRow>`SELECT * FROM topics WHERE chat_id = ${chat_id} AND title = ${title}`;
@@ -182,8 +182,8 @@ function topicOf({ service: { db } }: Seed, { id: chat_id }: ChatRow, title?: st
   return (known ?? db.add('topics', { chat_id, title, position, color: position % 8 })).id;
 }
 
-/** Says a line in its chat. `labels` are the messages that others answer. */
-function say(seed: Seed, chat: ChatRow, line: Line, labels: Map<string, MessageRow>): void {
+/** Posts a line of a dialogue. `labels` are messages that later lines reply to. */
+function postLine(seed: Seed, chat: ChatRow, line: ScriptLine, labels: Map<string, MessageRow>): void {
   const { db, events } = seed.service;
   const note = (name: string) => line.notes.find((one) => one.name === name)?.value;
   const [label, quote] = note('reply')?.split(' | ') ?? [];
@@ -220,9 +220,9 @@ export function seedTalks(seed: Seed): void {
     if (!chat) throw new Error(`${path} belongs to no chat`);
     return readDialogue(script, now).map((line) => ({ line, chat }));
   });
-  // Ids follow the clock over all chats: the list of chats is ordered by them.
+  // Messages of all chats are added by time, since the chat list is sorted by message id.
   const labels = new Map<string, MessageRow>();
-  for (const { line, chat } of lines.sort((a, b) => a.line.at - b.line.at)) say(seed, chat, line, labels);
+  for (const { line, chat } of lines.sort((a, b) => a.line.at - b.line.at)) postLine(seed, chat, line, labels);
 
   for (const { file, who, unread = {}, places = {} } of all) {
     const chat_id = (chats.get(file) as ChatRow).id;

@@ -21,29 +21,29 @@ import { schedule, waitsUntil } from './scheduled';
 import type { MessageRow } from './tables';
 import { isVisible } from './visible';
 
-/** The words of a message. Only one that brings something else may do without. */
+/** The text of a message. Only messages with media can do without. */
 function wordsOf(text: unknown, type: MessageType, longest: number = LENGTHS.message): string {
   return check.text(text, 'Сообщение', longest) || (type === 'text' ? refuse(400, 'Сообщение не может быть пустым') : '');
 }
 
-/** A message that was sent, for its sender. */
+/** The record of a sent message for its sender. */
 export function sentFor(service: Service, id: number, me: UserRow): Message {
   const message = service.db.get('messages', numberNow(service, id)) ?? refuse(404, 'Сообщение уже удалено');
   return messageFor(service, message, me.id);
 }
 
-/** People send messages and change them. */
+/** Requests to send and edit messages. */
 export function sending(service: Service): void {
   const { db, events, routes } = service;
 
   const replyTo = (chat: ChatRow, member: MemberRow, body: Body, topic_id: MessageRow['topic_id']): MessageRow['reply'] => {
     const answered = body.reply_to ? db.get('messages', numberNow(service, check.id(body.reply_to, 'Ответ'))) : undefined;
     if (answered?.chat_id !== chat.id || !isVisible(service, answered, member)) return undefined;
-    // An answer stays within its topic: not everybody who reads one sees the other.
+    // A reply stays within its topic: readers of one topic may not see the other.
     if (topicOf(chat, answered) !== topicOf(chat, { topic_id })) return undefined;
     const sender_name = db.get('users', answered.sender_id)?.name ?? chat.title;
     const quote = check.text(body.quote, 'Цитата', LENGTHS.quote);
-    // It may have been edited since. And nobody puts words into another's mouth.
+    // Keeps a quote only if the message has these words: it may have been edited, or the quote made up.
     return { id: answered.id, sender_name, quote: quote && standsIn(quote, answered.text) ? quote : undefined };
   };
 
@@ -79,7 +79,7 @@ export function sending(service: Service): void {
     if (message.sender_id !== me.id && !edits) refuse(403, 'Изменить можно только своё сообщение');
     if (!canEdit(message)) refuse(400, 'Это сообщение нельзя изменить');
     const writer = member ?? refuse(403, 'Вы больше не состоите в этом чате');
-    // Those who correct the posts of a channel needn't write any themselves.
+    // Whoever edits the posts of a channel doesn't need the right to write.
     if (!edits) mayWrite(service, chat, writer, message.topic_id);
     const text = wordsOf(body.text, message.type);
     if (text === message.text) return messageFor(service, message, me.id);

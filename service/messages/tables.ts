@@ -1,32 +1,35 @@
 import type { Message, MessageType, Reaction } from '#common/types';
 import type { Step } from '../base/steps';
 
-/** A message. But for its sender and what it answers, every field travels as it is: what not all may see has a table of its own. */
+/**
+ * A message. Except for `sender_id` and `reply`, all readers get its fields as they are: what only some may see has a table of its
+ * own.
+ */
 export interface MessageRow
   extends Pick<Message, 'chat_id' | 'topic_id' | 'created_at' | 'edited_at' | 'media' | 'effect' | 'forward_from' | 'saved_folder'>,
     Pick<Message, 'reply_markup'> {
   id: number;
   type: MessageType;
   text?: string;
-  /** Absent on service lines. */
+  /** Missing in service messages. */
   sender_id?: number;
   reply?: { id: number; sender_name: string; quote?: string };
   reactions?: Reaction[];
-  /** Views by people without an account here. */
+  /** Views by people outside this service. */
   views?: number;
-  /** Which send it came from. */
+  /** The `key` of the request that sent it. */
   key?: string;
-  /** By which words it is found, besides those of its text. They don't travel. */
+  /** Further words by which search finds it. Clients don't get them. */
   found_by?: string | null;
 }
 
-/** A message that somebody deleted for themselves. */
+/** A message that a user has deleted for themselves. */
 export interface HiddenRow {
   message_id: number;
   user_id: number;
 }
 
-/** A message that calls somebody by name, until they have seen it. */
+/** A mention that a user hasn't seen yet. */
 export interface MentionRow {
   user_id: number;
   chat_id: number;
@@ -35,11 +38,11 @@ export interface MentionRow {
 
 declare module '../chats/tables' {
   interface ChatRow {
-    /** Another number each time that messages of the chat have got others. */
+    /** A number that changes each time messages of the chat get new ids. */
     renumbered?: number;
   }
   interface TopicRow {
-    /** The message that is pinned in the topic. The one of the general topic is the chat's. */
+    /** The topic's pinned message. That of the general topic is in the chat's row. */
     pinned_id?: number | null;
   }
 }
@@ -98,7 +101,7 @@ export const steps: Step[] = [
       for (const message_id of mentions) if (db.get('messages', message_id)) db.add('mentions', { user_id, chat_id, message_id });
     journal.keepCounting(db, 'messages');
   },
-  // The numbers that messages had before a history came in between.
+  // The earlier ids of messages that moved to make room for an imported history.
   `CREATE TABLE renumbered (
      old INTEGER PRIMARY KEY,
      message_id INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE
@@ -106,12 +109,12 @@ export const steps: Step[] = [
    CREATE INDEX renumbered_by_message ON renumbered (message_id);
    ALTER TABLE chats ADD COLUMN renumbered INTEGER;`,
   'DROP INDEX messages_by_key',
-  // The general topic has no number: its messages are in the index, too. Without them, no query for any one topic could use it.
+  // The index includes messages without a topic: otherwise no query for a single topic could use it.
   `DROP INDEX messages_by_topic;
    CREATE INDEX messages_by_topic ON messages (chat_id, topic_id, id);`,
-  // Who floods, and when somebody last wrote, is asked with every message: that must not take longer with each year.
+  // For flood control and slow mode, which look up a sender's last messages with every new one.
   'CREATE INDEX messages_by_sender ON messages (sender_id, chat_id, created_at) WHERE sender_id IS NOT NULL',
-  // For those who close their account.
+  // For closing an account.
   'CREATE INDEX hidden_by_user ON hidden (user_id)',
   'ALTER TABLE messages ADD COLUMN found_by TEXT',
   `ALTER TABLE topics ADD COLUMN pinned_id INTEGER REFERENCES messages ON DELETE SET NULL;

@@ -7,7 +7,7 @@ useService();
 test('two people talk: frames, unread counts, read marks, typing and presence', async () => {
   const [anna, boris] = [await (await newcomer()).listen(), await newcomer()];
   const { id } = await anna.chatWith(boris);
-  // An empty chat is nothing that the other side should see.
+  // The other side gets the chat only with its first message.
   expect(await boris.get<Chat[]>('/api/chats')).toHaveLength(1);
   const first = await anna.say(id, 'Привет!');
   expect(await boris.get<Chat[]>('/api/chats')).toContainEqual(expect.objectContaining({ id, unread: 1, title: anna.me.name }));
@@ -21,7 +21,7 @@ test('two people talk: frames, unread counts, read marks, typing and presence', 
   await boris.post(`/api/chats/${id}/read`, { message_id: first.id });
   for (const device of [anna, tablet])
     expect(await device.hear('read')).toEqual({ chat_id: id, user_id: boris.me.id, message_id: first.id });
-  // A late mark from another device doesn't make anything unread again.
+  // A late mark of another device must not make messages unread again.
   await boris.post(`/api/chats/${id}/read`, { message_id: 0 });
   expect(await boris.chat(id)).toMatchObject({ unread: 0, last_read_id: first.id });
 
@@ -64,12 +64,12 @@ test('polls are held until something happens, and end with their session', async
   const frames = await held;
   while (!frames.some((frame) => frame.t === 'message')) frames.push(...(await poll()));
   expect(frames).toContainEqual({ t: 'message', d: expect.objectContaining({ id: message }) });
-  // A browser asks again by itself when the answer got lost.
+  // Browsers repeat a request whose answer was lost.
   expect(frames).toEqual(expect.arrayContaining(await poll(asked)));
 
   await anna.listen();
   const send = (n: number, kind: string) => boris.post(`/rt/send?sid=${sid}&n=${n}`, [{ t: 'typing', d: { chat_id: id, kind } }]);
-  // So does the application, and each request counts once.
+  // The application repeats requests, too. Each number counts once.
   for (const n of [1, 1, 2, 1]) await send(n, n === 1 ? 'text' : 'voice');
   for (const kind of ['text', 'voice']) expect(await anna.hear('typing')).toMatchObject({ user_id: boris.me.id, kind });
   expect(anna.frames.filter(({ t }) => t === 'typing')).toEqual([]);
@@ -189,7 +189,7 @@ test('a text that is refused at its time says so, to its writer and in the list'
   expect(refused).toBeTruthy();
   expect(text).toBe(`Не отправлено в «${boris.me.name}»: ${refused}`);
 
-  // Neither a ban of the account at its hour nor one from the chat swallows a text.
+  // A text isn't lost when its writer is banned from the service or the chat at its time.
   const notes = (await anna.chatWith(anna)).id;
   await anna.say(notes, 'Себе', { schedule_at: Date.now() + 200 });
   service.db.put('account_bans', { user_id: anna.me.id, reason: '', by_id: 0, created_at: Date.now() });

@@ -6,7 +6,7 @@ import type { MessageRow } from './tables';
 
 const NOTHING = sql``;
 
-/** Leaves out of a query over `messages` what stands in topics that the reader may not look into. */
+/** A condition over `messages` that leaves out topics which the reader can't see. */
 function inOpenTopics(service: Service, chat: ChatRow, member: MemberRow | undefined): Sql {
   if (!member && (chat.sub_price || !chat.is_public)) return sql`AND FALSE`;
   const { hidden, recent } = new ChatRights(service, chat).closedTo(member);
@@ -16,8 +16,8 @@ function inOpenTopics(service: Service, chat: ChatRow, member: MemberRow | undef
 }
 
 /**
- * What somebody still sees of a chat after a message, as a part of a query over `messages`. Strangers see what everybody in
- * a public one sees. There is one lower bound, since a query finds its first row by one only.
+ * A condition over `messages`: what a member sees of a chat after a message. Without a membership, it is what a public chat shows
+ * everybody. One lower bound for the id, since SQLite's index search uses only one.
  */
 export const visibleTo = (service: Service, chat: ChatRow, member: MemberRow | undefined, after = 0): Sql => sql`
   messages.id > ${Math.max(after, member?.cleared ?? 0)}
@@ -25,15 +25,15 @@ export const visibleTo = (service: Service, chat: ChatRow, member: MemberRow | u
   ${inOpenTopics(service, chat, member)}`;
 
 /**
- * The same for several chats at once, in a query that joins `messages` with the reader's own `members`. Those to which the
- * reader doesn't belong are to be public.
+ * `visibleTo` for several chats, in a query that joins `messages` with the reader's `members`. Chats without the reader must be
+ * public.
  */
 export function visibleIn(service: Service, reader: number, chats: number[]): Sql {
   const { db } = service;
   const ordered = db.all<ChatRow>`SELECT * FROM chats WHERE forum IS NOT NULL AND id IN (SELECT value FROM json_each(${chats}))`;
   const closed = ordered.flatMap((chat) => {
     const { hidden, recent } = new ChatRights(service, chat).closedTo(db.get('members', chat.id, reader));
-    // The general topic has no number of its own.
+    // The general topic has no id, so it is found by its chat.
     return [...hidden, ...recent].map((id) => id || -chat.id);
   });
   return sql`messages.id > coalesce(members.cleared, 0)
@@ -41,7 +41,7 @@ export function visibleIn(service: Service, reader: number, chats: number[]): Sq
     ${closed.length ? sql`AND coalesce(messages.topic_id, -messages.chat_id) NOT IN (SELECT value FROM json_each(${closed}))` : NOTHING}`;
 }
 
-/** Whoever asks for many people passes the rights in the chat on. */
+/** Whether a member sees a message. For many members, pass the chat's rights in `known`. */
 export function isVisible(service: Service, message: MessageRow, member: MemberRow | undefined, known?: ChatRights): boolean {
   const { db } = service;
   const chat = known?.chat ?? db.get('chats', message.chat_id);

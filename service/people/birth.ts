@@ -1,7 +1,7 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 
-/** "YYYY-MM-DD" of a day that exists and is over. */
+/** "YYYY-MM-DD" of a real day in the past. */
 export function birthDate(value: unknown): string | null {
   const text = check.text(value, 'Дата рождения', 10);
   if (!text) return null;

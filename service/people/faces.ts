@@ -4,13 +4,13 @@ import type { Service } from '../base/service';
 import { faceOf } from './records';
 import type { UserRow } from './tables';
 
-/** Somebody as the staff sees them, under their real name; nobody when the account is closed. */
+/** A user for the staff, without the labels of contacts. Undefined when the account is closed. */
 export function faceAt(service: Service, id?: number): User | undefined {
   const user = service.db.get('users', id);
   return user && !user.gone ? faceOf(service, user) : undefined;
 }
 
-/** Whom a request is about: neither a bot nor a closed account. */
+/** The person in a request's path: neither a bot nor a closed account. */
 export function personAt({ db }: Service, id: number): UserRow {
   const user = db.get('users', id);
   return user && !user.gone && !user.is_bot ? user : refuse(404, 'Пользователь не найден');

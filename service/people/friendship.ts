@@ -3,11 +3,11 @@ import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import type { FriendRow } from './tables';
 
-/** What there is between two people: a friendship, or the request of one of them. */
+/** The friendship or friend request between two people. */
 export const bondOf = ({ db }: Service, one: number, other: number): FriendRow | undefined =>
   db.get('friends', one, other) ?? db.get('friends', other, one);
 
-/** How somebody stands to a person, as that person sees it. */
+/** The friendship as `me` sees it. */
 export function friendshipOf(service: Service, me: number, other: number): Friendship | null {
   const bond = bondOf(service, me, other);
   if (!bond) return null;
@@ -15,7 +15,7 @@ export function friendshipOf(service: Service, me: number, other: number): Frien
   return bond.asked_by === me ? 'outgoing' : 'incoming';
 }
 
-/** The ids of somebody's friends, as a part of a query. Each half finds its rows by an index: asked for at once, neither would. */
+/** The ids of somebody's friends, for use in a query. Two halves, since SQLite uses no index for an `OR` of both. */
 export const friendsIn = (userId: number): Sql => sql`
   SELECT user_id FROM friends WHERE asked_by = ${userId} AND accepted
   UNION ALL SELECT asked_by FROM friends WHERE user_id = ${userId} AND accepted`;

@@ -57,7 +57,7 @@ function start(service: Service): void {
     const wanted = merged(body, { folders: me.folders ?? [] });
     const folders = check.list(wanted.folders, 'Папки', 30).map(folder);
     const most = mostOf('folders', faceOf(service, me).premium);
-    // Folders from the time of a subscription stay.
+    // After a subscription ends, more folders than allowed may be left: these stay.
     if (folders.length > Math.max(most, me.folders?.length ?? 0)) refuse(403, `Можно создать до ${most} папок`);
     db.change('users', me, { folders });
     realtime.send([me.id], 'me:refresh', {});

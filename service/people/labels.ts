@@ -6,7 +6,7 @@ import { anyWith } from '../base/words';
 
 const wordsOf = (text: string): string[] => folded(text).match(/[\p{L}\p{N}\p{M}]+/gu) ?? [];
 
-/** The people whom somebody has under names with these words, as they find others by theirs. */
+/** People whom the owner of the contacts has labelled with these words. */
 function labelled({ db }: Service, owner: number, text: string): number[] {
   const wanted = wordsOf(text);
   const fits = ({ name }: Tables['contacts']) => {
@@ -16,11 +16,11 @@ function labelled({ db }: Service, owner: number, text: string): number[] {
   return db.all<Tables['contacts']>`SELECT * FROM contacts WHERE owner_id = ${owner}`.filter(fits).map(({ user_id }) => user_id);
 }
 
-/** A condition over `users`: whose name, username or label in the reader's contacts has these words. Null when there is no text. */
+/** A condition over `users`: the name, the username or the reader's label has these words. Null when there is no text. */
 export function calledSo(service: Service, reader: number, text: string) {
   if (!text) return null;
   const words = anyWith(text);
-  // Some are called by emoji alone, which the index of words doesn't have.
+  // The index of words has no emoji, but some names are nothing else.
   if (!words)
     return sql`(
       instr(users.name, ${text})

@@ -5,10 +5,10 @@ import type { UserRow } from './tables';
 
 const NAME = /^[a-z][a-z0-9_]{3,31}$/i;
 
-/** As it is kept: without the at sign. */
+/** A username without the at sign, as it is stored. */
 export const bare = (name: string): string => name.replace(/^@/, '');
 
-/** Finds somebody by their public name, in any letter case. */
+/** Finds a user by username, in any letter case. */
 export const userByName = (db: Database, name: string): UserRow | undefined =>
   db.one<UserRow>`SELECT * FROM users WHERE username = ${bare(name)}`;
 
@@ -18,10 +18,10 @@ export const userByEmail = (db: Database, email: string): UserRow | undefined =>
 export const chatByName = (db: Database, name: string): Tables['chats'] | undefined =>
   db.one<Tables['chats']>`SELECT * FROM chats WHERE username = ${bare(name)}`;
 
-/** The service's own channel, and the common chat. Either may begin later than somebody looks for a good name. */
+/** The usernames of the service's own channel and chat. They are reserved, since the chats may be made later. */
 export const OWN = { channel: 'vantiro', common: 'vantiro_chat' } as const;
 
-/** A public name that is free, as typed but for the at sign. People, groups and channels share them. */
+/** Checks that a username is valid and free. People, groups and channels share them. */
 export function freeName(db: Database, value: unknown, what: string): string {
   const name = bare(check.text(value, what, 33, 1));
   if (!NAME.test(name)) refuse(400, `${what}: латинские буквы, цифры и _, от 4 до 32 символов, первой — буква`, { field: 'username' });

@@ -5,15 +5,15 @@ import type { UserRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody has changed what others see of them, or what they let others do: areas tell those who have it on their screens. */
+    /** Somebody has changed their profile or privacy: areas send it to everybody who may have it on the screen. */
     'person changed': UserRow;
   }
 }
 
-/** In larger groups nobody waits for a single person, and everybody's coming would be told to everybody. */
+/** In chats with more members, presence isn't sent: there would be too many frames. */
 const FEW = 200;
 
-/** Friends who are connected, and whoever is and shares a chat with few people, but for channels, where people don't see each other. */
+/** Whoever is sent somebody's presence: friends, and members of the same small chats. Members of a channel don't see each other. */
 const acquaintances = ({ db, realtime }: Service, userId: number): number[] =>
   db.values<number>`
     SELECT user_id FROM friends WHERE accepted AND asked_by = ${userId}
@@ -25,7 +25,7 @@ const acquaintances = ({ db, realtime }: Service, userId: number): number[] =>
     (other) => other !== userId && realtime.online(other),
   );
 
-/** Tells whoever may know it that somebody has come or gone. */
+/** Stores and announces when somebody comes online or leaves. */
 export function presence(service: Service): void {
   const { db, events, realtime } = service;
   events.on('presence', ({ user_id, online, at }) => {
@@ -37,14 +37,14 @@ export function presence(service: Service): void {
   });
 }
 
-/** Each of these people learns whether somebody is there, as far as they may know it by now. Open pages of that person are loaded again. */
+/** Sends somebody's presence to these readers, as far as each may see it. A client with that person's page open loads it again. */
 export const tellPresence = (service: Service, user: UserRow, readers: readonly number[]): void =>
   service.realtime.send(readers, 'presence', (reader) => {
     const { online = false, last_seen } = userFor(service, user, reader);
     return { user_id: user.id, online, last_seen };
   });
 
-/** Others see at once what somebody has changed about themselves, or what they let others see and do. */
+/** Sends a changed profile or privacy to others. */
 export function tellOthers(service: Service, user: UserRow): void {
   tellPresence(service, user, acquaintances(service, user.id));
   service.events.tell('person changed', user);

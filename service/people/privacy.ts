@@ -7,7 +7,7 @@ import type { Service } from '../base/service';
 import { bondOf } from './friendship';
 import type { UserRow } from './tables';
 
-/** What a closed profile keeps for friends, whatever its rules say. */
+/** What only friends see of a closed profile, whatever its other rules say. */
 const CLOSED: readonly PrivacyRule[] = ['posts', 'music', 'gifts', 'friends', 'birthday'];
 
 const MOST_EXCEPTIONS = 1000;
@@ -16,15 +16,15 @@ export const isBlocked = ({ db }: Service, by: number, whom: number): boolean =>
 
 export const areFriends = (service: Service, one: number, other: number): boolean => !!bondOf(service, one, other)?.accepted;
 
-/** Whether a rule lets everybody in, so that nobody in particular has to be looked at. */
+/** Whether a rule lets everybody in, without exceptions. */
 export const isOpen = ({ privacy }: UserRow, rule: PrivacyRule): boolean =>
   audienceOf(privacy, rule) === 'all' && !privacy?.exc?.[rule]?.deny.length && !(privacy?.closed && CLOSED.includes(rule));
 
-/** Whether somebody's profile is closed to a person. */
+/** Whether somebody's profile is closed to this viewer. */
 export const isClosed = (service: Service, owner: UserRow, viewer: number): boolean =>
   !!owner.privacy?.closed && owner.id !== viewer && !areFriends(service, owner.id, viewer);
 
-/** Whether somebody lets a person see or do what the rule is about. Exceptions are stronger than the audience. */
+/** Whether the owner lets this viewer see or do something. Exceptions are stronger than the audience. */
 export function allows(service: Service, owner: UserRow, viewer: number, rule: PrivacyRule): boolean {
   if (owner.id === viewer) return true;
   if (isBlocked(service, owner.id, viewer)) return false;
@@ -39,8 +39,8 @@ export function allows(service: Service, owner: UserRow, viewer: number, rule: P
 }
 
 /**
- * Whether somebody takes a person's messages in a chat. Those to whom they have written there since they chose whose they
- * take may answer. Whoever is gone takes none.
+ * Whether the owner takes messages from this writer in a chat. Somebody to whom the owner has written there since setting the rule
+ * may answer.
  */
 export function takesMessages(service: Service, owner: UserRow, writer: number, chatId: number): boolean {
   if (owner.gone) return false;
@@ -62,7 +62,7 @@ function exceptions(value: unknown, me: UserRow, rule: PrivacyRule): { allow: nu
 
 const ruleOf = (name: string): PrivacyRule => check.oneOf(name, RULES, 'Конфиденциальность');
 
-/** Somebody's settings with what a request changes in them. */
+/** The privacy settings after a request's changes. */
 export function changedPrivacy(me: UserRow, value: unknown): PrivacySettings {
   const privacy = { ...me.privacy };
   for (const [name, given] of Object.entries(check.fields(value, 'Конфиденциальность'))) {

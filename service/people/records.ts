@@ -7,22 +7,22 @@ import type { UserRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** What lists and messages show of a person is made: areas add their fields to the record. */
+    /** For the short record in lists and messages. Areas add their fields. */
     'face record': { record: User; user: UserRow };
-    /** A person's whole record is made for a reader. */
+    /** For the full record that a reader gets. */
     'user record': { record: User; user: UserRow; reader: number };
-    /** Somebody's record of their own is made. */
+    /** For the user's own record. */
     'me record': { record: Me; user: UserRow; session?: Session };
-    /** Somebody changes their own record: areas add what they keep of the request's fields, or refuse. */
+    /** A request changes the user's own record. Areas store their fields of it, or refuse. */
     'me change': { me: UserRow; body: Body; changes: Partial<UserRow> };
   }
 }
 
-/** Whether readers see a person in different ways: under names of their own, with the picture or without. */
+/** Whether readers see this user differently: by a label of their own, or without the picture. */
 export const isPersonal = ({ db }: Service, user: UserRow): boolean =>
   !isOpen(user, 'avatar') || !!db.number`SELECT 1 FROM contacts WHERE user_id = ${user.id} LIMIT 1`;
 
-/** What everybody sees of a person, or this reader. */
+/** The short record of a user, for everybody or for one reader. */
 export function faceOf(service: Service, user: UserRow, reader = 0): User {
   const name = service.db.get('contacts', reader, user.id)?.name ?? user.name;
   const { id, username, avatar = null, color, is_bot, verified, emoji_status = null } = user;
@@ -32,7 +32,7 @@ export function faceOf(service: Service, user: UserRow, reader = 0): User {
   return record;
 }
 
-/** What a reader sees of many people. What is looked up for each of them is read at once. */
+/** `faceOf` for many users, with few queries. */
 export function facesOf(service: Service, users: readonly UserRow[], reader = 0): User[] {
   const keys = { contacts: users.map(({ id }) => [reader, id]), premium: users.map(({ id }) => [id]) };
   return service.db.reading(keys, () => users.map((user) => faceOf(service, user, reader)));

@@ -1,7 +1,6 @@
 import type { Seed } from '../base/seed';
 import type { UserRow } from './tables';
 
-/** A few people in the middle of their lives. */
 const PEOPLE: Record<string, Partial<UserRow> & { name: string }> = {
   anya: {
     name: 'Аня Ветрова',

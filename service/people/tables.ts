@@ -2,7 +2,7 @@ import type { Folder, Me, User } from '#common/types';
 import type { Step } from '../base/steps';
 import { wordIndex } from '../base/words';
 
-/** A person or a bot. The fields have the names under which they travel. */
+/** A person or a bot. Fields have the names that clients know. */
 export interface UserRow
   extends Pick<User, 'avatar' | 'color' | 'is_bot' | 'verified' | 'emoji_status' | 'bio'>,
     Pick<User, 'bot_commands' | 'bot_description'>,
@@ -10,15 +10,15 @@ export interface UserRow
   id: number;
   name: string;
   username: string;
-  /** The password's salt and hash; bots have none. */
+  /** Salt and hash; bots have none. */
   password?: string;
   last_seen: number;
   folders?: Folder[];
-  /** When they signed up: nobody knows it of the first ones. */
+  /** Missing for the oldest accounts. */
   created_at?: number;
 }
 
-/** Two people, the first of whom asked. */
+/** A friendship or a friend request. */
 export interface FriendRow {
   asked_by: number;
   user_id: number;
