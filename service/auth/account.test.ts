@@ -74,7 +74,7 @@ test('a closed account takes along what is its own, and leaves others what is th
   expect(await boris.chat(group.id)).toMatchObject({ role: 'owner', members_count: 2 });
   expect((await boris.ask('GET', `/api/chats/${channel.id}`)).status).toBe(404);
   expect(await vera.get<User[]>(`/api/people/search?q=${anna.me.username}`)).toEqual([]);
-  // Somebody else may have the name and the address now.
+  // The username and email of a closed account are free again.
   const again = { username: anna.me.username, email: anna.me.email, password: PASSWORD };
   expect((await ask('POST', '/api/auth/register', again)).status).toBe(200);
   expectSoundBooks(service.db);

@@ -7,7 +7,7 @@ import { hashPassword } from './passwords';
 import { prove } from './proof';
 import { endSessions } from './sessions';
 
-/** What people do with their account as a whole. The password is asked for again: the device may lie open. */
+/** Requests that concern the whole account. They ask for the password again: the device may have been left open. */
 export function ownAccount(service: Service): void {
   const { db, routes } = service;
 
@@ -15,14 +15,14 @@ export function ownAccount(service: Service): void {
     'POST /api/me/password',
     async (call) => {
       const given = check.password(call.body.password);
-      // Whoever didn't hear the answer asks again: by then the new password is the present one.
+      // A client that got no answer sends the request again. By then, the new password is the current one.
       await prove(call, call.body.old, 'Неверный текущий пароль', given);
       const problem = pwProblem(given, call.me.username);
       return problem ? refuse(400, problem) : hashPassword(given);
     },
     ({ me, session }, password) => {
       db.change('users', me, { password });
-      // Whoever knew the old one is out.
+      // Signs out everybody who knew the old password.
       endSessions(service, me.id, session);
     },
   );

@@ -25,7 +25,7 @@ test('a sign-up ends with the code that was mailed', async () => {
   const profile = { name: 'Женя <i>Д.</i>', gender: 'f', birth_date: '2000-02-29' };
   expect((await zhenya.ask<Me>('PATCH', '/api/me', profile)).body).toMatchObject(profile);
   expect((await zhenya.ask('PATCH', '/api/me', { birth_date: '2001-02-29' })).status).toBe(400);
-  // The name is taken now, in any letter case; the address signs in as well.
+  // The username is taken in any letter case. The email address works for signing in, too.
   expect((await ask('POST', '/api/auth/register', { ...account, username: 'ZHENYA_1', email: 'b@example.org' })).status).toBe(409);
   expect((await signIn('zhenya@example.org')).status).toBe(200);
 });
@@ -77,7 +77,7 @@ test('an account with a second factor gets a code by mail and on its other devic
   const code = mailed(person.me.email!);
   expect(await person.hear('message')).toMatchObject({ text: expect.stringContaining(code), sender: { name: 'Vantiro · Безопасность' } });
   expect((await ask<SignInResult>('POST', '/api/auth/2fa', { ticket: body.ticket, code })).body.token).toBeTruthy();
-  // A code opens the door once.
+  // A code works once.
   expect((await ask('POST', '/api/auth/2fa', { ticket: body.ticket, code })).status).toBe(400);
 });
 

@@ -13,19 +13,19 @@ import { endSessions } from './sessions';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody closes their account. What hangs on their row goes with it; areas take away what else they keep of them. */
+    /** Somebody closes their account. Rows that refer to it are deleted with it; areas delete what else they keep. */
     leaving: UserRow;
   }
 }
 
 declare module '../people/tables' {
   interface UserRow {
-    /** The account is closed. The row stays for those who have talked to them. */
+    /** The account is closed. The row stays for those who have chatted with them. */
     gone?: boolean;
   }
 }
 
-/** Whoever comes next in a chat without its owner: nobody in a channel that has no other administrator. */
+/** The next owner of a chat. Undefined in a channel without another administrator. */
 function heirOf({ db }: Service, { id, type }: ChatRow, owner: number): MemberRow | undefined {
   const next = db.one<MemberRow>`
     SELECT members.* FROM members JOIN users ON users.id = user_id
@@ -42,7 +42,7 @@ function leave(service: Service, chat: ChatRow, user: UserRow): void {
     if (!heir) return endChat(service, chat);
     setRank(service, chat, heir, { role: 'owner' });
     realtime.send([heir.user_id], 'chat', { id: chat.id, role: 'owner' });
-    // The badge vouched for whoever had the chat.
+    // The chat was verified for its former owner.
     if (chat.verified) {
       db.change('chats', chat, { verified: false });
       tellChat(service, chat.id, 'chat', { id: chat.id, verified: false });
@@ -53,8 +53,8 @@ function leave(service: Service, chat: ChatRow, user: UserRow): void {
 }
 
 /**
- * Takes somebody out of the service with all that they wrote and had. What others wrote to them stays theirs, in a chat with
- * somebody who has no name any more. So does what a bot has posted in other people's channels, or given as a receipt.
+ * Closes an account and deletes what its owner wrote and had. What others wrote to them stays, in a chat with a deleted account.
+ * Posts of a bot in other people's channels and its receipts stay, too.
  */
 export function closeAccount(service: Service, user: UserRow): void {
   const { db, events, realtime } = service;
@@ -64,7 +64,7 @@ export function closeAccount(service: Service, user: UserRow): void {
     SELECT * FROM chats
     WHERE id IN (SELECT chat_id FROM members WHERE user_id = ${id} UNION SELECT chat_id FROM messages WHERE sender_id = ${id})`;
   for (const chat of chats) {
-    // The posts of a channel are the channel's: whoever has sold it can't empty it by leaving.
+    // Posts belong to the channel: whoever has sold it must not empty it by closing their account.
     if (!user.is_bot && (chat.type !== 'channel' || may(service, chat, db.get('members', chat.id, id), 'delete_messages'))) {
       const messages = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id}`;
       erase(service, chat, messages, { by: id });
@@ -86,7 +86,7 @@ export function closeAccount(service: Service, user: UserRow): void {
   }
 }
 
-/** What everybody sees of those who are gone. */
+/** Shows closed accounts as deleted. */
 export function goneFaces({ events }: Service): void {
   events.on('face record', ({ record, user }) => {
     if (user.gone) Object.assign(record, { name: user.is_bot ? 'Удалённый бот' : 'Удалённый аккаунт', username: null });

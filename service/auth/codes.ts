@@ -16,7 +16,7 @@ import type { TicketRow } from './tables';
 import type { Tries } from './tries';
 import type { SecondFactor } from './twofactor';
 
-/** The account from which codes come to the devices that are signed in. */
+/** The account that sends codes to devices which are signed in. */
 export const SECURITY = {
   name: 'Vantiro · Безопасность',
   username: 'vantiro_security',
@@ -24,12 +24,12 @@ export const SECURITY = {
   verified: true,
 };
 
-/** Whose account a code is for; a new one has an address only. */
+/** The account that a code is for. A new one has only an email address. */
 const accountOf = ({ email, user_id }: Pick<TicketRow, 'email' | 'user_id'>): number | string => user_id ?? email.toLowerCase();
 
 export const masked = (email: string): string => email.replace(/^(.)[^@]*/, '$1***');
 
-/** Codes that are mailed, or go to the devices that are signed in, and what each of them finishes. */
+/** Codes that are sent by mail or to signed-in devices, and the tickets that they confirm. */
 export class Codes {
   private attempts = new Attempts();
 
@@ -43,7 +43,7 @@ export class Codes {
     this.tries.begin(ticket.kind, accountOf(ticket), call);
   }
 
-  /** Begins something that a mailed code finishes. Each code may be guessed at a few times, so nobody gets many. */
+  /** Creates a ticket and sends its code. Each counts as a try, since every new code could be guessed at anew. */
   send(fields: Omit<TicketRow, 'id' | 'code' | 'expires'>, call: Call): string {
     this.count(fields, call);
     this.service.db.run`DELETE FROM tickets WHERE expires < ${Date.now()}`;
@@ -68,7 +68,7 @@ export class Codes {
     return ticket;
   }
 
-  /** The ticket that a right code belongs to. It opens the door once. Wrong ones count for whoever holds the ticket. */
+  /** Returns the ticket if its code is right, and deletes it. Wrong codes count for the ticket. */
   redeem(call: Call, kind: TicketRow['kind']): TicketRow {
     const { body } = call;
     const ticket = this.ticketOf(body, kind);
@@ -82,9 +82,7 @@ export class Codes {
     return ticket;
   }
 
-  /**
-   * Sends the same code once more. Each letter counts as a try: the address may be that of somebody who has asked for nothing.
-   */
+  /** Sends the same code again. It counts as a try: the address may be that of somebody who never asked for a code. */
   resend(call: Call, kind: TicketRow['kind']): void {
     const ticket = this.ticketOf(call.body, kind);
     this.count(ticket, call);

@@ -4,7 +4,7 @@ import type { Service } from '../base/service';
 import { endSession, endSessions } from './sessions';
 import type { SessionRow } from './tables';
 
-/** People see where they are signed in, and end what they don't know. */
+/** Requests to list and end the user's sessions. */
 export function devices(service: Service): void {
   const { db, routes } = service;
 

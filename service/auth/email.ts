@@ -10,13 +10,13 @@ import { userByEmail } from '../people/names';
 import { meOf } from '../people/records';
 import { prove } from './proof';
 
-/** People give the address of their mail, or another one, and show by a code that it is theirs. */
+/** Requests to set or change the email address, which a mailed code confirms. */
 export function ownAddress(service: Service): void {
   const { db, events, realtime, routes } = service;
   const attempts: Attempts = new Attempts();
   const ticketOf = (userId: number): string => `email ${userId}`;
 
-  // Accounts from the beginning have none.
+  // The oldest accounts have no address.
   events.on('me record', ({ record, user }) => {
     record.mail_required = !user.email;
   });
@@ -35,7 +35,7 @@ export function ownAddress(service: Service): void {
     'POST /api/me/email',
     async (call) => {
       addressIn(call.body);
-      // Who changes the address can have a new password sent there.
+      // With another address, the password could be reset, so this asks for the password.
       if (call.me.email) await prove(call, call.body.password);
       await needMail(service);
     },
@@ -59,7 +59,7 @@ export function ownAddress(service: Service): void {
     if (check.text(body.code, 'Код', 20) !== ticket.code) attempts.fail(ticket.id, 'Неверный код');
     attempts.forget(ticket.id);
     attempts.forget(`mail ${me.id}`);
-    // Somebody else may have taken it since.
+    // Another account may have taken the address since.
     isFree(ticket.email, me.id);
     db.delete('tickets', ticket.id);
     if (me.email && me.email !== ticket.email) {

@@ -30,7 +30,7 @@ export default {
   sealed: {
     table: 'authenticators',
     column: 'secret',
-    // The second step goes on by mailed codes.
+    // Without the key, mailed codes replace the authenticator.
     renew(db) {
       db.run`DELETE FROM authenticators`;
       db.run`DELETE FROM backup_codes`;

@@ -12,7 +12,7 @@ test('whatever was begun with the old password ends with it: no session stays, a
   const anna = await newcomer();
   const begun: Promise<Answer<SignInResult>>[] = [];
   const changed = anna.ask('POST', '/api/me/password', { old: PASSWORD, password: NEW });
-  // Checking a password takes its time: some of these are in the middle of it when the new one is set.
+  // Checking a password is slow: some of these requests are in the middle of it when the new one is set.
   let over = false;
   void changed.then(() => (over = true));
   while (!over) {
@@ -30,7 +30,7 @@ test('a password that was right at the beginning closes no account whose owner h
   const { body } = await ask<SignInResult>('POST', '/api/auth/login', { username: boris.me.username, password: PASSWORD });
   const [stranger] = await Promise.all([
     ask('DELETE', '/api/me', { password: PASSWORD }, body.token),
-    // As the owner's request that is just through.
+    // The owner changes the password while it is being checked.
     rest(5).then(() => service.db.run`UPDATE users SET password = 'other' WHERE id = ${boris.me.id}`),
   ]);
   expect([stranger.status, service.db.get('users', boris.me.id)?.gone]).toEqual([403, undefined]);

@@ -3,7 +3,7 @@ import { Turns } from '../base/turns';
 
 const SIZE = 32;
 
-/** Files are read by the same few threads: however many people sign in, some stay free for everybody else. */
+/** Hashing runs on Node's few threads for files. Two at a time leave some free for everybody else. */
 const hashing = new Turns<'all'>(2, 300);
 
 const derive = (password: string, salt: Buffer): Promise<Buffer> =>
@@ -19,13 +19,13 @@ export async function hashPassword(password: string): Promise<string> {
   return join(salt, await derive(password, salt));
 }
 
-/** Holds everything up meanwhile: for the first start. */
+/** Blocks the service: only for the first start. */
 export function hashPasswordNow(password: string): string {
   const salt = randomBytes(16);
   return join(salt, scryptSync(password, salt, SIZE));
 }
 
-/** Takes as long for an account that doesn't exist, so that the time tells nothing. */
+/** Takes as long for an account that doesn't exist: otherwise the time would reveal which ones do. */
 export async function isPassword(password: string, stored = ' '): Promise<boolean> {
   const [salt, key] = stored.split(' ').map((part) => Buffer.from(part, 'base64'));
   const found = await derive(password, salt);

@@ -7,18 +7,18 @@ import { isPassword } from './passwords';
 
 const attempts: Attempts = new Attempts();
 
-/** A request that waits, of somebody who is signed in. */
+/** A waiting step of a signed-in user. */
 export type Proving = Pick<Waiting, 'still'> & { me: UserRow };
 
 /**
- * Has somebody who is signed in prove with their password who they are: the device may lie open. `or` is another one that will
- * do. A password that is replaced meanwhile proves nothing.
+ * Checks the user's password again, since the device may have been left open. `or` is another hash that will do. If the password
+ * changes meanwhile, the request is refused.
  */
 export function prove({ me, still }: Proving, password: unknown, wrong = 'Неверный пароль', or?: string): Promise<void> {
   const given = check.password(password);
   still((now) => now.password === me.password || refuse(403, wrong));
   return attempts.trial(
-    // Tries count for the account and not for its name, which can be changed. Two services in one process have the same ids.
+    // The account's id, since its name can change. `created_at`, since tests run several services in one process with the same ids.
     `${me.id} ${me.created_at}`,
     wrong,
     async () => (await isPassword(given, me.password)) || (or !== undefined && (await isPassword(or, me.password))),

@@ -2,17 +2,17 @@ import { randomInt } from 'node:crypto';
 import type { Seed } from '../base/seed';
 import { hashPasswordNow } from './passwords';
 
-/** The accounts whose passwords the first start prints. Viktor's is from before an address was asked for. */
+/** The accounts whose passwords the first start prints. Viktor's has no email address, like the oldest ones. */
 const MAIN = ['anya', 'ilya', 'viktor'];
 const WITHOUT_MAIL = 'viktor';
 
-/** Random, and still something that a person can type. */
+/** A random password that is easy to type. */
 function password(): string {
   const signs = 'abcdefghjkmnpqrstuvwxyz23456789';
   return Array.from({ length: 14 }, (_, at) => (at % 5 === 4 ? '-' : signs[randomInt(signs.length)])).join('');
 }
 
-/** Lets somebody sign in, with a password that the console shows. */
+/** Gives an account a password and prints it. */
 export function grantAccess(seed: Seed, username: string): void {
   const { db, print } = seed.service;
   const given = password();

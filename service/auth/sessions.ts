@@ -10,18 +10,18 @@ import type { SessionRow } from './tables';
 
 export const hashToken = (token: string): string => createHash('sha256').update(token).digest('base64url');
 
-/** The session that a token belongs to, and whose it is. */
+/** The session of a token, and its user. */
 export function findSession(db: Database, token: string | null | undefined): { session: SessionRow; me: UserRow } | undefined {
   const session = token ? db.get('sessions', hashToken(token)) : undefined;
   const me = session && db.get('users', session.user_id);
   return me && { session, me };
 }
 
-/** Whether somebody is banned. Bots fall with their owner. */
+/** Whether an account is banned. Bots are banned with their owner. */
 export const isBanned = (db: Database, userId?: number): boolean =>
   !!(db.get('account_bans', userId) ?? db.get('account_bans', db.get('users', userId)?.owner_id));
 
-/** Keeps out who is banned, and tells them why. */
+/** Refuses banned accounts, with the reason. */
 export function needUnbanned(db: Database, userId?: number): void {
   if (!isBanned(db, userId)) return;
   if (db.get('users', userId)?.is_bot) refuse(403, 'Этот бот заблокирован');
@@ -29,14 +29,14 @@ export function needUnbanned(db: Database, userId?: number): void {
   refuse(403, `Аккаунт заблокирован${reason && `: ${reason}`}`);
 }
 
-/** What a device calls itself, as others are asked about it: a name, and no room for words that talk them into something. */
+/** The name that a device gives itself, as others may be asked about it. Too short for a message that could deceive them. */
 export const deviceOf = (name: unknown): string =>
   check
     .text(name, 'Устройство', 1000)
     .replace(/[\p{Cc}\p{Cf}]/gu, '')
     .slice(0, 60);
 
-/** Signs a device in and gives its token, which is nowhere kept. Every way to sign in ends here. */
+/** Signs a device in and returns its token, of which only a hash is stored. Every way to sign in ends here, so bans always hold. */
 export function openSession(db: Database, userId: number, device: string): string {
   needUnbanned(db, userId);
   const token = secret();
@@ -44,10 +44,10 @@ export function openSession(db: Database, userId: number, device: string): strin
   return token;
 }
 
-/** A device that is in use is noted once in so many ms. */
+/** The last use of a device is stored at most once in so many ms. */
 const NOTED_EVERY = 60_000;
 
-/** Notes when and from where a device was last used. */
+/** Stores when and from which address a device was last used. */
 export function noteUse(db: Database, session: SessionRow, ip: string): void {
   const now = Date.now();
   if (session.ip === ip && now - (session.last_active ?? 0) <= NOTED_EVERY) return;
@@ -58,7 +58,7 @@ export function noteUse(db: Database, session: SessionRow, ip: string): void {
   try {
     db.transaction(write, { light: true });
   } catch (error) {
-    // People go on reading while the disk is full.
+    // Reading goes on while the disk is full.
     if (!isFull(error)) throw error;
   }
 }
@@ -68,10 +68,10 @@ export function endSession({ db, realtime }: Service, session: SessionRow): void
   realtime.end(session);
 }
 
-/** Devices from which somebody has signed out, so many at most. */
+/** How many signed-out devices are remembered for each account. */
 const KNOWN = 10;
 
-/** Signs a device out that asks for it. It stays known as one of its owner's. */
+/** Signs a device out at its user's wish, and remembers it as theirs: see `Tries`. */
 export function leaveSession(service: Service, session: SessionRow): void {
   const { db } = service;
   const { id, user_id } = session;
@@ -82,7 +82,7 @@ export function leaveSession(service: Service, session: SessionRow): void {
       SELECT id FROM left_sessions WHERE user_id = ${user_id} ORDER BY left_at DESC LIMIT ${KNOWN})`;
 }
 
-/** Signs somebody out everywhere, or everywhere else, and gives the number of devices. Who waits at the second step is out too. */
+/** Signs out all devices, or all but one, and returns how many. Sign-ins that wait for the second step end, too. */
 export function endSessions(service: Service, userId: number, but?: SessionRow): number {
   service.db.run`DELETE FROM tickets WHERE user_id = ${userId} AND kind = '2fa'`;
   const sessions = service.db.all<SessionRow>`SELECT * FROM sessions WHERE user_id = ${userId} AND id IS NOT ${but?.id}`;

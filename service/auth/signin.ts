@@ -16,37 +16,37 @@ import { deviceOf, endSessions, hashToken, leaveSession, needUnbanned, openSessi
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody who had lost the password has set a new one: whatever else opens the account may be a stranger's. */
+    /** A lost password was reset. Other ways into the account may be a stranger's, and end. */
     'password reset': UserRow;
   }
 }
 
-/** Signs somebody's device in, and gives what it needs to begin. */
+/** Signs a device in, and returns its token and the user's record. */
 export const signIn = (service: Service, user: UserRow, { device }: Body): SignInResult => ({
   token: openSession(service.db, user.id, deviceOf(device)),
   user: meOf(service, user),
 });
 
-/** People come in by their password, where they want it by a second step, and by a code when they have lost it. */
+/** Requests to sign in, with the second step, and to reset a lost password. */
 export function signingIn(service: Service, codes: Codes): void {
   const { db, routes } = service;
 
   const findUser = (login: string) => userByName(db, login) ?? userByEmail(db, login);
 
-  /** The second step of a sign-in. A password that was set by mail counts from its end on. */
+  /** Begins the second step of a sign-in. A password that is being reset is set when the step is done. */
   const askAgain = ({ id, email }: UserRow, call: Call, password?: string): TwoFactor => {
-    // A banned account gets no code, which would lead nowhere.
+    // No code for a banned account: it couldn't sign in with it.
     needUnbanned(db, id);
     const online = db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}` > 0;
     const totp = codes.second.hasApp(id);
-    // Who has the mailbox has proved it with the first code. The second one is to prove more, wherever that can be.
+    // After a reset by mail, a second code by mail would prove nothing new: it is only sent if there is no other way.
     const to = (password && (online || totp) ? '' : email) ?? '';
     const ticket = codes.send({ kind: '2fa', email: to, user_id: id, password }, call);
     return { need_2fa: true, ticket, email: to ? masked(to) : undefined, online, totp };
   };
 
   const setPassword = (user: UserRow, password: string): UserRow => {
-    // Whoever knew the old password is out.
+    // Signs out everybody who knew the old password.
     endSessions(service, user.id);
     service.events.tell('password reset', user);
     return db.change('users', user, { password });
@@ -59,7 +59,7 @@ export function signingIn(service: Service, codes: Codes): void {
       const login = check.text(call.body.username, 'Логин', LENGTHS.email);
       const password = check.password(call.body.password);
       const user = findUser(login);
-      // Tries count for the account, under whichever of its names somebody tries.
+      // Tries count for the account, whether its username or its email address is used.
       const account = user?.id ?? login.toLowerCase();
       const retry_at = codes.tries.begin('password', account, call);
       const right = await isPassword(password, user?.password);
@@ -69,7 +69,7 @@ export function signingIn(service: Service, codes: Codes): void {
     },
     (call, { id, password }) => {
       const user = db.get('users', id);
-      // Its owner may just have set another one.
+      // The password may have changed while the old one was checked.
       if (!user || user.password !== password) return refuse(403, WRONG);
       return user.twofa ? askAgain(user, call) : signIn(service, user, call.body);
     },
@@ -112,7 +112,7 @@ export function signingIn(service: Service, codes: Codes): void {
     },
   );
 
-  // A device that was signed out with a ban hears why: its token still tells whose it was.
+  // The device of a banned account learns why: its old token still tells whose it was.
   routes.open('POST /api/auth/logout', ({ session, request }) => {
     if (session) leaveSession(service, session);
     else needUnbanned(db, db.get('banned_sessions', hashToken(tokenOf(request)))?.user_id);

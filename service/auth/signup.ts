@@ -16,17 +16,17 @@ import { signIn } from './signin';
 
 declare module '../base/service' {
   interface Happenings {
-    /** `ref` is the name of whoever invited them. */
+    /** `ref` is the username of the person who invited them. */
     'signed up': { user: UserRow; body: Body; ref?: string };
-    /** Somebody at this address wants an account: a listener can refuse it. */
+    /** Somebody is about to sign up from this IP address. Areas may refuse. */
     'signing up': { address: string; body: Body };
   }
 }
 
-/** So long a new account waits for somebody whose line broke as it was made. */
+/** If the answer to a sign-up is lost, the same code works again for so many ms. */
 const SECOND_TRY = 2 * 60_000;
 
-/** New accounts, and the mailed code that finishes them. */
+/** Requests to sign up: the details first, then the mailed code. */
 export function signingUp(service: Service, codes: Codes): void {
   const { db, events, routes } = service;
 
@@ -36,7 +36,7 @@ export function signingUp(service: Service, codes: Codes): void {
     return freeName(db, username, 'Логин');
   };
 
-  /** Gives the address from which somebody joins, if nobody objects. */
+  /** Lets areas refuse a sign-up. Returns the IP address. */
   const mayJoin = ({ ip, body }: Call): string => {
     events.tell('signing up', { address: ip, body });
     return ip;
@@ -64,17 +64,17 @@ export function signingUp(service: Service, codes: Codes): void {
 
   routes.open('POST /api/auth/register/confirm', (call) => {
     const { email, account, user_id } = codes.ticketOf(call.body, 'register');
-    // Whoever didn't hear the answer asks again, and has an account by then.
+    // The client got no answer and sends the code again: the account exists by now.
     if (user_id) return signIn(service, db.get('users', codes.redeem(call, 'register').user_id) as UserRow, call.body);
     if (!account) refuse(400, 'Код устарел. Начните ещё раз');
     const ip = mayJoin(call);
-    // Somebody may have taken the name since.
+    // Somebody may have taken the username or address meanwhile.
     checkAccount(account.username, email);
     const ticket = codes.redeem(call, 'register');
     const { username, password, ref } = account;
     const now = Date.now();
     const user = db.add('users', { username, password, name: username, email, color: randomInt(8), last_seen: now, created_at: now });
-    // Addresses are usually noted when a device is used. Accounts that are made by the dozen are known by theirs before that.
+    // Stored now and not at the first use of the device, so that accounts made by the dozen are recognised at once.
     if (ip) db.add('addresses', { user_id: user.id, ip, seen_at: now });
     privateChat(service, user.id, user.id);
     events.tell('signed up', { user, body: call.body, ref });

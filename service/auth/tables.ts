@@ -1,17 +1,17 @@
 import type { Step } from '../base/steps';
 
 export interface SessionRow {
-  /** The hash of the token: whoever reads the data can't sign in with it. */
+  /** The hash of the token: nobody can sign in with a copy of the database. */
   id: string;
   user_id: number;
   device: string;
   created_at: number;
-  /** Where from and when it was last used. */
+  /** The IP address and time of the last use. */
   ip?: string;
   last_active?: number;
 }
 
-/** Something that a code finishes: a sign-up, the second step of a sign-in, a new password, another address. */
+/** A request that a code confirms: a sign-up, the second step of a sign-in, a password reset, a new email address. */
 export interface TicketRow {
   id: string;
   kind: 'register' | '2fa' | 'reset' | 'email';
@@ -20,52 +20,52 @@ export interface TicketRow {
   expires: number;
   user_id?: number;
   account?: { username: string; password: string; ref?: string };
-  /** The new password, hashed, that waits for the second step. */
+  /** The hash of the new password, until the second step is done. */
   password?: string;
 }
 
 /** The authenticator app of an account. */
 interface AuthenticatorRow {
   user_id: number;
-  /** The key that both sides share, sealed. */
+  /** The secret shared with the app, sealed. */
   secret: string;
-  /** A code has shown that the app has the key. */
+  /** Whether a first code was right. */
   confirmed?: boolean;
-  /** When the last code was made: none counts twice. */
+  /** The step of the last code, so that none works twice. */
   used?: number;
 }
 
-/** A code on paper, as a mark by which it is known again. */
+/** A backup code, as a keyed hash. */
 interface BackupCodeRow {
   user_id: number;
   mark: string;
 }
 
-/** Somebody whom the staff keeps out of the service. */
+/** An account that the staff has banned. */
 interface AccountBanRow {
   user_id: number;
-  /** What they read when they try to sign in. */
+  /** Shown when they try to sign in. */
   reason: string;
   by_id: number;
   created_at: number;
-  /** Closed together with an address: the account is free when that is. */
+  /** Banned along with an IP address, and free again with it. */
   by_address?: boolean;
 }
 
-/** A device that was signed out with a ban, by the hash of its token. */
+/** A device that a ban has signed out, by the hash of its token. */
 interface BannedSessionRow {
   id: string;
   user_id: number;
 }
 
-/** Where somebody has been. It stays when their devices are signed out. */
+/** IP addresses that somebody has used. They stay when the devices are signed out. */
 interface AddressRow {
   user_id: number;
   ip: string;
   seen_at: number;
 }
 
-/** Whoever comes from there opens no new account. */
+/** Nobody can sign up from a banned IP address. */
 interface AddressBanRow {
   ip: string;
   reason: string;
@@ -145,7 +145,7 @@ export const steps: Step[] = [
    CREATE INDEX banned_sessions_by_user ON banned_sessions (user_id);`,
   'ALTER TABLE account_bans ADD COLUMN by_address BOOL',
   'CREATE INDEX tickets_by_user ON tickets (user_id)',
-  // Whoever has the old mailbox, or knew the old password, may have asked for a code.
+  // Codes end with the old password or address: whoever knew them may have asked for one.
   `CREATE TRIGGER codes_end AFTER UPDATE OF password, email ON users WHEN OLD.password IS NOT NEW.password OR OLD.email IS NOT NEW.email
    BEGIN DELETE FROM tickets WHERE user_id = NEW.id; END;`,
   `CREATE TABLE left_sessions (

@@ -3,7 +3,7 @@ import { base32, codeAt, stepOf } from './totp';
 
 const SECRET = Buffer.from('12345678901234567890');
 
-// The last six digits of those that RFC 6238 gives for this secret.
+// The last six digits of the test values in RFC 6238.
 test.each([
   [59, '287082'],
   [1111111109, '081804'],

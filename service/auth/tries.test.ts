@@ -3,10 +3,10 @@ import type { ChatInvites } from '#common/records/invites';
 import type { Me, SignInResult } from '#common/types';
 import { ask as askAs, groupOf, mailed, newcomer, PASSWORD, service, useService } from '../testing';
 
-// As behind a proxy that speaks https to people.
+// As behind a proxy that serves HTTPS.
 useService({ proxies: 1, address: 'https://chat.example' });
 
-/** A request from one address of the network or another. What its sender claims stands before what the proxy adds. */
+/** A request as a proxy passes it on from `ip`. `told` is what the sender itself wrote into the header. */
 async function from(ip: string, path: string, body: object, told = '') {
   const headers = { 'Content-Type': 'application/json', 'X-Forwarded-For': `${told}${ip}` };
   const answer = await fetch(`http://127.0.0.1:${service.port}${path}`, { method: 'POST', headers, body: JSON.stringify(body) });
@@ -64,7 +64,7 @@ test('a mark of a device lets nobody guess from many addresses, and ends with th
 
   const own = await markOf(token);
   await ask('POST', '/api/me/password', { old: PASSWORD, password: 'Осенний ветер 8' });
-  // Strangers by now, who have tries of their own.
+  // The devices count as strangers again, each with its own tries.
   for (const mark of [...marks, own]) expect(await guess('10.5.0.1', [mark])).toBe(403);
   expect(await guess('10.5.0.2', [await markOf(token)]), 'the tries with marks still count').toBe(429);
 });

@@ -4,13 +4,14 @@ import type { Call } from '../base/routes';
 import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 
-/** From so many tries on, all strange devices together have to wait. */
+/** After so many tries, all unknown devices together have to wait. */
 const FROM_STRANGERS = 40;
 
 /**
- * Tries to get into accounts, or to have codes sent for them. Few come from each address and, as addresses are cheap, not many
- * from all of them together. Devices from which somebody has signed out show a mark, and go on whatever strangers do; together
- * they have as many tries as one address. The mark ends with a new password, or when the session is ended from elsewhere.
+ * Limits tries to get into accounts, or to have codes sent. There are few for each IP address and, since attackers have many
+ * addresses, a limit for all of them together. Devices that have signed out of the account before show a mark and don't count as
+ * strangers; together, they have as many tries as one address. A mark ends with a new password, or when its session was ended from
+ * another device.
  */
 export class Tries {
   private near = new Attempts();
@@ -36,18 +37,21 @@ export class Tries {
     return sessions.some((session) => marks.includes(this.markOf(session, user.password)));
   }
 
-  /** Refuses while a wait lasts, else counts, and gives the time of the next try when there is a wait. `what` keeps kinds of tries apart. */
+  /**
+   * Counts a try, and refuses during a wait. Returns when the next try is allowed, if not at once. Each kind of try, `what`, counts
+   * apart.
+   */
   begin(what: string, account: number | string, call: Call): number | undefined {
     const all = `${what} ${account}`;
     const isKnown = this.isKnown(account, call);
-    // Strangers may share the owner's address: in a café, behind a provider's.
+    // A stranger may have the same IP address as the owner, as in a café.
     const one = `${all} ${isKnown ? 'known' : call.ip}`;
     this.near.check(one);
     if (!isKnown) this.strange.check(all);
     return Math.max(this.near.count(one) ?? 0, (!isKnown && this.strange.count(all)) || 0) || undefined;
   }
 
-  /** The right secret was given: the tries for this account are forgotten. */
+  /** Forgets the tries for an account after the right secret. */
   end(what: string, account: number | string, { ip }: Call): void {
     for (const from of [ip, 'known']) this.near.forget(`${what} ${account} ${from}`);
     this.strange.forget(`${what} ${account}`);

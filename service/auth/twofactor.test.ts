@@ -11,7 +11,7 @@ const fromBase32 = (text: string): Buffer => {
   return Buffer.from((bits.match(/.{8}/g) ?? []).map((byte) => Number.parseInt(byte, 2)));
 };
 
-/** What an authenticator app shows, now or some steps from now. */
+/** The app's code now, or some steps later. */
 const shown = (secret: string, steps = 0): string => codeAt(fromBase32(secret.replace(/\s/g, '')), Math.floor(Date.now() / 30_000) + steps);
 
 const begin = async ({ me }: Person) =>
@@ -23,7 +23,7 @@ test('an authenticator app and codes on paper open the second step once each, un
   expect(await vera.get('/api/me/2fa')).toEqual({ enabled: false, backup_left: 0 });
   const { uri, secret } = await vera.post<TwoFactorSetup>('/api/me/2fa/setup');
   expect(new URL(uri).searchParams.get('secret')).toBe(secret.replaceAll(' ', ''));
-  // Nothing of it changes how one signs in before a code has shown that the app works.
+  // Nothing changes before a first code has shown that the app works.
   expect((await begin(vera)).token).toBeTruthy();
   const enable = (code: string, password: string) => vera.ask<{ backup_codes: string[] }>('POST', '/api/me/2fa/enable', { code, password });
   expect((await enable(shown(secret), 'Не тот 1')).body.error).toBe('Неверный пароль');
@@ -31,7 +31,7 @@ test('an authenticator app and codes on paper open the second step once each, un
   const [now, next] = [shown(secret), shown(secret, 1)];
   const { backup_codes } = (await enable(now, PASSWORD)).body;
   expect(backup_codes.length).toBe(8);
-  // The answer may get lost, with the codes in it.
+  // If the answer is lost, so are the backup codes: asking again gives new ones.
   const again = (await enable(now, PASSWORD)).body.backup_codes;
   expect(again.length).toBe(8);
   expect((await enable('000000', PASSWORD)).status).toBe(403);
@@ -41,7 +41,7 @@ test('an authenticator app and codes on paper open the second step once each, un
   expect((await finish(first.ticket, now)).status).toBe(403);
   expect((await finish(first.ticket, next)).body.token).toBeTruthy();
   const second = await begin(vera);
-  // As somebody may write it down.
+  // As somebody may have written it down.
   expect((await finish(second.ticket, again[0].toLowerCase().replace('-', ' '))).body.token).toBeTruthy();
   const third = await begin(vera);
   expect((await finish(third.ticket, again[0])).status).toBe(403);
@@ -104,7 +104,7 @@ test('an address belongs to an account once its code came back, and to one accou
   const { user } = await vera.post<SignInResult>('/api/me/email/confirm', { code: mailed('vera@new.example') });
   expect(user).toMatchObject({ email: 'vera@new.example', email_verified: true, mail_required: false });
 
-  // Another address needs the password: the phone may lie open. The old one hears of it.
+  // Another email address needs the password, since the phone may have been left open.
   const move = (password?: string) => vera.ask('POST', '/api/me/email', { email: 'thief@new.example', password });
   expect((await move()).status).toBe(400);
   expect((await move('Не тот 1')).status).toBe(403);

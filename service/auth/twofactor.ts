@@ -12,23 +12,23 @@ import { base32, stepOf } from './totp';
 const CODES = 8;
 const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 
-/** A code on paper, made of signs that nobody takes for others. */
+/** A random backup code of characters that can't be confused. */
 const backupCode = (): string => Array.from({ length: 9 }, (_, at) => (at === 4 ? '-' : SIGNS[randomInt(SIGNS.length)])).join('');
 
 export interface SecondFactor {
-  /** Whether somebody's authenticator app gives codes for their account. */
+  /** Whether the account has an authenticator app. */
   hasApp(userId: number): boolean;
-  /** Whether a code of the app or a backup code is right. It is used up then. */
+  /** Whether a code of the app or a backup code is right. Each works once. */
   takes(userId: number, code: string): boolean;
 }
 
-/** The second step of a sign-in, by an authenticator app and by codes on paper. */
+/** The second step of a sign-in by an authenticator app or backup codes. */
 export function secondFactor(service: Service): SecondFactor {
   const { db, events, realtime, routes } = service;
   const sealing = new Sealing(service);
   const marked = (userId: number, code: string) => sealing.mark(`${userId} ${code.toUpperCase().replace(/[^A-Z\d]/g, '')}`);
 
-  /** New codes take the place of all earlier ones. */
+  /** Replaces all backup codes. */
   const newCodes = (userId: number): { backup_codes: string[] } => {
     const backup_codes = Array.from({ length: CODES }, backupCode);
     db.run`DELETE FROM backup_codes WHERE user_id = ${userId}`;
@@ -71,7 +71,7 @@ export function secondFactor(service: Service): SecondFactor {
     const app = db.get('authenticators', me.id) ?? refuse(409, 'Начните настройку заново');
     const used = stepOf(sealing.open(app.secret), code) ?? refuse(403, 'Неверный код из приложения');
     db.change('authenticators', app, { confirmed: true, used: Math.max(used, app.used ?? 0) });
-    // After a lost answer somebody confirms once more. They haven't seen any backup codes yet, so they get new ones.
+    // The app is confirmed again when the answer was lost. Its backup codes were never seen, so there are new ones.
     if (!me.twofa) turn(me, true);
     return newCodes(me.id);
   });

@@ -6,25 +6,28 @@ import type { Service } from '../base/service';
 import { logForStaff } from '../duty/log';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
-import type { AccountRow, House } from './tables';
+import type { AccountRow, HouseAccount } from './tables';
 
-/** One side of an operation. */
+/** One account's part in an operation. */
 export interface Side {
-  /** A person by their id, or an account of the service. */
-  account: number | House;
-  /** Kopecks: above nothing what comes in, below it what goes out. */
+  /** A user's id, or an account of the service. */
+  account: number | HouseAccount;
+  /** Kopecks: positive comes in, negative goes out. */
   amount: number;
   kind: OperationKind;
   other_id?: number;
   comment?: string;
-  /** So many of these kopecks can only be spent. Else those leave first, and stay so with the person who gets them. */
+  /**
+   * How many of these kopecks are tied: they can be spent, not withdrawn. Without it, tied ones are spent first, and stay tied with
+   * the next person.
+   */
   tied?: number;
 }
 
-/** There is no till here: everybody begins with a thousand rubles. */
+/** Kopecks that every account begins with, as nobody can pay in real money here. */
 const BEGINNING = 100_000;
 
-/** The kopecks of an amount in rubles, as it arrives in a request. */
+/** Turns an amount in rubles from a request into kopecks. */
 export function kopecks(rubles: unknown, what: string, most = 1_000_000): number {
   const found = typeof rubles === 'number' ? Math.round(rubles * 100) : 0;
   if (!(found >= 100)) refuse(400, `${what}: минимум 1 ₽`);
@@ -32,18 +35,18 @@ export function kopecks(rubles: unknown, what: string, most = 1_000_000): number
   return found;
 }
 
-/** Refuses an order whose price has risen since whoever orders has seen it. */
+/** Refuses an order if the price has risen since the buyer has seen it. */
 export function samePrice(seen: unknown, price: number): void {
   if (typeof seen === 'number' && price > seen) refuse(409, 'Цена изменилась. Посмотрите её и попробуйте ещё раз');
 }
 
-/** Refuses a deal whose terms have become worse since whoever agreed to them has seen them: a higher fee, fewer days. */
+/** Refuses a deal if its terms have become worse since they were shown, as by a higher fee or fewer days. */
 export function sameTerms(worse: boolean): void {
   if (worse) refuse(409, 'Условия изменились. Посмотрите их и попробуйте ещё раз');
 }
 
-/** Somebody's account, or one of the service. It is opened on first use. */
-export function accountOf(service: Service, owner: number | House, opened = Date.now()): AccountRow {
+/** The account of a user or of the service, opened on first use. */
+export function accountOf(service: Service, owner: number | HouseAccount, opened = Date.now()): AccountRow {
   const { db } = service;
   if (typeof owner === 'string')
     return (
@@ -65,13 +68,13 @@ export function accountOf(service: Service, owner: number | House, opened = Date
   );
 }
 
-/** The rubles that somebody has got for something. */
+/** A user's income of one kind, in rubles. */
 export const incomeOf = (service: Service, userId: number, kind: OperationKind, since = 0): number =>
   service.db.number`
     SELECT total(amount) FROM entries
     WHERE account_id = ${accountOf(service, userId).id} AND kind = ${kind} AND created_at >= ${since}` / 100;
 
-/** Kopecks that the service gives somebody, or takes from them when below nothing. */
+/** Adds kopecks to a user's balance, or takes them off if the amount is negative. */
 export function adjust(service: Service, user_id: number, amount: number, comment = '', by?: UserRow): void {
   const sides: Side[] = [
     { account: 'outside', amount: -amount, kind: 'admin', other_id: user_id },
@@ -83,27 +86,27 @@ export function adjust(service: Service, user_id: number, amount: number, commen
   logForStaff(service.db, amount > 0 ? 'balance_add' : 'balance_sub', { by, target_id: user_id, details });
 }
 
-/** The percent that the service keeps of a sale: never more than the seller was told when offering it. */
+/** The service's share of a sale in percent: never more than the seller was told. */
 export const feeOf = (service: Service, name: 'pack_fee' | 'content_fee', told?: number | null): number =>
   Math.min(setting(service, name), told ?? 100);
 
 /**
- * Writes an operation into the books, within the transaction of whoever asks: what leaves some accounts arrives at others,
- * to the kopeck. Refuses when somebody has too little. Gives those of the kopecks that can only be spent and went to no person.
+ * Books an operation within the current transaction. Its sides must add up to zero. Refuses when a balance is too low. Returns how
+ * many of the kopecks are tied and went to no person.
  */
 export function book(service: Service, sides: Side[], created_at = Date.now()): number {
   const { db, realtime } = service;
   if (sides.reduce((sum, { amount }) => sum + amount, 0) !== 0) throw new Error('An operation has to add up to nothing');
   const moving = sides.filter(({ amount }) => amount);
-  // An account that is opened now has an operation of its own, before this one.
+  // Opening an account is an operation of its own, which comes first.
   for (const { account } of moving) accountOf(service, account, created_at);
   const operation = db.number`SELECT operation FROM entries ORDER BY id DESC LIMIT 1` + 1;
-  // Whoever is kept out can't use what people send or pay them. What goes back is theirs.
+  // Banned people can't use money, so nobody pays them. Refunds still reach them.
   const paid = moving.some(({ account, amount, kind }) => typeof account === 'number' && amount < 0 && kind !== 'refund');
   if (paid && moving.some(({ account, amount }) => typeof account === 'number' && amount > 0 && db.get('account_bans', account)))
     refuse(403, 'Получатель заблокирован: рубли к нему не дойдут');
   let passing = 0;
-  // What leaves is known before it arrives.
+  // Outgoing sides first: they decide how many of the incoming kopecks are tied.
   for (const { account: owner, amount, tied: told, ...entry } of moving.toSorted((a, b) => a.amount - b.amount)) {
     const account = accountOf(service, owner);
     const balance = account.balance + amount;

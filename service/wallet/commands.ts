@@ -3,7 +3,7 @@ import { userByName } from '../people/names';
 import { adjust } from './books';
 import { decide } from './withdrawals';
 
-/** There is neither a till nor anybody who pays out: whoever runs the service is both. */
+/** No bank is connected: whoever runs the service books payments in and out by these commands. */
 export const commands: Record<string, Command> = {
   add: {
     usage: 'add anya 500',

@@ -5,8 +5,8 @@ import { type Answer, ask, expectSoundBooks, newcomer, PASSWORD, Person, sampleO
 import type { AccountRow, DealRow, EntryRow } from './tables';
 
 /**
- * People deal with each other, leave, throw each other out and are thrown out, in any order, and after each step everybody has what is
- * theirs. `SEED=7 STEPS=5000 npm test service/wallet/deals` repeats a run, and makes it longer.
+ * People make random deals, leave chats and are thrown out; after each step everybody must have what is theirs. `SEED=7 STEPS=5000
+ * npm test service/wallet/deals` repeats a run with more steps.
  */
 const SEED = Number(process.env.SEED || Date.now() % 1_000_000);
 const STEPS = Number(process.env.STEPS || 400);
@@ -16,7 +16,7 @@ useService();
 afterAll(() => void vi.useRealTimers());
 
 let state = SEED;
-/** Below 1, and the same numbers for the same seed. */
+/** A number below 1. The same seed gives the same sequence. */
 function random(): number {
   state = (state + 0x6d2b79f5) | 0;
   let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
@@ -33,7 +33,7 @@ const anybody = (but?: Person): Person => one(people.filter((person) => person !
 const anyOther = (): Person => one(people);
 
 const anyOf = (found: Sql): number => one(service.db.values<number>`${found}`);
-/** One of these people, by a query for their numbers. */
+/** One of the people whose ids a query finds. */
 const whoever = (found: Sql): Person => {
   const ids = service.db.values<number>`${found}`;
   return one(people.filter(({ me }) => ids.includes(me.id))) ?? anybody();
@@ -44,7 +44,7 @@ const readerOf = (chat: number): Person => whoever(sql`SELECT user_id FROM membe
 const bot = (): number => anyOf(sql`SELECT id FROM users WHERE username LIKE 'deal%bot'`);
 const masterOf = (bot: number): Person => whoever(sql`SELECT owner_id FROM users WHERE id = ${bot}`);
 const pack = (): number => anyOf(sql`SELECT id FROM packs WHERE title = 'Ёжики'`);
-/** What was put up for sale, and its picture. */
+/** Posts for sale, with their pictures. */
 const posts = new Map<number, string>();
 
 let names = 0;
@@ -56,7 +56,7 @@ async function picture({ token }: Person): Promise<string> {
 
 type Asked = [who: Person, request: string, body?: object];
 
-/** What may happen. Some of it is refused, as in life. */
+/** The requests that people may make. Some are refused. */
 const DEEDS: Record<string, () => Asked | Promise<Asked | undefined>> = {
   transfer: () => [anybody(), 'POST /api/wallet/transfer', { to_user_id: anyOther().me.id, amount: upTo(600) }],
   support: () => [anybody(), 'POST /api/wallet/donate', { chat_id: channel(), amount: upTo(100) }],
@@ -172,7 +172,7 @@ const DEEDS: Record<string, () => Asked | Promise<Asked | undefined>> = {
     return undefined;
   },
 };
-/** What happens more often than the rest. */
+/** How much more often these come than the others. */
 const OFTEN = {
   ...{
     subscribe: 12,
@@ -193,7 +193,7 @@ const OFTEN = {
 };
 const NAMES = Object.keys(DEEDS).flatMap((name) => Array<string>(OFTEN[name as keyof typeof OFTEN] ?? 1).fill(name));
 
-/** The kopecks that people can have paid out, have had, or would have again. */
+/** Kopecks that people can withdraw, have withdrawn or would get back. */
 const free = (): number =>
   service.db.number`
     SELECT (SELECT total(balance - tied) FROM accounts WHERE user_id)
@@ -201,12 +201,12 @@ const free = (): number =>
       + (SELECT total(amount) FROM withdrawals WHERE status <> 'rejected')`;
 
 interface Before {
-  /** The last entry of the books. */
+  /** The last row of `entries`. */
   entry: number;
   free: number;
-  /** What was paid for time, and not over or back. */
+  /** Deals for a time that isn't over, and not refunded. */
   open: DealRow[];
-  /** What people had, in kopecks. */
+  /** Kopecks by user. */
   balances: Map<number, number>;
 }
 const now = (): Before => ({
@@ -216,15 +216,15 @@ const now = (): Before => ({
   balances: new Map(service.db.all<AccountRow>`SELECT * FROM accounts WHERE user_id`.map(({ user_id = 0, balance }) => [user_id, balance])),
 });
 
-/** Looks whether everybody has what is theirs after some have done something. */
+/** Checks that everybody has what is theirs after a step of the `acting` people. */
 function look(step: string, acting: number[], before: Before): void {
   const { db } = service;
   const none = (found: unknown[], what: string) => expect(found, `${what}: ${step}`).toEqual([]);
   expectSoundBooks(db);
   expect(db.number`SELECT balance FROM accounts WHERE name = 'ahead'`, step).toBe(db.number`SELECT total(paid) FROM deals WHERE waits`);
 
-  // What accounts began with can't be withdrawn: of the rest, there is only more when the service gives some. Nor is there less, but
-  // for what the service gets, and what sellers have to give back.
+  // Tied money can't be withdrawn. The rest only grows by what the service pays out, and only shrinks by what it gets and by
+  // refunds from sellers.
   const [came, went] = [sql`amount < 0`, sql`amount > 0`].map(
     (side) => db.number`
       SELECT total(abs(amount)) FROM entries JOIN accounts ON accounts.id = account_id
@@ -236,7 +236,7 @@ function look(step: string, acting: number[], before: Before): void {
   expect(free(), `starting money can be withdrawn: ${step}`).toBeLessThanOrEqual(before.free + came);
   expect(free(), `earned money can only be spent: ${step}`).toBeGreaterThanOrEqual(before.free - went - returned);
 
-  // Nobody loses anything by what others do, but what they have got from them.
+  // Nobody loses money by what others do, except what they got from them.
   const taken = db.all<EntryRow>`
     SELECT entries.* FROM entries JOIN accounts ON accounts.id = account_id
     WHERE entries.id > ${before.entry} AND amount < 0 AND kind <> 'refund' AND user_id NOT IN (SELECT value FROM json_each(${acting}))`;
@@ -251,7 +251,7 @@ function look(step: string, acting: number[], before: Before): void {
       AND user_id <> (SELECT user_id FROM members WHERE chat_id = chats.id AND role = 'owner')`;
   none(strangers, 'somebody has got what was paid for another’s channel');
 
-  // Whoever has paid for time has it, or the rest of their money.
+  // Whoever has paid for a time can use it, or has the rest of the money back.
   const here = sql`buyer_id IN (SELECT id FROM users WHERE gone IS NOT TRUE)`;
   const unread = db.all<DealRow>`
     SELECT * FROM deals
@@ -269,14 +269,14 @@ function look(step: string, acting: number[], before: Before): void {
   const leftOf = ({ since = 0, until = 0, paid }: DealRow) =>
     since > Date.now() ? paid : Math.floor((paid * Math.max(until - Date.now(), 0)) / (until - since));
   for (const deal of ended) {
-    // A seller who hadn't enough for all gives what there was.
+    // A seller without enough money refunds what is there.
     const owed = ended.filter(({ seller_id }) => seller_id === deal.seller_id).reduce((sum, one) => sum + leftOf(one), 0);
     if (deal.seller_id && owed > (before.balances.get(deal.seller_id) ?? 0)) continue;
     expect(db.get('deals', deal.id)?.back, `less came back than was left: ${step}`).toBeGreaterThanOrEqual(leftOf(deal) - 1);
   }
 }
 
-/** Everybody still has the pictures and stickers that they have paid for. */
+/** Checks that all buyers still have the pictures and stickers that they have paid for. */
 async function lookAtBought(): Promise<void> {
   for (const buyer of people) {
     if (isBanned(buyer)) continue;
@@ -311,7 +311,7 @@ test(`money and goods are where they belong, whatever people do (SEED=${SEED})`,
   const counts: Record<string, number> = {};
   const tries = new Map<string, boolean[]>();
   for (let step = 0; step < STEPS; step++) {
-    // Some channels are always there, and people have earned something.
+    // There must always be some channels, and people need money that isn't tied.
     const name = step < 10 ? one(['found', 'correct']) : channel() ? one(NAMES) : 'found';
     const before = now();
     const [who, request = '', body] = (await DEEDS[name]()) ?? [];

@@ -9,7 +9,7 @@ import { accountOf, book, type Side } from './books';
 import { type Offer, sameOffer, wordsOf } from './offers';
 import type { DealRow, Thing, Trade } from './tables';
 
-/** Whatever somebody pays for is a deal. Its record knows who has the money, so what comes back comes from them, and as it went. */
+/** Everything that people pay for is a deal. Its row says who has the money, so that a refund comes from them. */
 
 declare module '../base/timers' {
   interface Due {
@@ -17,7 +17,7 @@ declare module '../base/timers' {
   }
 }
 
-/** What a sale is called in the history of whoever gets the money. */
+/** The kind of income in the seller's history. */
 const INCOME: Record<Trade, OperationKind> = {
   bot_payment: 'bot_payment',
   channel_sub: 'channel_sub_income',
@@ -29,7 +29,7 @@ const INCOME: Record<Trade, OperationKind> = {
   shop: 'shop',
 };
 
-/** What the figures of a chat call it. */
+/** The name of the income in a chat's statistics. */
 const SOURCES: Partial<Record<Trade, 'subscriptions' | 'paid_posts'>> = { channel_sub: 'subscriptions', paid_content: 'paid_posts' };
 
 function count({ events }: Service, { kind, chat_id }: DealRow, amount: number): void {
@@ -39,32 +39,29 @@ function count({ events }: Service, { kind, chat_id }: DealRow, amount: number):
 
 export interface Order {
   buyer: number;
-  /** Who gets the money. Nobody when the service itself sells. */
+  /** Who gets the money. Undefined when the service sells. */
   seller?: number;
   kind: Trade;
   thing: Thing;
   chat_id?: number;
-  /** What both read in their history. */
+  /** The title in the history of both. */
   title?: string;
-  /** Rubles. */
+  /** In rubles. */
   price: number;
-  /** The percent of it that the service keeps: `feeOf`. */
+  /** The service's share in percent, from `feeOf`. */
   fee?: number;
-  /** Whom the buyer's history names in place of the seller: who is given it. */
+  /** Named in the buyer's history instead of the seller, as who gets a gift. */
   other?: number;
-  /** What its card shows now, and the mark of the card that the buyer has seen. Where people name the sum themselves, there is none. */
+  /** What the card shows now, and the `mark` of the card that the buyer saw. Null where buyers choose the sum. */
   offer: Offer | null;
   mark?: unknown;
-  /** The message that is the card. */
+  /** The message with the card. */
   card?: MessageRow;
 }
 
 type Time = Pick<DealRow, 'since' | 'until'>;
 
-/**
- * Takes the price of something and keeps it with the service, in equal parts with a deal for each, until `pass` gives it on or
- * `refund` gives it back.
- */
+/** Takes the price and holds it, in equal parts with a deal for each of `parts`, until `pass` or `refund`. */
 export function hold(service: Service, order: Order, parts: Time[]): DealRow[] {
   const { buyer, seller, kind, thing, chat_id, title, price, fee = 0, other, offer, mark, card } = order;
   if (offer) sameOffer(offer, mark, card && (() => messageFor(service, card, buyer)));
@@ -84,7 +81,7 @@ export function hold(service: Service, order: Order, parts: Time[]): DealRow[] {
   });
 }
 
-/** Gives what waits to whoever has earned it: somebody, or the service itself. */
+/** Pays held money to the seller, or to the service without one. */
 export function pass(service: Service, deal: DealRow, seller_id?: number): DealRow {
   const { buyer_id, kind, title, paid, fee, tied } = deal;
   const amount = paid - fee;
@@ -99,13 +96,16 @@ export function pass(service: Service, deal: DealRow, seller_id?: number): DealR
   return service.db.change('deals', deal, { waits: false, seller_id });
 }
 
-/** Somebody buys something, and whoever sells it has the money at once. */
+/** Sells something: the seller gets the money at once. */
 export function sell(service: Service, order: Order, time: Time = {}): DealRow {
   const [deal] = hold(service, order, [time]);
   return pass(service, deal, order.seller);
 }
 
-/** Somebody pays ahead for time in a chat: for each part of it, the money waits until it begins, and goes to the owner of that day. */
+/**
+ * Sells time in a chat ahead. The money for each part is held until the part begins, and then goes to the chat's owner at that
+ * time.
+ */
 export function sellAhead(service: Service, order: Order & { seller: number; chat_id: number }, times: Required<Time>[]): void {
   for (const deal of hold(service, order, times)) {
     const { id, since = 0 } = deal;
@@ -114,38 +114,37 @@ export function sellAhead(service: Service, order: Order & { seller: number; cha
   }
 }
 
-/** The kopecks that would come back now, with the part of the service in them: those of the time that is left, or all where time doesn't matter. */
+/**
+ * How much of a deal would be refunded now, in kopecks: the share of the time that is left, or everything if it isn't for a time.
+ */
 function unused({ paid, fee, waits, since, until, back }: DealRow): Pick<DealRow, 'paid' | 'fee'> {
   const left = back === undefined ? 1 : 0;
   const share = waits || !since || !until ? left : left * Math.min(Math.max(until - Date.now(), 0) / (until - since), 1);
   return { paid: Math.floor(paid * share), fee: Math.floor(fee * share) };
 }
 
-/** What was paid for a thing, by anybody or one person, and may still come back. */
+/** Deals about a thing that can still be refunded, of all buyers or one. */
 export const openDeals = ({ db }: Service, thing: Thing, buyer?: number): DealRow[] =>
   db.all<DealRow>`
     SELECT * FROM deals
     WHERE thing = ${thing} AND (${!buyer} OR buyer_id = ${buyer}) AND back IS NULL AND (waits OR until > ${Date.now()}) ORDER BY id`;
 
-/** What was paid ahead in a chat and isn't over. */
+/** Deals in a chat that can still be refunded. */
 const openIn = ({ db }: Service, chatId: number): DealRow[] =>
   db.all<DealRow>`SELECT * FROM deals WHERE chat_id = ${chatId} AND back IS NULL AND (waits OR until > ${Date.now()}) ORDER BY id`;
 
-/** The kopecks that somebody has got for time in a chat that isn't over: they would have to give them back. */
+/** Kopecks that a seller would have to refund for unused time in a chat. */
 export const owes = (service: Service, seller: number, chatId: number, buyer?: number): number =>
   openIn(service, chatId)
     .filter(({ seller_id, buyer_id }) => seller_id === seller && (!buyer || buyer_id === buyer))
     .map(unused)
     .reduce((sum, { paid, fee }) => sum + paid - fee, 0);
 
-/**
- * Gives buyers back what they haven't used: what lies with the service, and the rest from whoever has got it, as far as they still
- * have it.
- */
+/** Refunds what buyers haven't used. Held money comes from the service, the rest from the seller, as far as they still have it. */
 export function refund(service: Service, deals: DealRow[], comment?: string): void {
   const open = deals.filter(({ back }) => back === undefined);
   const isHeld = ({ waits, seller_id }: DealRow) => waits || !seller_id;
-  // A year has twelve deals, and is one line of its buyer's history.
+  // A year's subscription is twelve deals, and one line in the buyer's history.
   const together = new Map<string, DealRow[]>();
   for (const deal of open.filter(isHeld)) {
     const key = `${deal.buyer_id} ${deal.waits} ${deal.title}`;
@@ -155,10 +154,10 @@ export function refund(service: Service, deals: DealRow[], comment?: string): vo
   for (const deal of open.filter((one) => !isHeld(one))) takeBack(service, deal, comment);
 }
 
-/** So many of the kopecks that come back could only be spent. */
+/** How many of the refunded kopecks are tied. */
 const tiedIn = (deal: DealRow, paid: number): number => Math.ceil((deal.tied * paid) / (deal.paid || 1));
 
-/** Gives back what the service has of one buyer, for one thing. */
+/** Refunds held money of one buyer for one thing. */
 function release(service: Service, held: DealRow[], comment = held[0].title): void {
   let [amount, tied] = [0, 0];
   for (const deal of held) {
@@ -174,7 +173,7 @@ function release(service: Service, held: DealRow[], comment = held[0].title): vo
   ]);
 }
 
-/** Takes from the seller what their buyer hasn't used. What they can only spend stays so, or it could be withdrawn by way of a deal. */
+/** Takes a refund from the seller. Tied money stays tied: otherwise a deal and its refund would make it withdrawable. */
 function takeBack(service: Service, deal: DealRow, comment = deal.title): void {
   const { buyer_id: buyer, seller_id: seller = 0 } = deal;
   const { paid, fee } = unused(deal);
@@ -192,11 +191,11 @@ function takeBack(service: Service, deal: DealRow, comment = deal.title): void {
   count(service, deal, -given);
 }
 
-/** What somebody has paid for a thing, the last time they did. */
+/** A buyer's last deal about a thing. */
 export const lastDeal = ({ db }: Service, thing: Thing, buyer: number): DealRow | undefined =>
   db.one<DealRow>`SELECT * FROM deals WHERE thing = ${thing} AND buyer_id = ${buyer} ORDER BY id DESC LIMIT 1`;
 
-/** What is paid ahead becomes somebody's at its time, and comes back when its thing ends, however it does. */
+/** Pays held money when its time begins, and refunds it when the chat or bot ends. */
 export function deals(service: Service): void {
   const { db, events, timers } = service;
   timers.on('deal begins', (id) => {
@@ -204,7 +203,7 @@ export function deals(service: Service): void {
     if (!deal?.waits) return;
     const owner = db.number`SELECT user_id FROM members WHERE chat_id = ${deal.chat_id} AND role = 'owner'`;
     const { chat_id, buyer_id } = deal;
-    // Whoever has become an administrator reads for nothing, and nobody reads or earns while they are banned.
+    // Administrators read for free, and banned people can neither read nor earn.
     const isBanned = [owner, buyer_id].some((id) => db.get('account_bans', id));
     if (!owner || isBanned || isAdmin(service, db.get('members', chat_id, buyer_id))) refund(service, [deal]);
     else pass(service, deal, owner);
@@ -212,7 +211,7 @@ export function deals(service: Service): void {
 
   events.on('chat ends', ({ chat, by }) => {
     const [held, sold] = [false, true].map((got) => openIn(service, chat.id).filter(({ seller_id }) => !!seller_id === got));
-    // What comes from the service comes first: the owner may need it for what they have to give back.
+    // Held money first: the owner may get some of it and need it for the other refunds.
     refund(service, held);
     const owed = by ? owes(service, by.id, chat.id) : 0;
     if (by && owed > accountOf(service, by.id).balance)
@@ -221,7 +220,7 @@ export function deals(service: Service): void {
   });
   events.on('leaving', ({ id, is_bot }) => {
     const votes = is_bot ? openDeals(service, `bot ${id}`) : [];
-    // Nobody earns at somebody who isn't there. Prizes are still to be won.
+    // Nobody earns from a closed account. Prizes stay for their winners.
     const months = db.all<DealRow>`SELECT * FROM deals WHERE buyer_id = ${id} AND waits AND until`;
     refund(service, [...votes, ...months]);
   });

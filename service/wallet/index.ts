@@ -13,9 +13,7 @@ import { type EntryRow, steps } from './tables';
 import { transfers } from './transfers';
 import { heldFor, withdrawals } from './withdrawals';
 
-/** People's rubles. Whatever they pay for is a deal: `deals.ts`. */
-
-/** How many operations the wallet gives at once. */
+/** Operations on one page of the history. */
 const PAGE = 100;
 
 const SIDES = { all: sql`TRUE`, in: sql`amount > 0`, out: sql`amount < 0` };

@@ -151,7 +151,7 @@ test('rubles go from one person to another once, however often the request comes
   expect((await send({ amount: 5 })).status).toBe(403);
   expect(await balance(anna)).toBe(659.5);
 
-  // The owner of a group gets what its members give for it.
+  // Support for a group goes to its owner.
   const vera = await newcomer();
   const chat = await channelOf(vera, anna);
   service.db.change('users', service.db.get('users', vera.me.id)!, { privacy: { messages: 'friends' } });
@@ -160,7 +160,7 @@ test('rubles go from one person to another once, however often the request comes
   expect(await lastIn(vera, anna)).toMatchObject({ media: { donate: true, target: 'Крыши', amount: 25 } });
   expect((await vera.ask('POST', '/api/wallet/donate', { chat_id: chat, amount: 25 })).status).toBe(400);
   expect(await balance(vera)).toBe(1025);
-  // Nothing gets lost at an account that is closed.
+  // No money can be sent to a banned account.
   service.db.put('account_bans', { user_id: vera.me.id, reason: '', by_id: 0, created_at: 0 });
   for (const [path, order] of [
     ['wallet/donate', { chat_id: chat, amount: 25 }],
@@ -188,7 +188,7 @@ test('a gift costs its price, has its number, and can be sold back, passed on an
   expect(await lighthouse()).toMatchObject({ left: left - 1 });
   expect(await lastIn(boris, anna)).toMatchObject({ type: 'gift', text: 'Свети', media: { gift: 'lighthouse', serial, anonymous: true } });
 
-  // Only the one who has it knows who gave it.
+  // Only the receiver learns who a gift is from.
   const [gift] = await shelf(boris);
   expect(gift).toMatchObject({ name: 'Маяк надежды', serial, message: 'Свети', from: { id: anna.me.id } });
   expect((await shelf(boris, vera))[0].from).toBeUndefined();
@@ -245,12 +245,12 @@ test('what accounts begin with can be spent, and never withdrawn, whoever has it
   expect(await withdraw(250)).toMatchObject({ status: 402, body: { error: expect.stringContaining('только потратить') } });
 
   await boris.post('/api/wallet/transfer', { to_user_id: anna.me.id, amount: 1000 });
-  // A gift is given back for most of its price.
+  // Converting a gift returns most of its price.
   await vera.post('/api/gifts/send', { to_user_id: gleb.me.id, gift: 'lighthouse' });
   const [gift] = await gleb.get<OwnedGift[]>(`/api/users/${gleb.me.id}/gifts`);
   await gleb.post(`/api/gifts/${gift.id}/transfer`, { to_user_id: anna.me.id });
   await anna.post(`/api/gifts/${gift.id + 1}/convert`);
-  // A prize goes to the only one who takes part.
+  // The only participant wins.
   const chat = await channelOf(gleb, anna);
   await gleb.post(`/api/chats/${chat}/giveaways`, { kind: 'coins', prize: 1000, winners: 1, hours: 1 });
   const id = service.db.number`SELECT max(id) FROM giveaways`;
@@ -261,7 +261,7 @@ test('what accounts begin with can be spent, and never withdrawn, whoever has it
   expect(await anna.get('/api/wallet')).toMatchObject({ tied: 3720 });
   expect((await withdraw(250)).status).toBe(402);
 
-  // What she has earned she may withdraw; what she buys comes out of the rest.
+  // Earned money can be withdrawn, and purchases use up the tied money first.
   obey(service, `add ${anna.me.username} 300`);
   await anna.post('/api/wallet/transfer', { to_user_id: boris.me.id, amount: 3000 });
   expect([(await withdraw(300.01)).status, (await withdraw(300)).status]).toEqual([402, 200]);
@@ -282,7 +282,7 @@ test('each deal gives back what it took: no way around leads starting money out,
   }
   expect([await tied(thief), await tied(honest)]).toEqual([1000, 0]);
 
-  // The seller has had the money paid out, and gives back what they began with.
+  // A seller who has withdrawn everything pays refunds from the tied money.
   const chat = await channelOf(thief, honest);
   await thief.post(`/api/chats/${chat}/subprice`, { price: 300 });
   await friend.post(`/api/chats/${chat}/subscribe`, { months: 1 });
@@ -291,7 +291,7 @@ test('each deal gives back what it took: no way around leads starting money out,
   await thief.post(`/api/chats/${chat}/ban/${friend.me.id}`);
   expect([await balance(friend), await tied(friend), await tied(thief)].map(Math.round)).toEqual([1000, 270, 730]);
 
-  // Nor do sellers call back what may be on its way to them, by putting somebody out.
+  // Throwing a subscriber out doesn't stop a payout that may be on its way to the seller.
   await thief.post('/api/wallet/transfer', { to_user_id: friend.me.id, amount: await balance(thief) });
   const vera = await newcomer();
   untie(vera);
@@ -317,7 +317,7 @@ test('an invoice is paid once, and a chat that is sold changes its owner togethe
   const chat = await channelOf(anna, vera);
   const offer = (price: number) => anna.ask('POST', `/api/chats/${chat}/ownership`, { user_id: boris.me.id, price, hours: 24 });
   expect((await offer(9)).status).toBe(400);
-  // Whoever has seen a lower fee than there is now looks at it again.
+  // A fee that has changed since it was shown is refused.
   expect((await anna.ask('POST', `/api/chats/${chat}/ownership`, { user_id: boris.me.id, price: 10, hours: 24, fee: 4 })).status).toBe(409);
   await offer(600);
   await offer(99.99);
@@ -325,11 +325,11 @@ test('an invoice is paid once, and a chat that is sold changes its owner togethe
   expect([withdrawn.media?.status, open.media?.status]).toEqual(['cancelled', 'pending']);
   const take = (who: Person, id = open.id) => who.ask<{ chat: Chat }>('POST', `/api/chat-sales/${id}/accept`);
   expect([(await take(boris, withdrawn.id)).status, (await take(vera)).status, (await take(anna)).status]).toEqual([400, 404, 403]);
-  // Whoever buys a chat comes into it, whatever was decided about them before, and is counted.
+  // The buyer joins the chat, even if banned there before, and counts as a new member.
   const joined = async (who: Person) => (await who.get<ChatStats>(`/api/chats/${chat}/stats?days=7`)).summary.joined;
   const before = await joined(anna);
   service.db.put('bans', { chat_id: chat, user_id: boris.me.id });
-  // The fee that the seller was told holds.
+  // The fee is the one that the seller was told.
   service.db.put('settings', { name: 'chat_fee', value: '50' });
   expect((await take(boris)).body.chat).toMatchObject({ id: chat, role: 'owner' });
   expect([(await anna.chat(chat)).role, await joined(boris), await boris.get(`/api/chats/${chat}/bans`)]).toEqual([

@@ -9,7 +9,7 @@ import { newcomer, type Person, sampleOf, service, useService } from '../testing
 
 useService();
 
-/** Something that Boris can buy, its card as he sees it, and what somebody does to it meanwhile. */
+/** Something for sale to Boris: its card as he sees it, and a change that comes before he buys. */
 interface Sale {
   card: () => Promise<{ mark?: string } | undefined>;
   change: () => unknown;
@@ -26,7 +26,7 @@ async function upload({ token }: Person): Promise<string> {
 let channels = 0;
 const channelOf = (owner: Person) =>
   owner.post<Chat>('/api/chats', { type: 'channel', title: 'Маяк', is_public: true, username: `offer_${++channels}` });
-/** What the last message in their chat carries, as Boris sees it. */
+/** The media of the last message in their chat, as Boris sees it. */
 const lastCard = (anna: Person, boris: Person) => async () =>
   (await boris.get<Message[]>(`/api/chats/${(await anna.chatWith(boris)).id}/messages`)).at(-1)?.media as { mark?: string };
 

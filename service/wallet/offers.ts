@@ -2,19 +2,19 @@ import { createHash } from 'node:crypto';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 
-/** What the card of something for sale shows. Its record carries the mark of all that, and whoever buys sends it back. */
+/** What the card of something for sale shows. The card carries a mark of all this, which the buyer sends back with the order. */
 export interface Offer {
-  /** Rubles, of one where several can be bought. */
+  /** In rubles; the price of one piece where several can be bought. */
   price: number;
-  /** All that its buyer decides by, besides the price. */
+  /** Everything else that matters for the decision to buy. */
   what: Record<string, unknown>;
-  /** Of these there may be some more or a few less by now: people come to a chat and leave it. */
+  /** Numbers that may change a little, as the members of a chat. */
   about?: number[];
 }
 
 const FEW = 0.05;
 
-/** What an order says of it: what is offered now, and what its buyer has seen. Pages from before there were marks tell the price alone. */
+/** The offer and the mark that a request brings. Pages from before marks existed send only the price. */
 export const shown = (offer: Offer | null, { mark, price }: Body): { offer: Offer | null; mark: unknown } => ({
   offer,
   mark: mark ?? price,
@@ -23,7 +23,7 @@ export const shown = (offer: Offer | null, { mark, price }: Body): { offer: Offe
 export const markOf = ({ price, what, about = [] }: Offer): string =>
   [createHash('sha256').update(JSON.stringify(what)).digest('base64url').slice(0, 16), price, ...about].join(' ');
 
-/** Refuses an order for something that isn't offered any more as its buyer has seen it. `now` is the card as it is by now. */
+/** Refuses an order if the offer is worse than what the buyer saw. `now` returns the current card. */
 export function sameOffer(offer: Offer, mark: unknown, now?: () => object): void {
   const [what, price, ...about] = typeof mark === 'number' ? [undefined, mark] : String(mark ?? '').split(' ');
   const same = !what || what === markOf(offer).split(' ')[0];
@@ -32,6 +32,6 @@ export function sameOffer(offer: Offer, mark: unknown, now?: () => object): void
   refuse(409, 'Предложение изменилось. Посмотрите его ещё раз, прежде чем платить', { code: 'offer_changed', now: now?.() });
 }
 
-/** What the record of a deal keeps of the card: its words and numbers. Files would stay on the disk for as long as a deal names them. */
+/** What a deal's row keeps of the card. Files are left out, since they stay on the disk as long as a row names them. */
 export const wordsOf = ({ what }: Offer): object =>
   JSON.parse(JSON.stringify(what, (_, value) => (typeof value === 'string' && value.startsWith('/uploads/') ? undefined : value)));

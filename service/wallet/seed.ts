@@ -9,7 +9,7 @@ import { decide, hold } from './withdrawals';
 
 const DAY = 86_400_000;
 
-/** What people have put on their balances, in rubles. */
+/** Payments into the accounts, in rubles. */
 const SAVED = { anya: 12_000, ilya: 8500, marina: 4000, timur: 2500, kostya: 2000, lena: 2000, oksana: 800, dina: 500 };
 
 export const notes: Area['notes'] = {
@@ -21,7 +21,7 @@ export const notes: Area['notes'] = {
   },
 };
 
-/** The money that people talk of has really moved. */
+/** Books the transfers that the written dialogues mention. */
 export function seedWallets(seed: Seed): void {
   const { service, now } = seed;
   const { db } = service;

@@ -3,36 +3,36 @@ import type { OperationKind } from '#common/types';
 import type { Step } from '../base/steps';
 
 /** Accounts of the service itself. */
-export type House =
-  /** Where money comes from and goes to that isn't held here: banks, cards. It owes what all the others have. */
+export type HouseAccount =
+  /** The world outside: banks and cards. Its balance is negative, the sum of all others. */
   | 'outside'
-  /** What the service keeps of other people's deals. */
+  /** The service's share of sales. */
   | 'fees'
-  /** What it has sold itself. */
+  /** The service's own sales. */
   | 'sales'
-  /** What was paid for and hasn't begun: later months, prizes that nobody has won yet. */
+  /** Held money: later months, prizes without a winner. */
   | 'ahead'
-  /** What people want paid out, until somebody has decided. */
+  /** Withdrawals that wait for a decision. */
   | 'withdrawals'
-  /** What people give for the service itself, less what was spent of it. */
+  /** Donations for the service itself, less its expenses. */
   | 'project';
 
 export interface AccountRow {
   id: number;
   user_id?: number;
-  name?: House;
-  /** Kopecks. A person's never goes below nothing. */
+  name?: HouseAccount;
+  /** Kopecks. A user's balance is never negative. */
   balance: number;
-  /** So many of them can only be spent here: what new accounts begin with. Whoever is given some of it has it in the same way. */
+  /** How many of them can be spent here but not withdrawn. They come from the beginning balance, and stay tied when passed on. */
   tied: number;
 }
 
-/** One line of the books. The lines of an operation add up to nothing. */
+/** A line of the books. The lines of an operation add up to zero. */
 export interface EntryRow {
   id: number;
   operation: number;
   account_id: number;
-  /** Kopecks: above nothing what came in, below it what went out. */
+  /** Kopecks: positive came in, negative went out. */
   amount: number;
   kind: string;
   /** The person on the other side. */
@@ -41,42 +41,39 @@ export interface EntryRow {
   created_at: number;
 }
 
-/** What people pay for, as their history calls it. */
+/** The kinds of deals, named as in the buyer's history. */
 export type Trade = OperationKind &
   ('bot_payment' | 'channel_sub' | 'gift' | 'giveaway' | 'market_buy' | 'paid_content' | 'premium' | 'shop');
 
-/** What was paid for. Messages that get other numbers are followed. */
+/** What was paid for. Ids of messages are kept up to date when they move. */
 export type Thing = `${'bot' | 'chat' | 'giveaway' | 'message' | 'pack'} ${number}` | `${'gift' | 'good' | 'premium'} ${string}`;
 
-/**
- * Somebody has paid for something. Who pays for several months or prizes at once has a deal for each of them, as each can
- * go to somebody else, or come back.
- */
+/** A purchase. Several months or prizes at once are a deal each, since each can go to somebody else or be refunded. */
 export interface DealRow {
   id: number;
   buyer_id: number;
-  /** Who has got the money: nobody while it waits, nor when the service sells. */
+  /** Who got the money. Undefined while it is held, and when the service sells. */
   seller_id?: number;
   kind: Trade;
   thing: Thing;
-  /** The group or channel where it was sold: its figures count the deal, and what is paid ahead ends with it. */
+  /** The group or channel where it was sold. Its statistics count the deal, and held money is refunded when the chat ends. */
   chat_id?: number;
-  /** What the thing was called. */
+  /** The thing's title at that time. */
   title?: string;
   /** Kopecks. */
   paid: number;
-  /** So many of them are the service's. */
+  /** The service's share of `paid`. */
   fee: number;
-  /** So many of them could only be spent. */
+  /** How many of the kopecks were tied. */
   tied: number;
-  /** The time that was paid for. Without one, the thing is the buyer's for good. */
+  /** The time that was paid for. Undefined for a lasting purchase. */
   since?: number;
   until?: number;
-  /** What the buyer was shown before they paid. */
+  /** What the card showed when the buyer paid. */
   seen?: unknown;
-  /** The money lies with the service until it is clear whose it is. */
+  /** The money is still held by the service. */
   waits: boolean;
-  /** Kopecks that the buyer has got back. A deal ends with it. */
+  /** Kopecks that were refunded. This ends the deal. */
   back?: number;
   at: number;
 }
@@ -87,11 +84,11 @@ export interface WithdrawalRow {
   /** Kopecks. */
   amount: number;
   method: WithdrawMethod;
-  /** The number of a card or telephone, or a name in the game, as it was typed. */
+  /** A card number, a phone number or a name in a game, as typed. */
   card: string;
   holder?: string;
   status: WithdrawalRequest['status'];
-  /** Why it was rejected. */
+  /** The reason of a rejection. */
   comment?: string;
   created_at: number;
   processed_at?: number;
@@ -148,12 +145,12 @@ export const steps: Step[] = [
    CREATE INDEX withdrawals_by_user ON withdrawals (user_id, id);`,
   `INSERT INTO keyed SELECT user_id, key, path, answer, unixepoch() * 1000 FROM payments;
    DROP TABLE payments;`,
-  // Of what accounts began with, as much is tied as they haven't spent yet.
+  // Of the beginning balance, what hasn't been spent yet is tied.
   `ALTER TABLE accounts ADD COLUMN tied INTEGER NOT NULL DEFAULT 0;
    UPDATE accounts SET tied = max(0, min(balance,
      100000 + (SELECT CAST(total(amount) AS INTEGER) FROM entries WHERE account_id = accounts.id AND amount < 0)))
    WHERE user_id IS NOT NULL;`,
-  // Areas bring their earlier deals along.
+  // Other areas copy their earlier purchases into this table.
   `CREATE TABLE deals (
      id INTEGER PRIMARY KEY AUTOINCREMENT,
      buyer_id INTEGER NOT NULL,

@@ -13,14 +13,14 @@ import { book, kopecks } from './books';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody supports the author of a post: the area that keeps posts tells who that is. */
+    /** Somebody supports a post. The area that keeps posts sets `user_id` to its author. */
     'post author': { post_id: number; user_id?: number };
   }
 }
 
 /**
- * The private chat in which one person gives another something. Refuses where they may not write to each other; support
- * also comes from strangers, but from nobody who is blocked.
+ * The private chat in which something is given. Refuses where the two can't write to each other. Support may also come from
+ * strangers, but not from blocked people.
  */
 export function chatForGiving(service: Service, from: UserRow, to: UserRow, supports = false): ChatRow {
   if (from.id === to.id) refuse(400, 'Это ваш собственный аккаунт');
@@ -42,7 +42,7 @@ interface Transfer {
   media?: MediaOf['transfer'];
 }
 
-/** Moves rubles from one person to another, and tells both in their chat. */
+/** Moves rubles from one user to another and posts a message about it in their chat. */
 function transfer(service: Service, { from, to, amount, comment, kind, media }: Transfer): void {
   const chat = chatForGiving(service, from, to, kind === 'donate');
   book(service, [
@@ -52,7 +52,7 @@ function transfer(service: Service, { from, to, amount, comment, kind, media }: 
   post(service, { chat_id: chat.id, sender_id: from.id, type: 'transfer', text: comment, media: { ...media, amount: amount / 100 } });
 }
 
-/** People send each other rubles, and support chats and authors. */
+/** Requests to transfer rubles and to support chats and authors. */
 export function transfers(service: Service): void {
   const { db, events, routes } = service;
 
@@ -62,7 +62,7 @@ export function transfers(service: Service): void {
     transfer(service, { from: me, to, amount: kopecks(body.amount, 'Сумма'), comment, kind: 'transfer' });
   });
 
-  /** Who stands behind what somebody supports, and what it is called. */
+  /** The owner or author who gets the support, and the title of what is supported. */
   const supported = (me: UserRow, { chat_id, post_id }: Record<string, unknown>): { user_id?: number; target: string } => {
     if (post_id === undefined) {
       const { chat } = seenChat(service, check.id(chat_id, 'Чат'), me);

@@ -12,7 +12,7 @@ import type { WithdrawalRow } from './tables';
 
 const digits = (text: string): string => text.replace(/\D/g, '');
 
-/** The last digit of a card's number follows from the others, so a slip of the finger shows. */
+/** Checks the last digit of a card number (Luhn), which catches typing errors. */
 function isCard(number: string): boolean {
   const sum = [...number].reverse().reduce((total, digit, at) => {
     const value = Number(digit) * (at % 2 ? 2 : 1);
@@ -25,9 +25,9 @@ interface Way {
   name: string;
   fits: (target: string) => boolean;
   wrong: string;
-  /** What lists show of it: enough to know it again. */
+  /** The short form for lists: "•• 1234". */
   masked: (target: string) => string;
-  /** As it is read aloud or typed in by whoever pays. */
+  /** The full number in groups, for whoever pays it out. */
   whole: (target: string) => string;
 }
 
@@ -63,7 +63,7 @@ const recordOf = ({ amount, method, card, ...row }: WithdrawalRow): WithdrawalRe
   card: WAYS[method].masked(card),
 });
 
-/** The same for whoever pays it out: they need the whole number. */
+/** The record for the staff, with the whole card number. */
 export const withdrawalOf = ({ user_id, ...row }: WithdrawalRow): Omit<WithdrawalRequest, 'user'> => ({
   ...row,
   amount: row.amount / 100,
@@ -71,11 +71,11 @@ export const withdrawalOf = ({ user_id, ...row }: WithdrawalRow): Omit<Withdrawa
   card: WAYS[row.method].whole(row.card),
 });
 
-/** Kopecks that somebody's open requests hold. */
+/** Kopecks in a user's open requests. */
 export const heldFor = ({ db }: Service, userId: number): number =>
   db.number`SELECT total(amount) FROM withdrawals WHERE user_id = ${userId} AND status = 'pending'`;
 
-/** Takes a sum off somebody's balance until it is decided what becomes of it. */
+/** Takes a sum off the balance until the request is decided. */
 export function hold(service: Service, wanted: Omit<WithdrawalRow, 'id' | 'status'>): WithdrawalRow {
   const { user_id, amount, method, created_at } = wanted;
   const sides = [
@@ -86,11 +86,11 @@ export function hold(service: Service, wanted: Omit<WithdrawalRow, 'id' | 'statu
   return service.db.add('withdrawals', { ...wanted, status: 'pending' });
 }
 
-/** Nobody's card is kept longer than they are here. What is still to be paid needs it. */
+/** Deletes card numbers when an account is closed, except those of open requests. */
 const forget = ({ db }: Service, userId: number): void =>
   void db.run`UPDATE withdrawals SET card = '', holder = NULL WHERE user_id = ${userId} AND status <> 'pending'`;
 
-/** People ask for their rubles. The sum leaves the balance at once and waits until somebody has decided. */
+/** Requests to withdraw rubles. The sum leaves the balance at once and waits for a decision. */
 export function withdrawals(service: Service): void {
   const { db, events, routes, print } = service;
 
@@ -117,13 +117,13 @@ export function withdrawals(service: Service): void {
 }
 
 interface Decision {
-  /** What the person reads. */
+  /** Shown to the user. */
   comment?: string;
   by?: UserRow;
   at?: number;
 }
 
-/** Pays a request out, or gives its rubles back. */
+/** Marks a request as paid, or returns its rubles. */
 export function decide(
   service: Service,
   id: number,
@@ -150,8 +150,8 @@ export function decide(
 }
 
 /**
- * Takes what somebody owes from what they wait to have paid out. Only the staff may set this off: whoever could do so themselves would
- * call the money back while it is on its way to them.
+ * Cancels open withdrawals until the balance covers what the user owes. Only the staff may cause this: otherwise users could call
+ * back money that is already on its way to them.
  */
 export function recall(service: Service, userId: number, amount: number): void {
   const waiting = service.db.values<number>`SELECT id FROM withdrawals WHERE user_id = ${userId} AND status = 'pending' ORDER BY id DESC`;
