@@ -10,16 +10,16 @@ import { groupOf, newcomer, PASSWORD, Person, restart, service, useService } fro
 
 useService();
 
-/** Another window in the same browser. */
+/** Another window of the same browser. */
 const windowOf = ({ me, token }: Person): Promise<Person> => new Person(me, token).listen();
-/** Another device of theirs. */
+/** Another device of the same user. */
 async function deviceOf({ me, ask }: Person): Promise<Person> {
   const { body } = await ask<{ token: string }>('POST', '/api/auth/login', { username: me.username, password: PASSWORD });
   return new Person(me, body.token).listen();
 }
 const comers = (count: number): Promise<Person[]> => Promise.all(Array.from({ length: count }, async () => (await newcomer()).listen()));
 
-/** What would be due some time from now is due at once. */
+/** Lets timers of this name run at once. */
 function pass(name: keyof Due): void {
   service.db.run`UPDATE timers SET at = 0 WHERE name = ${name}`;
   service.timers.begin();
@@ -32,7 +32,7 @@ async function loseLine(who: Person): Promise<void> {
   await expect.poll(() => service.realtime.online(who.me.id)).toBe(false);
 }
 
-/** Frames come in order: whoever has this answer got everything before it. */
+/** Waits for an answer to `ping`: frames come in order, so all earlier ones have arrived. */
 async function settled(...people: Person[]): Promise<void> {
   for (const who of people) {
     who.send('ping', {});
@@ -64,7 +64,7 @@ test('one person calls another: every window rings, one answers, and only then d
   anna.send('call:signal', { call_id: 'a', data: offer });
   expect(await hears(phone, 'call:signal')).toEqual({ call_id: 'a', data: offer });
 
-  // A lost line keeps its place, and the window with the call is back in it as soon as it speaks.
+  // A lost connection keeps the place in the call. The window gets it back with its first frame.
   await loseLine(anna);
   await anna.listen();
   phone.send('call:signal', { call_id: 'a', data: offer });
@@ -107,10 +107,10 @@ test.each<[what: string, reason: string, status: string, end: (anna: Person, bor
   expect(await hears(other, 'call:end')).toEqual({ call_id, reason });
   const message = (await hears(boris, 'message')) as Message;
   expect(message).toMatchObject({ type: 'call', media: { status } });
-  // Who has declined it knows of it.
+  // Somebody who has declined a call doesn't get it as unread.
   expect((await boris.chat(message.chat_id)).unread).toBe(status === 'declined' ? 0 : 1);
   if (reason !== 'lost') return;
-  // Whoever comes back later learns that it is over.
+  // A window that reconnects later learns that the call is over.
   expect(await hears(await anna.listen(), 'call:end')).toEqual({ call_id, reason });
 });
 
@@ -132,7 +132,7 @@ test('who loses the line while it rings stays in the call; whether two still tal
   await loseLine(anna);
   expect(waits()).toBe(0);
   await anna.listen();
-  // It is over for her at last, and she comes back after that was forgotten.
+  // The call ends while Anna is offline, and is forgotten before she is back.
   await loseLine(anna);
   boris.send('call:end', { call_id: 'blip', reason: 'failed' });
   await settled(boris);
@@ -196,7 +196,7 @@ test('what was said while a line was lost is learned afterwards', async () => {
   await hears(boris, 'call:end');
   await anna.listen();
   expect(await hears(anna, 'call:accepted')).toEqual({ call_id: 'late' });
-  // A window that still rings, or answers now, is told.
+  // Another window that rings, or answers only now, is told that the call is taken.
   for (const t of ['call:ringing', 'call:accept']) {
     boris.frames.length = 0;
     boris.send(t, { call_id: 'late' });
@@ -234,7 +234,7 @@ test('a group talks: those who come meet those who are there, and a lost line ri
   const data = { description: { type: 'offer', sdp: 'v=0' } };
   boris.send('gcall:signal', { chat_id, to: anna.me.id, data });
   expect(await hears(anna, 'gcall:signal')).toEqual({ chat_id, from: boris.me.id, data });
-  // Whoever isn't in the call reaches nobody in it.
+  // Only participants can send signals.
   vera.send('gcall:signal', { chat_id, to: anna.me.id, data });
   await settled(vera, anna);
   expect(got(anna, 'gcall:signal')).toEqual([]);
@@ -248,14 +248,14 @@ test('a group talks: those who come meet those who are there, and a lost line ri
   expect([...got(anna, 'gcall:peer_joined'), ...got(anna, 'gcall:peer_left'), ...got(vera, 'gcall:ring')]).toEqual([]);
   expect((await vera.chat(chat_id)).active_call).toMatchObject({ count: 2 });
 
-  // Whoever is put out of the group is out of its call.
+  // Leaving the group ends the call for a member.
   await anna.ask('DELETE', `/api/chats/${chat_id}/members/${boris.me.id}`);
   await hears(boris, 'gcall:ended');
   expect(await hears(anna, 'gcall:peer_left')).toEqual({ chat_id, user_id: boris.me.id });
   anna.send('gcall:leave', { chat_id });
   await hears(vera, 'gcall:state', ({ state }) => !state);
   expect(await hears<'message'>(vera, 'message', ({ type }: Message) => type === 'call')).toMatchObject({ media: { status: 'done' } });
-  // Whoever lost the line for so long doesn't begin the call anew.
+  // After a long offline time, the client doesn't begin a new call.
   vera.frames.length = anna.frames.length = 0;
   anna.send('gcall:join', { ...join, again: true });
   await hears(anna, 'gcall:ended');
@@ -270,7 +270,7 @@ test('another window that takes the call over learns what was off in the one bef
   const join = { chat_id, video: false, mode: 'call', lk: false };
   anna.send('gcall:join', join);
   expect((await hears(anna, 'gcall:joined')).off).toBeUndefined();
-  // She waits in that window, since she has turned to the other one: her own word counts.
+  // Anna's call is on hold in that window. Its `muted` doesn't change what she has switched off herself.
   const off = { mic: false, sound: true };
   anna.send('gcall:media', { chat_id, video: false, screen: false, muted: true, deaf: true, off });
   await settled(anna);
@@ -345,7 +345,7 @@ test('those in a call watch one video: each change goes to all, but not what cam
     await hears(who, 'gcall:joined');
   }
   const set = { chat_id, kind: 'yt', src: 'dQw4w9WgXcQ', title: 'YouTube' };
-  // Neither from outside nor with an address of its own making.
+  // Neither people outside the call nor unsafe addresses can start a video.
   vera.send('watch:set', set);
   boris.send('watch:set', { ...set, src: 'a?b=c/../' });
   boris.send('watch:set', { ...set, kind: 'file', src: 'javascript:alert(1)' });
@@ -397,7 +397,7 @@ test('a stream has one host, and ends with them', async () => {
   await hears(boris, 'gcall:ended');
   expect((await boris.chat(chat_id)).active_call).toBeNull();
 
-  // An administrator is on air for as long as they are one.
+  // Only administrators can be on air, so Boris leaves the stream when he is none any more.
   await anna.post(`/api/chats/${chat_id}/admins/${boris.me.id}`, { admin: true });
   boris.send('gcall:join', { chat_id, video: true, mode: 'stream', lk: false });
   await hears(boris, 'gcall:joined');

@@ -10,17 +10,13 @@ import { watch } from './watch';
 
 declare module '../base/service' {
   interface Happenings {
-    /** A device rings, or would if the application ran there. */
+    /** Somebody is called: all devices ring, also by push. */
     calling: { call: string; chat_id: number; from: UserRow; video: boolean; lasts: number };
-    /**
-     * A call rings no longer: somebody has answered, or nobody calls any more. With `user_id`, it has stopped for this person only,
-     * who has joined a call of many.
-     */
+    /** A call stops ringing: it was answered or has ended. With `user_id`, only for this person, who has joined a group call. */
     'ring over': { call: string; chat_id: number; user_id?: number };
   }
 }
 
-/** People talk: one with one, many together, and one to many. */
 export default {
   needs: ['messages', 'community', 'wallet'],
   steps,

@@ -7,7 +7,7 @@ import { book, kopecks } from '../wallet/books';
 import { chatOf, passes, placeFor, rightsIn } from './places';
 import { hearRoom, roomsOf, rowOf, tellRoom } from './rooms';
 
-/** What people in a call say, feel and give. Nothing of it is kept but the money. */
+/** Chat, reactions and donations during a call. Only the donations are stored. */
 export function live(service: Service): void {
   const { events, routes } = service;
 

@@ -4,22 +4,22 @@ import { roomsOf } from './rooms';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody has come to a call of many or left it, or may do more or less there. */
+    /** Somebody has joined or left a group call, or has other rights there. */
     'talk changes': { chat_id: number };
   }
 }
 
-/** Somebody in a room of the media server. Its version decides which of the two names the field has. */
+/** A participant in a room of the media server. The name of the field depends on its version. */
 interface Guest {
   identity: string;
   permission?: { canPublishSources?: string[]; can_publish_sources?: string[] };
 }
 
-/** The token that lets somebody into a room can't be taken back. So often (ms) those who may no longer be there are put out. */
+/** Tokens of the media server can't be revoked. So every so many ms, people who may no longer be in a room are removed. */
 const LOOKS_EVERY = 15_000;
 const PATIENCE = 5000;
 
-/** Asks the media server for something in one of its rooms. What isn't there any more is nothing to worry about. */
+/** Sends a command to the media server. A room or participant that doesn't exist any more is no error. */
 async function order<T>(
   { url, key, secret }: MediaServer,
   what: string,
@@ -38,10 +38,10 @@ async function order<T>(
   return answer.json();
 }
 
-/** Tells the media server who is in a call, and what they may send by now: their token only says what held when they came. */
+/** Keeps the media server's rooms up to date: tokens only say what people could do when they joined. */
 export function mediaRights(service: Service): void {
   const { db, events, print, signal } = service;
-  /** The calls whose rooms are to be compared. One that has ended stays here until its room is empty. */
+  /** Calls whose rooms must be compared. A call that has ended stays here until its room is empty. */
   const due = new Set<number>();
   let works = false;
   let told = false;

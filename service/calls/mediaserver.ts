@@ -16,19 +16,19 @@ export interface MediaServer {
   secret: string;
 }
 
-/** For how many seconds a token lets somebody into a room. The media server renews it for those inside. */
+/** Tokens are valid for so many seconds. The media server renews those of people in a room. */
 const VALID = 600;
 
-/** How many get along without a media server, where each sends to each. */
+/** The most participants without a media server, where each device sends to all others. */
 export const MOST: Record<CallMode, number> = { call: 8, room: 20, stream: 16 };
 
-/** The media server that passes on sound and picture for many, where whoever runs the service has set one up. */
+/** The media server from the settings in the environment. */
 const given = (): MediaServer | null => {
   const { MEDIA_URL: url, MEDIA_KEY: key, MEDIA_SECRET: secret } = process.env;
   return url && key && secret ? { url, key, secret } : null;
 };
 
-/** The same, unless administrators have turned it off. */
+/** The media server, unless the staff has turned it off. */
 export const mediaServer = (service: Service): MediaServer | null => (setting(service, 'media_server') ? given() : null);
 
 const base64url = (value: object): string => Buffer.from(JSON.stringify(value)).toString('base64url');
@@ -38,17 +38,17 @@ export function sign(claims: object, secret: string): string {
   return `${text}.${createHmac('sha256', secret).update(text).digest('base64url')}`;
 }
 
-/** A call's room on the media server. */
+/** The name of a call's room on the media server. */
 export const roomName = (id: number): string => `chat ${id}`;
 
-/** What somebody may send there, by the media server's names. */
+/** What a participant may send, in the media server's words. */
 export function sourcesOf({ viewer, rights: { can_speak, can_video, can_stream } }: Participant): string[] {
   if (viewer) return [];
   const may = [can_speak && ['microphone'], can_video && ['camera'], can_stream && ['screen_share', 'screen_share_audio']];
   return may.flatMap((sources) => sources || []);
 }
 
-/** How devices reach each other, or a media server. */
+/** Requests for relays and for a place on the media server. */
 export function ways(service: Service): void {
   const { routes } = service;
 
@@ -72,7 +72,7 @@ export function ways(service: Service): void {
     const chat_id = chatOf(body);
     check.oneOf(body.mode, ['call', 'room', 'stream'], 'Вид звонка');
     const room = roomsOf(service).get(chat_id);
-    // Who may come in was decided when they joined.
+    // `gcall:join` has already checked whether they may take part.
     const participant = room?.people.get(me.id) ?? refuse(403, 'Сначала войдите в звонок');
     const canPublishSources = sourcesOf(participant);
     const can_publish = canPublishSources.length > 0;

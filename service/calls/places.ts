@@ -10,21 +10,21 @@ import { ChatRights, heldBack, isAdmin, need, rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 
-/** The place that a frame names: a chat, or below 0 the voice channel of a server. */
+/** The `chat_id` of a frame. A server's voice channel has a negative one. */
 export function chatOf({ chat_id }: Body): number {
   return Number.isSafeInteger(chat_id) ? (chat_id as number) : refuse(400, 'Чат: неверный номер');
 }
 
-/** Where people talk, and what somebody may do there. */
+/** A chat or voice channel with what one person may do in its call. */
 export interface Place {
   title: string;
   chat: ChatRow;
   member: MemberRow;
-  /** The most people who may be there at a time; 0 for any number. */
+  /** The most participants, 0 for no limit. */
   most: number;
   may: (right: Right) => boolean;
   mayStart: (mode: CallMode) => boolean;
-  /** Moderators have silenced them for a while. */
+  /** Moderators have silenced them for some time. */
   silenced: boolean;
 }
 
@@ -50,7 +50,7 @@ export function placeFor(service: Service, placeId: number, me: UserRow): Place 
   };
 }
 
-/** The same for somebody who is there already; nothing when they may be there no longer. */
+/** `placeFor` for a participant. Undefined when they may not stay. */
 export function placeNow(service: Service, placeId: number, me: UserRow): Place | undefined {
   try {
     return placeFor(service, placeId, me);
@@ -60,7 +60,7 @@ export function placeNow(service: Service, placeId: number, me: UserRow): Place 
   }
 }
 
-/** What somebody may do in a call of a kind. Whoever only watches has nothing to say, but may write. */
+/** The rights in a call. Viewers of a stream can only write. */
 export function rightsIn({ may, silenced }: Place, mode: CallMode, viewer: boolean): CallRights {
   return {
     can_speak: may('speak') && !viewer,
@@ -72,7 +72,7 @@ export function rightsIn({ may, silenced }: Place, mode: CallMode, viewer: boole
   };
 }
 
-/** Whether words that somebody shows to a call pass, as in a message there. They learn why not. */
+/** Whether a text in a call passes the chat's filters. If not, its writer learns why. */
 export function passes(service: Service, placeId: number, user: UserRow, text: string): boolean {
   const { chat, member } = placeFor(service, placeId, user);
   const topic_id = placeId < 0 ? -placeId : undefined;
@@ -86,10 +86,10 @@ export function passes(service: Service, placeId: number, user: UserRow, text: s
   }
 }
 
-/** Whether the others are lowered while somebody talks. */
+/** Whether other voices get quieter while this person speaks. */
 export const leads = ({ may }: Place, placeId: number): boolean => may('priority_speaker') && placeId < 0;
 
-/** Who sees that people talk there, of those who are connected. */
+/** Connected users who can see that there is a call. */
 export function onlookers(service: Service, placeId: number): number[] {
   if (placeId > 0) {
     const chat = service.db.get('chats', placeId);

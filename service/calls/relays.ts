@@ -1,12 +1,12 @@
 import { createHmac } from 'node:crypto';
 import type { IceServers } from '#common/records/calls';
 
-/** For how long a relay lets somebody in with the password that they were given, in s. */
+/** Passwords for relays are valid for so many seconds. */
 const VALID = 24 * 3600;
 
 /**
- * The servers through which devices in different networks find each other, where whoever runs the service has named some in
- * ICE_URLS. Relays (`turn:`) know ICE_SECRET and take passwords that are made of it for one account and one day.
+ * STUN and TURN servers from ICE_URLS, through which devices in different networks connect. TURN servers (`turn:`) share ICE_SECRET
+ * with the service, which makes a password for one account and one day.
  */
 export function relaysFor(userId: number): IceServers {
   const { ICE_URLS = '', ICE_SECRET = '' } = process.env;

@@ -1,5 +1,5 @@
 import { Allowance } from '../base/allowance';
 import { ownOf } from '../base/own';
 
-/** So many calls that ring at once, and one each ten seconds then: whoever rings more often wants to be a nuisance. */
+/** Nobody can ring others without end: 20 calls at once, then one every ten seconds. */
 export const ringsOf = ownOf(() => new Allowance<number>(20, 1 / 10));

@@ -11,21 +11,21 @@ import type { UserRow } from '../people/tables';
 import { chatOf, onlookers } from './places';
 import type { GroupCallRow } from './tables';
 
-/** Somebody in a call of many. */
+/** Somebody in a group call. */
 export interface Participant {
   user: UserRow;
-  /** The window with the call; none while its line is lost. */
+  /** The window with the call. Undefined while it is offline. */
   link?: Link;
   viewer: boolean;
   speaking: boolean;
-  /** When they last began or ended to speak, or came. */
+  /** When they joined, or last began or stopped speaking. */
   heard: number;
-  /** The others are lowered while they talk. */
+  /** Other voices get quieter while they speak. */
   prio: boolean;
   media: MediaState;
-  /** None before they have said anything. */
+  /** What they have switched off themselves. Undefined until their client sends it. */
   off?: SwitchedOff;
-  /** What they were last told that they may do. */
+  /** The rights that their client was last told. */
   rights: CallRights;
 }
 
@@ -36,15 +36,15 @@ export interface Room {
 
 const MOST_SHOWN = 50;
 
-/** The calls of many, by their chats. */
+/** The group calls by chat. */
 export const roomsOf = ownOf(() => new Map<number, Room>());
 
-/** By it the timer of somebody's place is known. */
+/** The key of the timer that keeps a participant's place. */
 export const seatKey = ({ id }: Room, userId: number): string => `${id} ${userId}`;
 
 export const rowOf = ({ db }: Service, { id }: Room): GroupCallRow => db.get('group_calls', id) as GroupCallRow;
 
-/** The call of a chat as a reader sees it; null while nobody talks there. */
+/** The record of a chat's call for a reader. Null without one. */
 export function callIn(service: Service, chatId: number, reader: number): ActiveCall | null {
   const room = roomsOf(service).get(chatId);
   if (!room?.people.size) return null;
@@ -55,14 +55,14 @@ export function callIn(service: Service, chatId: number, reader: number): Active
   return { mode, host: mode === 'stream' ? host : undefined, count: room.people.size, participants, watch };
 }
 
-/** Tells everybody in the chat what goes on in its call. */
+/** Sends the call's record to everybody who can see it. */
 export function tellState(service: Service, { id, people }: Room): void {
   const personal = [...people.values()].some(({ user }) => isPersonal(service, user));
   const frame = (reader: number): ServerFrames['gcall:state'] => ({ chat_id: id, state: callIn(service, id, reader) });
   service.realtime.send(onlookers(service, id), 'gcall:state', personal ? frame : frame(0));
 }
 
-/** Tells those in a call, but not the one whom it is about. */
+/** Sends a frame to all participants except one. */
 export function tellRoom<T extends keyof ServerFrames>(
   service: Service,
   { people }: Room,
@@ -75,7 +75,7 @@ export function tellRoom<T extends keyof ServerFrames>(
 
 export type FromRoom = (room: Room, me: Participant, body: Body) => void;
 
-/** What those in a call send from the window that has it. */
+/** Handles a frame from participants, if it comes from the window that has the call. */
 export function hearRoom(service: Service, t: string, run: FromRoom): void {
   service.realtime.hear(t, ({ me, link, body }) => {
     const room = roomsOf(service).get(chatOf(body));
@@ -84,7 +84,7 @@ export function hearRoom(service: Service, t: string, run: FromRoom): void {
   });
 }
 
-/** Takes somebody out of a call, and ends it with the last one or with the host of a stream. */
+/** Removes a participant. The call ends with the last one, or with the host of a stream. */
 export function leaveRoom(service: Service, room: Room, userId: number): void {
   if (!room.people.delete(userId)) return;
   service.timers.cancel('place in call lost', seatKey(room, userId));
@@ -95,7 +95,7 @@ export function leaveRoom(service: Service, room: Room, userId: number): void {
   endRoom(service, room);
 }
 
-/** Has somebody leave who may no longer be there. */
+/** Removes somebody from a call, and tells their window. */
 export function putOut(service: Service, chat_id: number, userId: number, reason?: string): void {
   const room = roomsOf(service).get(chat_id);
   const participant = room?.people.get(userId);

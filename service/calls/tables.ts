@@ -1,33 +1,33 @@
 import type { CallMode, WatchState } from '#common/types';
 import type { Step } from '../base/steps';
 
-/** A call of many that runs, so that it goes on after a restart and knows how long it has lasted. */
+/** A group call. Stored so that it goes on after a restart. */
 export interface GroupCallRow {
-  /** A server's voice channel has an id below 0. */
+  /** Negative for a server's voice channel. */
   chat_id: number;
   mode: CallMode;
-  /** Who began it; in a stream, who is seen and heard. */
+  /** Who began it. In a stream, the person on air. */
   host: number;
   video?: boolean;
   since: number;
-  /** The most that were in it at a time. */
+  /** The highest number of participants so far. */
   most: number;
   /** The video that they watch together. */
   watch?: WatchState | null;
 }
 
-/** A call of two, for the same reason. */
+/** A call between two people. Stored so that it goes on after a restart. */
 export interface PairCallRow {
   id: string;
   from_id: number;
-  /** The devices that have the call. */
+  /** The devices with the call. */
   from_session?: string;
   to_id: number;
   to_session?: string;
   video?: boolean;
   /** When it was answered. */
   since?: number;
-  /** Why it ended, for a window that wasn't there to hear it. */
+  /** Why it ended, for a window that was offline then. */
   over?: string;
 }
 

@@ -22,10 +22,10 @@ function filmOf(service: Service, { kind, src, title }: Body): Pick<WatchState, 
   return film;
 }
 
-/** What those in a call watch together: which video, and where it is. Every change is somebody's, and goes to all. */
+/** Videos that participants watch together. Each change of the video or its position goes to all. */
 export function watch(service: Service): void {
-  /** Whoever is silenced for a while shows the others nothing either, and goes on with what these see. */
-  const isHushed = (room: Room, { user, link, rights }: Participant): boolean => {
+  /** Whether somebody is silenced. They can't control the video, and their player returns to the common position. */
+  const isSilenced = (room: Room, { user, link, rights }: Participant): boolean => {
     const { watch = null } = rowOf(service, room);
     if (rights.timeout && link)
       service.realtime.pass([link], 'watch:state', { chat_id: room.id, watch, now: Date.now(), by: faceOf(service, user, user.id) });
@@ -43,7 +43,7 @@ export function watch(service: Service): void {
   };
 
   hearRoom(service, 'watch:set', (room, me, body) => {
-    if (me.viewer || (!body.src && !rowOf(service, room).watch) || isHushed(room, me)) return;
+    if (me.viewer || (!body.src && !rowOf(service, room).watch) || isSilenced(room, me)) return;
     const film = body.src ? filmOf(service, body) : undefined;
     if (film && !passes(service, room.id, me.user, film.title ?? '')) return;
     if (film) set(room, me, { id: secret(9), ...film, playing: true, pos: 0, at: Date.now(), rate: 1 }, 'start');
@@ -53,8 +53,8 @@ export function watch(service: Service): void {
 
   hearRoom(service, 'watch:ctl', (room, me, { id, playing, pos }) => {
     const { watch } = rowOf(service, room);
-    // Another video may have begun meanwhile.
-    if (me.viewer || !watch || (id && id !== watch.id) || isHushed(room, me)) return;
+    // The frame may be about an earlier video.
+    if (me.viewer || !watch || (id && id !== watch.id) || isSilenced(room, me)) return;
     if (typeof pos !== 'number' || !(pos >= 0 && pos < Number.POSITIVE_INFINITY)) refuse(400, 'Место в видео: неверное число');
     set(room, me, { ...watch, playing: !!playing, pos, at: Date.now() });
   });

@@ -21,7 +21,6 @@ declare module '../base/service' {
 /** A request that takes a chat, or its history, from its sender. */
 type Losing = Pick<Waiting, 'still'> & { me: UserRow; id: number; body: Body };
 
-
 /** A chat that this user may look into: as a member, or because it is public. */
 export function seenChat({ db }: Service, id: number, me: UserRow): { chat: ChatRow; member?: MemberRow } {
   const chat = db.get('chats', id);

@@ -7,7 +7,7 @@ import { media } from './media';
 import { orders } from './orders';
 import { rights } from './rights';
 
-/** Calls of many in groups, their voice rooms, and streams. */
+/** Group calls, voice rooms and streams. */
 export function groups(service: Service): void {
   const { events } = service;
   joining(service);
@@ -26,7 +26,7 @@ export function groups(service: Service): void {
     if (chat.pair) return;
     record.active_call = new ChatRights(service, chat).mustAccept(member) ? null : callIn(service, chat.id, reader);
     record.voice_sounds ??= true;
-    // Who may begin one is among what every member may do.
+    // Clients read from `perms` whether members may begin calls.
     if (chat.type === 'group') record.perms ??= everyoneIn(chat);
   });
 }

@@ -17,21 +17,21 @@ import { give, missedOrders } from './orders';
 
 declare module '../../base/service' {
   interface Happenings {
-    /** A call of many begins; in a voice channel its id is below 0. */
+    /** A group call has begun. The id of a voice channel is negative. */
     'talk begins': { chat_id: number };
   }
 }
 
 const MODES = ['call', 'room', 'stream'] as const;
 
-/** Whether a call holds as many as it can, or as its channel lets in; 0 is any number. */
+/** Whether a call has no place left. `limit` is that of a voice channel, 0 for none. */
 export const isFull = (service: Service, id: number, mode: CallMode, limit = 0): boolean =>
   (roomsOf(service).get(id)?.people.size ?? 0) >= Math.min(limit || Infinity, mediaServer(service) ? Infinity : MOST[mode]);
 
-/** Voice rooms and the channels of servers stand open: people drop in, and nobody is called. */
+/** People join voice rooms and voice channels unasked, so these never ring. */
 const isOpen = (placeId: number, mode: unknown): boolean => mode === 'room' || placeId < 0;
 
-/** People come to a call, or begin it. */
+/** Handles `gcall:join`, which joins a call or begins it. */
 export function joining(service: Service): void {
   service.realtime.hear('gcall:join', ({ me, link, body }) => {
     try {
@@ -51,7 +51,7 @@ function join(service: Service, me: UserRow, link: Link, body: Body): void {
   if (body.back && missed.some(({ order }) => order === 'kick')) return isOver('kicked');
   const place = placeFor(service, id, me);
   const before = roomsOf(service).get(id);
-  // Whoever comes to a call that is over, or back to it after a lost line, calls nobody together anew.
+  // A client that comes back after its call has ended must not begin a new one, which would ring for everybody.
   if (body.again && !before && !isOpen(id, body.mode)) {
     realtime.pass([link], 'gcall:state', { chat_id: id, state: null });
     return isOver();
@@ -63,9 +63,9 @@ function join(service: Service, me: UserRow, link: Link, body: Body): void {
   const known = room.people.get(me.id);
   if (!known && isFull(service, id, mode, place.most)) refuse(409, 'В звонке уже нет места');
   const elsewhere = !!known?.link && known.link.session.id !== link.session.id;
-  // While this device had no line, its owner has gone on with another one.
+  // While this device was offline, its user has gone on with the call on another one.
   if (body.back && elsewhere) return isOver('on device');
-  // Another window of theirs takes the call over. After a lost line it is the same one.
+  // The call moves to this window, and the other one learns of it. After a lost connection both are the same.
   if (known?.link && known.link !== link) {
     realtime.pass([known.link], 'gcall:ended', { chat_id: id, reason: elsewhere ? 'on device' : 'in window' });
     if (elsewhere) tellRoom(service, room, 'gcall:peer_left', () => ({ chat_id: id, user_id: me.id }), me.id);
@@ -96,7 +96,7 @@ function join(service: Service, me: UserRow, link: Link, body: Body): void {
   tellState(service, room);
 }
 
-/** The first one there calls the others together. */
+/** Begins a call, and rings for the others. */
 function begin(service: Service, id: number, me: UserRow, mode: CallMode, video: boolean, place: Place): Room {
   const { db, events, realtime } = service;
   if (!place.mayStart(mode)) refuse(403, mode === 'stream' ? 'Эфир может начать только администратор' : 'Здесь нельзя начать звонок');
@@ -117,7 +117,7 @@ function begin(service: Service, id: number, me: UserRow, mode: CallMode, video:
   return room;
 }
 
-/** Tells somebody who is there and what they may do: as they come, and again when they may do more or less. */
+/** Sends a participant the state of the call and their rights: when they join, and when the rights change. */
 export function letIn(service: Service, room: Room, { user: { id }, link, rights, off }: Participant): void {
   if (!link) return;
   const { mode, host, watch = null } = rowOf(service, room);

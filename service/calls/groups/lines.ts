@@ -9,7 +9,7 @@ declare module '../../base/timers' {
   }
 }
 
-/** Keeps the places of those who lose their line, and all of them over a restart of the service. */
+/** Keeps the places of participants who are offline for a moment, also during a restart. */
 export function lines(service: Service): void {
   const { db, events, timers } = service;
   const rooms = roomsOf(service);
@@ -20,7 +20,7 @@ export function lines(service: Service): void {
       if (participant?.link !== link) continue;
       participant.link = undefined;
       const user_id = participant.user.id;
-      // Who was signed out doesn't come back.
+      // A device that was signed out won't come back.
       if (!db.get('sessions', link.session.id)) leaveRoom(service, room, user_id);
       else timers.set('place in call lost', Date.now() + LINE_KEPT, { chat_id: room.id, user_id }, seatKey(room, user_id));
     }
@@ -30,7 +30,7 @@ export function lines(service: Service): void {
     if (room && !room.people.get(user_id)?.link) leaveRoom(service, room, user_id);
   });
 
-  // After a restart those who were in a call come back to it by themselves.
+  // After a restart, the clients join their calls again.
   for (const { chat_id } of db.all<{ chat_id: number }>`SELECT chat_id FROM group_calls`) {
     rooms.set(chat_id, { id: chat_id, people: new Map() });
     timers.set('call empty', Date.now() + LINE_KEPT, { chat_id }, chat_id);

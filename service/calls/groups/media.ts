@@ -6,7 +6,7 @@ import { onlookers } from '../places';
 import { type FromRoom, hearRoom, leaveRoom, type Participant, type Room, tellRoom, tellState } from '../rooms';
 import { missedOrders } from './orders';
 
-/** What somebody sends, as far as they may. */
+/** What a participant sends, without what they may not. */
 export function mediaOf(body: Body, { can_speak, can_video, can_stream }: CallRights): MediaState {
   const screen = !!body.screen && !!can_stream;
   return {
@@ -18,21 +18,21 @@ export function mediaOf(body: Body, { can_speak, can_video, can_stream }: CallRi
   };
 }
 
-/** Tells the others what comes from somebody now, or may no longer come. */
+/** Tells the others what a participant sends. */
 export function show(service: Service, room: Room, one: Participant, media: MediaState): void {
-  // Told after each joining, and mostly as before.
+  // Clients repeat this after each joining, mostly without a change.
   const same = JSON.stringify(media) === JSON.stringify(one.media);
   one.media = media;
   tellRoom(service, room, 'gcall:media', () => ({ chat_id: room.id, user_id: one.user.id, ...media }), one.user.id);
   if (!same) tellState(service, room);
 }
 
-/** What those in a call send, and how their devices find each other. */
+/** Frames about what participants send, and the signals by which their devices connect. */
 export function media(service: Service): void {
   const { realtime } = service;
   const hear = (t: string, run: FromRoom) =>
     hearRoom(service, t, (room, me, body) => {
-      // Their line works: what was ordered has arrived.
+      // A frame shows that the connection works, so earlier orders have arrived.
       missedOrders(service, room.id, me.user.id);
       run(room, me, body);
     });
@@ -50,7 +50,7 @@ export function media(service: Service): void {
   hear('gcall:speak', (room, me, body) => {
     Object.assign(me, { speaking: !!body.on, heard: Date.now() });
     const frame = { chat_id: room.id, user_id: me.user.id, on: me.speaking };
-    // The page of a server shows who talks in its channels.
+    // The page of a server shows who speaks in its channels, also to those outside.
     if (room.id < 0) realtime.send(onlookers(service, room.id), 'gcall:speak', frame);
     else tellRoom(service, room, 'gcall:speak', () => frame, me.user.id);
   });

@@ -4,17 +4,17 @@ import { putOut, roomsOf } from '../rooms';
 
 declare module '../../base/service' {
   interface Happenings {
-    /** A moderator acts on somebody in a voice channel, or moves them to another one. */
+    /** A moderator mutes, moves or removes somebody in a voice channel. */
     'voice order': { chat_id: number; user_id: number; order: 'mute' | 'deafen' | 'kick' | { to: number } };
   }
 }
 
 type Order = Happenings['voice order'];
 
-/** By place and person. They are kept until something is heard from whoever should obey: their line may be lost, or dead. */
+/** Orders by place and person. They are kept until the person's next frame, since the connection may be dead. */
 const unheard = ownOf(() => new Map<string, Order[]>());
 
-/** What somebody may have missed. From now on it counts as heard. */
+/** Returns the orders that somebody may have missed, and forgets them. */
 export function missedOrders(service: Service, placeId: number, userId: number): Order[] {
   const key = `${placeId} ${userId}`;
   const missed = unheard(service).get(key) ?? [];
@@ -32,7 +32,7 @@ export function give(service: Service, { chat_id, user_id, order }: Order): void
   if (server_id) realtime.pass([link], 'gcall:move', { chat_id, server_id, to: order.to });
 }
 
-/** What moderators order those in a voice channel. */
+/** Passes orders of moderators on to participants of a voice channel. */
 export function orders(service: Service): void {
   service.events.on('voice order', (order) => {
     const { chat_id, user_id } = order;

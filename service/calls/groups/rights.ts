@@ -4,7 +4,7 @@ import { type Participant, putOut, type Room, roomsOf, rowOf, tellState } from '
 import { letIn } from './joining';
 import { mediaOf, show } from './media';
 
-/** A right counts at the moment, also for whoever is in the call already. */
+/** Applies changed rights to people who are in a call already. */
 export function rights(service: Service): void {
   const { db, events } = service;
   events.on('left', ({ member }) => putOut(service, member.chat_id, member.user_id));
@@ -32,7 +32,7 @@ function renew(service: Service, room: Room, one: Participant): void {
     one.prio = prio;
     tellState(service, room);
   }
-  // Whoever has lost their line is told when they are back.
+  // Offline participants get their rights when they are back.
   if (!link || !changed) return;
   if (before.can_video && !one.rights.can_video) realtime.pass([link], 'gcall:novideo', { chat_id: room.id });
   if (before.can_stream && !one.rights.can_stream) realtime.pass([link], 'gcall:noscreen', { chat_id: room.id });

@@ -7,28 +7,28 @@ import { privateChat } from '../../chats/members';
 import { post } from '../../messages/posting';
 import { faceOf } from '../../people/records';
 
-/** A call in which both have answered, and of which neither says anything any more, is over after so many ms. */
+/** An answered call ends when both windows have been offline for so many ms. */
 const UNHEARD = 60 * 60_000;
 
-/** One of the two, and the windows that may be the one with the call: more than one after a lost line, until it speaks. */
+/** One side of a call. After a reconnect, `links` has all windows of the session until the one with the call sends a frame. */
 export interface Side {
   user_id: number;
   session?: string;
   links: Set<Link>;
-  /** The one with the call; none while its line is lost. A page that was loaded anew is connected, too, but knows of no call. */
+  /** The window with the call. Undefined while it is offline, also if a reloaded page of the session is connected. */
   window?: Link;
 }
 
-/** The calls of two that go on, and those that are just over, by their ids. */
+/** Calls between two people by id: current ones, and those that have just ended. */
 export const pairCallsOf = ownOf(() => new Map<string, PairCall>());
 
 export const sideIn = ({ session: { id, user_id } }: Link): Side => ({ user_id, session: id, links: new Set() });
 
-/** A call of one person with another. */
+/** A call between two people. */
 export class PairCall {
   /** When it was answered. */
   since?: number;
-  /** Why it ended, for a window that wasn't there to hear it. */
+  /** Why it ended, for a window that was offline then. */
   over?: CallEnd;
 
   constructor(
@@ -45,19 +45,19 @@ export class PairCall {
     return [this.from, this.to];
   }
 
-  /** The chat of the two. */
+  /** Their private chat. */
   private get chatId(): number {
     return privateChat(this.service, this.from.user_id, this.to.user_id).id;
   }
 
-  /** For the service's next start. */
+  /** Stores the call for the next start of the service. */
   keep(): void {
     const { id, from, to, video, since, over } = this;
     const devices = { from_id: from.user_id, from_session: from.session, to_id: to.user_id, to_session: to.session };
     this.service.db.put('pair_calls', { id, ...devices, video, since, over });
   }
 
-  /** The side that a window speaks for. From then on it is the one that has the call. */
+  /** The side that a window belongs to. The window becomes the one with the call. */
   sideOf(link: Link): Side | undefined {
     const side = this.sides.find(({ session }) => session === link.session.id);
     if (!side) return undefined;
@@ -67,8 +67,8 @@ export class PairCall {
   }
 
   /**
-   * A window has lost its line. Sound and picture go past the service, so the two may talk on: whether they do, their devices know.
-   * The service itself ends only what nobody else can end.
+   * A window has disconnected. Sound and picture don't pass through the service, so an answered call may go on: its devices know,
+   * and end it. The service only ends a call when neither window comes back.
    */
   loseLine(): void {
     const { service, id, from, to, since } = this;
@@ -87,7 +87,7 @@ export class PairCall {
     this.service.events.tell('ring over', { call: this.id, chat_id: this.chatId });
   }
 
-  /** The one who was called talks in this window. */
+  /** The called person answers in this window. */
   answer(link: Link): void {
     const { service, id, from } = this;
     this.since = Date.now();
@@ -101,8 +101,8 @@ export class PairCall {
   }
 
   /**
-   * Ends it for all but the window that already knows. `status`: how the chat tells of a call that nobody answered. `at`: until when
-   * they have talked.
+   * Ends the call for all windows except `knows`. `status` is shown in the chat for a call without an answer. `at` is when the
+   * conversation ended.
    */
   end(reason: CallEnd, status = 'missed', knows?: Link, at = Date.now()): void {
     const { service, id, from, to, since, video } = this;
@@ -121,17 +121,14 @@ export class PairCall {
     post(service, { chat_id: this.chatId, sender_id: from.user_id, type: 'call', media });
   }
 
-  /** They called each other at once, and talk in the other call. */
+  /** Both have called each other at the same time, and talk in the other call. */
   private meetsAnother(): boolean {
     const all = [...pairCallsOf(this.service).values()];
     return all.some(({ from, to, over }) => !over && from.user_id === this.to.user_id && to.user_id === this.from.user_id);
   }
 }
 
-/**
- * Tells a window why a call is over for it. It may still ring, or answer, when the user has taken the call in another one, or when
- * its line was lost.
- */
+/** Tells a window why its call is over. It may still ring although the call was taken in another window, or have missed the end. */
 export function tellOver(service: Service, link: Link, id: string): void {
   const call = pairCallsOf(service).get(id);
   const answered = call?.to.session === link.session.id ? 'answered_in_window' : 'answered_elsewhere';

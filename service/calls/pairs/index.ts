@@ -16,12 +16,15 @@ declare module '../../base/timers' {
   }
 }
 
-/** How the chat tells of a call that was refused. */
+/** The status in the chat when the called side refuses, by its reason. */
 const STATUS = { hangup: 'declined', busy: 'busy', error: undefined, failed: undefined } as const;
 
 const idOf = ({ call_id }: Body): string => check.text(call_id, 'Звонок', 100, 1);
 
-/** Calls of one person with another. Sound and picture go past the service: it rings, and passes on how the two can connect. */
+/**
+ * Calls between two people. The service rings, and passes on the signals by which the devices connect. Sound and picture go
+ * directly.
+ */
 export function pairs(service: Service): void {
   const { db, events, timers } = service;
   followLines(service);
@@ -50,7 +53,7 @@ function hearCallers(service: Service): void {
   const rings = ringsOf(service);
   realtime.hear('call:start', ({ me, link, body }) => {
     const id = idOf(body);
-    // Back after a lost line.
+    // The caller repeats the frame after a lost connection.
     if (pairCallsOf(service).has(id)) return void running(service, id)?.sideOf(link);
     const refuse = (reason: CallEnd) => realtime.pass([link], 'call:end', { call_id: id, reason });
     const user = db.get('users', check.id(body.to, 'Кому'));
@@ -80,9 +83,9 @@ function hearCalled(service: Service): void {
     const id = idOf(body);
     const call = running(service, id);
     if (call?.to.user_id === me.id && !call.since) call.answer(link);
-    // Said a second time after a lost line.
+    // The answer is repeated after a lost connection.
     else if (call?.to.links.has(link)) call.sideOf(link);
-    // Another device was faster.
+    // Another device has already answered.
     else tellOver(service, link, id);
   });
 }
@@ -92,9 +95,9 @@ function hearBoth(service: Service): void {
   realtime.hear('call:signal', ({ link, body }) => {
     const id = idOf(body);
     const call = running(service, id);
-    // The other has hung up while this window had no line.
+    // The call has ended while this window was offline.
     if (!call) return realtime.pass([link], 'call:end', { call_id: id, reason: pairCallsOf(service).get(id)?.over ?? 'hangup' });
-    // Nobody learns an address before the other has answered.
+    // Signals contain IP addresses, so they only pass once the call is answered.
     const side = call.since && call.sideOf(link);
     if (!side) return;
     const other = side === call.from ? call.to : call.from;

@@ -5,17 +5,17 @@ import { PairCall, pairCallsOf } from './call';
 
 declare module '../../base/timers' {
   interface Due {
-    /** `at`: since when. */
+    /** `at` is when the connection was lost. */
     'call line lost': { id: string; at?: number };
   }
 }
 
-/** Keeps calls of two over lost lines, and over a restart of the service. */
+/** Keeps calls while a window is offline, also during a restart. */
 export function followLines(service: Service): void {
   const { db, events, realtime, timers } = service;
   const calls = pairCallsOf(service);
 
-  // Both windows come back to their call.
+  // After a restart, both windows reconnect to their call.
   for (const { id, from_id, from_session, to_id, to_session, video, since, over } of db.all<PairCallRow>`SELECT * FROM pair_calls`) {
     const from = { user_id: from_id, session: from_session, links: new Set<Link>() };
     const to = { user_id: to_id, session: to_session, links: new Set<Link>() };
@@ -28,7 +28,7 @@ export function followLines(service: Service): void {
       const side = call.sides.find(({ links }) => links.delete(link));
       if (side?.window !== link || call.over) continue;
       side.window = undefined;
-      // Who has signed out doesn't come back.
+      // A device that was signed out won't come back.
       if (!db.get('sessions', link.session.id)) call.end('hangup', 'cancelled');
       else call.loseLine();
     }
@@ -49,7 +49,7 @@ export function followLines(service: Service): void {
       if (!since && to.user_id === link.session.user_id) call.ring([link]);
       if (!side) continue;
       side.links.add(link);
-      // What was said meanwhile is lost.
+      // The caller may have missed the frame.
       if (side === from && since) realtime.pass([link], 'call:accepted', { call_id: id });
     }
   });
