@@ -13,15 +13,15 @@ import { actionSheet, sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 
-/** What goes with a post: a file of this device, or a track of the user's own music. */
+/** An attachment of a post: a file from the device, or a track of the user's music. */
 export type Attachment = LocalFile | { kind: 'audio'; track: MusicTrack };
 
 export interface LocalFile {
   kind: 'media' | 'audio' | 'file';
   file: File;
-  /** Shows a picture or a video before it is anywhere else. */
+  /** The `blob:` address of the preview, for pictures and videos. */
   preview?: string;
-  /** What became of it, once it is uploaded. */
+  /** The result of the upload. */
   sent?: PostMedia;
 }
 
@@ -38,7 +38,7 @@ async function addFiles(list: Attachment[], kind: LocalFile['kind'], picked: Pro
   }
 }
 
-/** Lets the user take tracks out of their own music, one by one. */
+/** Lets the user choose tracks from their own music. */
 async function addTracks(list: Attachment[], changed: () => void): Promise<void> {
   const tracks = await api.get('/api/music', { as: answers.tracks });
   if (!tracks.length) return void toast('В вашей музыке пока пусто');
@@ -72,7 +72,7 @@ async function addMusic(list: Attachment[], changed: () => void): Promise<void> 
   if (from === 'file') await addFiles(list, 'audio', pickFiles('audio/*', true));
 }
 
-/** The ways to attach something, by the names of their buttons. */
+/** The attach buttons, by name. */
 export const WAYS: Record<string, (list: Attachment[], changed: () => void) => Promise<void>> = {
   gallery: (list) => addFiles(list, 'media', pickFiles('image/*,video/*', true)),
   camera: (list) => addFiles(list, 'media', pickFiles('image/*,video/*', false, 'environment')),
@@ -99,7 +99,7 @@ function row(one: Attachment, at: number): Html {
   return html`<div class="item">${sign}<span class="grow"><b class="name">${name}</b><small>${sub}</small></span>${removal(at)}</div>`;
 }
 
-/** What is attached so far: pictures in a strip, the rest below each other. */
+/** Draws the attachments: pictures and videos in a strip, all others below. */
 export const drawAttachments = (list: readonly Attachment[]): Html => html`
   <div class="write-shots">${each(list, (one, at) => (one.kind === 'media' ? shot(one as LocalFile, at) : html``))}</div>
   ${each(list, (one, at) => (one.kind === 'media' ? html`` : row(one, at)))}`;

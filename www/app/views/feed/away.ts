@@ -9,30 +9,30 @@ import { haptic } from '#kit/touch';
 import type { Attachment } from './attachments';
 import { publish } from './publish';
 
-/** A post on its way, as the device keeps it: with its own words and key, and the name under which its files lie. */
+/** A post that is being published, as the device keeps it. `files` is the name under which its attachments are stored. */
 export interface Away {
   text: string;
   key: string;
   files: string;
 }
 
-/** Begins like drafts: what lies there goes with its account as they do. */
+/** `accounts.ts` puts keys with `draft_` away when another account signs in. */
 const AWAY = 'draft_post_away_';
 
-/** The keys of those for which the device has no room. They are on their way as long as this page. */
-const here = new Set<string>();
+/** The keys of posts that didn't fit into the device's storage: they are lost with the page, so the browser asks first. */
+const unstored = new Set<string>();
 
-/** A post sets out. From now on it is published once, whatever becomes of the page. */
+/** Stores a post until it is published, also across a reload. */
 export function setOff(post: Away): void {
   if (ls.keep(AWAY + post.key, post)) return;
-  here.add(post.key);
+  unstored.add(post.key);
   wouldLose(post.key, true);
 }
 
-/** Takes a post off the way. Its files stay for whoever goes on with it. */
+/** Removes a stored post. Its attachments stay, for the composer. */
 export function takeBack({ key }: Away): void {
   ls.del(AWAY + key);
-  here.delete(key);
+  unstored.delete(key);
   wouldLose(key, false);
 }
 
@@ -42,19 +42,22 @@ async function forget(post: Away): Promise<void> {
   await holdBegun(post.files, [], 0);
 }
 
-/** Publishes it, unless another tab or an earlier try has done so. `tell` hears how far that is, from 0 to 1. */
-export const carry = (post: Away, find: () => Promise<Attachment[]>, tell: (part: number) => void = () => {}): Promise<boolean> =>
+/** Publishes a stored post, unless another tab has done so. `onProgress` gets the progress from 0 to 1. */
+export const carry = (post: Away, find: () => Promise<Attachment[]>, onProgress: (part: number) => void = () => {}): Promise<boolean> =>
   inOneTab(`post-${post.key}`, async () => {
-    if (!ls.get(AWAY + post.key) && !here.has(post.key)) return false;
+    if (!ls.get(AWAY + post.key) && !unstored.has(post.key)) return false;
     const { text, key } = post;
-    await publish({ text: text.trim(), media: await find(), key }, tell);
+    await publish({ text: text.trim(), media: await find(), key }, onProgress);
     await forget(post);
     toast('Пост опубликован ✨');
     haptic(20);
     return true;
   });
 
-/** A post wasn't taken, and something else is being written in its place: its writer decides. Waved aside, it is asked about at the next start. */
+/**
+ * Asks what to do with a post that the service has refused, when the composer already holds another one. If the user
+ * closes the dialog, they are asked again at the next start.
+ */
 export async function letDecide(post: Away, { message }: ApiError): Promise<void> {
   const again = await modal<boolean>({
     title: 'Пост не опубликован',
@@ -74,12 +77,12 @@ async function resume(post: Away): Promise<void> {
   try {
     await carry(post, () => heldBegun<Attachment>(post.files));
   } catch (error) {
-    // Without an answer it goes on with the next connection.
+    // Without an answer from the service, the next connection tries again.
     if (!isUnanswered(error)) await letDecide(post, error as ApiError);
   }
 }
 
-/** Goes on with the posts that have met no connection, or the end of their page. */
+/** Publishes the posts that were interrupted by a lost connection or a reload. */
 export async function resumePosts(): Promise<void> {
   for (const name of ls.keys(AWAY)) {
     const post = ls.get<Away | null>(name);

@@ -17,22 +17,22 @@ import { type Away, carry, letDecide, setOff, takeBack } from './away';
 import type { NewPost } from './publish';
 import './composer.css';
 
-/** The words and what is attached outlive the page, too. */
+/** The storage key of the text. */
 const KEY = 'draft_post';
-/** The request's key of a draft that may be published already: its answer didn't come. */
+/** The storage key of the request's `key`, for a post that may have been published already: its answer was lost. */
 const TRIED = 'draft_post_tried';
-/** The name under which its files lie. Each post has one of its own. */
+/** The storage key of the name under which the attachments are stored. */
 const FILES = 'draft_post_files';
-/** Changes after what is attached: the files themselves tell other tabs nothing. */
+/** Written after the attachments have changed: other tabs get no event for stored files. */
 const ATTACHED = 'draft_post_attached';
 
 const tried = (): string | undefined => ls.text(TRIED) || undefined;
 const files = (): string => ls.text(FILES) || 'post';
 
-/** What was begun and not published is there again when the sheet opens the next time. */
+/** The unfinished post. It is there when the sheet opens the next time. */
 let begun: NewPost = { text: ls.text(KEY), media: [], key: tried() };
 
-/** Shows in the sheet what has changed without it. */
+/** Updates the open sheet after a change from outside. */
 let redraw = (): void => {};
 
 async function attached(): Promise<Attachment[]> {
@@ -42,7 +42,7 @@ async function attached(): Promise<Attachment[]> {
 }
 
 const atFirst = begun;
-/** What was attached before the page was loaded anew comes a moment later. */
+/** Attachments from before a reload take a moment to load. */
 const attachedBefore = attached().then((media) => void atFirst.media.unshift(...media));
 
 const keeping = latest();
@@ -67,7 +67,7 @@ async function keepAttached(): Promise<void> {
   ls.set(ATTACHED, Date.now());
 }
 
-/** The post leaves the sheet, with all that is its own. Another one can be begun. */
+/** Hands the post with its text, files and key over to `away.ts`, and begins an empty one. */
 function sendOff(post: NewPost): Away {
   post.key ??= requestKey();
   const away = { text: post.text, key: post.key, files: files() };
@@ -80,8 +80,8 @@ function sendOff(post: NewPost): Away {
 }
 
 /**
- * The post wasn't taken: it is begun again as it was, in its own sheet or another. Where something else is written by now, it waits
- * for the next connection, or for its writer's word.
+ * Puts a post that couldn't be published back into the composer. If that holds another post by now, the old one waits
+ * for the next connection, or the user decides.
  */
 function comeBack(post: NewPost, away: Away, isOpen: boolean, error: unknown): void {
   if (begun.text || begun.media.length) {
@@ -99,7 +99,7 @@ function comeBack(post: NewPost, away: Away, isOpen: boolean, error: unknown): v
   throw error;
 }
 
-// What is written or published in another tab must not be left in this one, to be published again.
+// Another tab has changed or published the post: this tab must not publish the old one again.
 addEventListener('storage', async ({ key }) => {
   if (key?.endsWith(ATTACHED)) {
     const current = taking();
@@ -116,7 +116,7 @@ addEventListener('storage', async ({ key }) => {
 const way = (act: string, sign: IconName, label: string): Html =>
   html`<button class="icon-btn" data-act="${act}" title="${label}" aria-label="${label}">${icon(sign)}</button>`;
 
-/** Writes a post. `onDone` is called once it is published. */
+/** Opens the sheet for a new post. `onDone` runs after it is published. */
 export function openComposer(onDone?: () => void): void {
   const post = begun;
   const me = state.me as Me;
@@ -143,7 +143,7 @@ export function openComposer(onDone?: () => void): void {
     fill($('.write-media', body)!, drawn ? drawAttachments(post.media) : none);
   };
   const changed = () => {
-    // Whoever looks for a picture may take none.
+    // The user may have closed the file picker without choosing anything.
     if (drawn === post.media.length) return;
     draw();
     post.key = undefined;
@@ -155,7 +155,7 @@ export function openComposer(onDone?: () => void): void {
     if (field.value !== post.text) field.value = post.text;
     draw();
   };
-  // On phones too: whoever opens this wants to write.
+  // Also on phones: whoever opens this sheet wants to write.
   field.focus({ preventScroll: true });
   field.addEventListener('input', () => {
     if (post.text === field.value) return;
@@ -167,7 +167,7 @@ export function openComposer(onDone?: () => void): void {
   const line = $('.progress', el)!;
   const send = async () => {
     await attachedBefore;
-    // Another sheet may open while this post is on its way.
+    // During the upload, the user may close this sheet and start another post.
     const away = sendOff(post);
     body.inert = true;
     line.hidden = !post.media.length;

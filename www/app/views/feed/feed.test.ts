@@ -15,7 +15,7 @@ const post = (id: number): Post => {
 const page = (...ids: number[]): FeedPage => ({ items: ids.map(post), cursor: ids.at(-1), end: true });
 
 let tab: HTMLElement;
-/** What stands in the list, from the top. */
+/** The rows of the list from the top, as text. */
 const rows = () => $$('.posts > *', tab).map((row) => row.dataset.key ?? ($('.meet-row', row) ? 'meet' : $('h2', row)?.textContent));
 const choose = (name: string) => $(`[data-value="${name}"]`, tab)!.click();
 
@@ -70,7 +70,7 @@ test('new posts are offered to whoever reads further down, and are there for who
 
   bus.emit('ws:post', { author_id: 1 });
   expect(service.open).toEqual([]);
-  // The tabs of the tests above are still there, and ask too.
+  // The tabs of the previous tests still exist and send requests, too.
   service.always = () => page(93);
   bus.emit('tab:show', 'feed');
   await until(() => expect(rows()[0]).toBe('post 93'));
@@ -157,7 +157,7 @@ test('a post that is refused while the next is written stays one of its own; one
   const question = await shown(() => $('.modal'));
   expect(question.textContent).toMatch(/Пост не опубликован.*Не так быстро\s+Первый снег/s);
   expect(field.value).toBe('Варежки');
-  // A question that comes by itself takes no press at once.
+  // A dialog that opens without a tap ignores the first click.
   const again = () => {
     $('.modal:not([inert]) .primary')?.click();
     return service.open.find(({ path }) => path === '/api/posts')?.body;

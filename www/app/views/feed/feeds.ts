@@ -13,7 +13,7 @@ import { emptyState } from '#kit/states';
 interface Feed {
   icon: IconName;
   label: string;
-  /** What stands there without a post. */
+  /** The placeholder when the feed is empty. */
   none: [title: string, text: string];
 }
 
@@ -29,25 +29,25 @@ export const FEEDS = {
 
 export type FeedName = keyof typeof FEEDS;
 
-/** The first page of each feed lies on the device, for a time without a network. */
+/** The first page of each feed is stored on the device, for use without a network. */
 const keep = (feed: FeedName): string => `feed_${feed}`;
-/** A start shows it at once, until the service has answered. It is read while the rest still loads. */
+/** The stored feed shows at the start until the service answers. It is read while other modules are still loading. */
 let atStart: Promise<FeedPage | null> | null = cget<FeedPage>(keep('foryou'));
 
 const write = html`<button class="btn primary" data-act="write">${icon('edit', 20)}Написать пост</button>`;
 
-/** The first page with what stands between its posts: whom and what the reader may want to know. */
+/** Adds the suggestions between the posts of the first page. */
 function arrange(feed: FeedName, posts: FeedPage['items']): Item[] {
   if (!posts.length) return feed === 'foryou' ? [] : [{ between: 'empty' }, { between: 'channels' }];
   return feed === 'channels' ? posts : [...posts.slice(0, 2), { between: 'meet' }, ...posts.slice(2)];
 }
 
 interface Options {
-  /** Draws the suggestions: all of them, or the channels alone. */
+  /** Draws the suggestions: people and channels, or channels only. */
   suggestions(name: 'meet' | 'channels'): Html;
-  /** The newest posts are on screen. */
+  /** Called when the newest posts are on screen. */
   onFresh(): void;
-  /** The newest posts could not be had before, and there is a connection again. */
+  /** Called when the connection is back, after the newest posts couldn't be loaded. */
   onBehind(): void;
   signal: AbortSignal;
 }
@@ -55,9 +55,9 @@ interface Options {
 export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFresh, onBehind, signal }: Options): RemoteList<Item> {
   const { none, icon: sign } = FEEDS[feed];
   const empty = emptyState(sign, none[0], none[1], feed === 'foryou' && write);
-  /** What an earlier visit has left is on screen. */
+  /** The stored page that is on screen until the service answers. */
   let old: FeedPage | null = null;
-  /** The service hasn't answered for the newest posts. */
+  /** The newest posts couldn't be loaded. */
   let behind = false;
 
   const ask = (after?: number | string): Promise<FeedPage> => {

@@ -23,7 +23,7 @@ type Channel = FeedSuggestions['channels'][number];
 type Person = FeedSuggestions['people'][number];
 
 let known: FeedSuggestions = { channels: [], people: [], trending: [] };
-/** Channels that the user has joined since, and people whom they have asked. */
+/** Channels that the user has joined here, and people who got a friend request. */
 const done = new WeakSet<Channel | Person>();
 
 const SIDE_CHANNELS = 5;
@@ -58,7 +58,7 @@ const personCard = (person: Person): Html =>
 const carousel = (title: string, cards: Html[]): Html | false =>
   cards.length > 0 && html`<section class="meet-block"><h2 class="section">${title}</h2><div class="meet-row">${cards}</div></section>`;
 
-/** What stands between the posts: channels and people, or the channels alone. */
+/** The suggestions between the posts: people and channels, or channels only. */
 export const suggestions = (name: 'meet' | 'channels'): Html => html`
   <div>
     ${carousel('Рекомендуемые каналы', each(known.channels, channelCard))}
@@ -91,17 +91,17 @@ const sideList = (title: string, rows: Html[]): Html | false =>
 
 const PAGES = { rules: 'Правила', privacy: 'Конфиденциальность', terms: 'Соглашение', 'download/': 'Скачать' };
 
-/** Stands beside the posts where there is room. */
+/** The side column of wide windows. */
 const side = (): Html => html`
   ${sideList('Рекомендуемые каналы', each(known.channels.slice(0, SIDE_CHANNELS), sideChannel))}
   ${sideList('Популярное за неделю', each(known.trending, sidePost))}
   ${sideList('Возможные друзья', each(known.people.slice(0, SIDE_PEOPLE), sidePerson))}
   <nav>${Object.entries(PAGES).map(([path, label]) => html`<a href="${SITE}/${path}" data-ext="1">${label}</a>`)}</nav>`;
 
-/** Whether there is room beside the posts. */
+/** Whether the side column has room. */
 const wide = matchMedia('(min-width: 1180px)');
 
-/** Fills the suggestions of the feed and answers taps on them. Gives what asks for new ones. */
+/** Fills the feed's suggestions and handles taps on them. The returned function loads new ones. */
 export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise<void> {
   const draw = () => {
     redraw($('.feed-side', tab)!, wide.matches ? side() : none);
@@ -113,7 +113,7 @@ export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise
     draw();
   };
   const idOf = (element: HTMLElement) => Number(element.closest<HTMLElement>('[data-id]')!.dataset.id);
-  /** Asks the service for something that the user wants once; false means that it isn't done yet. */
+  /** Handles a suggestion's button: sends the request, and marks the suggestion as done unless `ask` resolves with false. */
   const once =
     (kind: 'channels' | 'people', ask: (id: number) => Promise<unknown>, said = '') =>
     (button: HTMLElement) =>

@@ -2,12 +2,12 @@ import { pull } from '#kit/pull';
 import { scale } from '#kit/scale';
 import { haptic } from '#kit/touch';
 
-/** All in pixels: as far as the indicator opens, how far it must be open to mean it, and where it stays meanwhile. */
+/** In pixels: the greatest height of the indicator, the height at which letting go reloads, and its height while loading. */
 const MOST = 90;
 const MEANT = 60;
 const HELD = 50;
 
-/** A finger pulls the top of a tab down to have it loaded anew. */
+/** Reloads a tab when its top is pulled down. */
 export function pullToRefresh(tab: HTMLElement, indicator: HTMLElement, reload: () => Promise<void>): void {
   const open = (height: number) => {
     indicator.style.height = height ? `${height}px` : '';

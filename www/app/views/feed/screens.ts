@@ -2,8 +2,8 @@ import { opens } from '#kit/opens';
 
 const compose = opens(async () => (await import('./composer')).openComposer);
 
-/** Writes a post. `onDone` is called once it is published. */
+/** Opens the sheet for a new post. `onDone` runs after it is published. */
 export const openComposer = (onDone?: () => void): void => void compose(onDone);
 
-/** Passes a channel's message on to the own readers. */
+/** Reposts a channel's message to the user's own readers. */
 export const repost = opens(async () => (await import('./repost')).repost);

@@ -6,11 +6,11 @@ import { hasTab, registerTab, switchTab } from '#kit/shell';
 const load = () => import('./tab');
 
 registerTab('feed', async (tab) => (await load()).drawTab(tab));
-// The feed is the tab that a start shows.
+// The feed is the first tab at the start.
 bus.on('start:user', () => void load());
-// A post that has met no connection, or the end of its page, goes on.
+// Publishes posts that were interrupted by a lost connection or a reload.
 bus.on('ws:open', () => {
   if (ls.keys('draft_post_away_').length) void untilLoaded(() => import('./away')).then(({ resumePosts }) => resumePosts());
 });
-// Somebody likes one of the user's posts, or has written under it.
+// Opened from a notice about a like or comment on one of the user's posts.
 bus.on('open:post', () => hasTab('profile') && switchTab('profile'));

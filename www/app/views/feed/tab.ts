@@ -14,10 +14,10 @@ import { FEEDS, type FeedName, feedList } from './feeds';
 import { openComposer } from './screens';
 import './feed.css';
 
-/** Whoever has scrolled less than this still looks at the newest posts. */
+/** Scrolled less than so many pixels, the user is still looking at the newest posts. */
 const NEAR_TOP = 300;
 
-/** After so long without a connection, others have posted something. */
+/** After so many ms without a connection, new posts are likely. */
 const AWAY = 60_000;
 
 const frame = html`
@@ -37,7 +37,7 @@ const frame = html`
     <aside class="feed-side"></aside>
   </div>`;
 
-/** The feed is there as long as the application. */
+/** The tab exists as long as the application. */
 export function drawTab(tab: HTMLElement): void {
   fill(tab, frame);
   keepFace(tab);
@@ -45,10 +45,10 @@ export function drawTab(tab: HTMLElement): void {
   let list: RemoteList<Item>;
   let shownFeed: FeedName;
   let shown = new AbortController();
-  /** The part that knows whom one may want to meet comes after the posts. */
+  /** `meet.ts` loads after the first posts. */
   let meet: typeof import('./meet') | undefined;
 
-  /** How many posts of others came since the list was loaded, and when that was. */
+  /** The number of new posts of others since the list was loaded, and the time of that. */
   let fresh = 0;
   let loadedAt = Date.now();
   const countFresh = (count: number) => {
@@ -59,11 +59,11 @@ export function drawTab(tab: HTMLElement): void {
   const renew = () => {
     if (!fresh || !tab.classList.contains('active')) return;
     if (tab.scrollTop < NEAR_TOP) void list.reload();
-    // Behind another tab nobody knows how far it is scrolled.
+    // A hidden tab has no scroll position, so it only counts.
     else countFresh(fresh);
   };
   const catchUp = () => {
-    // Posts that came while there was no connection were never told of.
+    // There were no frames about new posts while the connection was lost.
     fresh ||= 1;
     renew();
   };
@@ -74,7 +74,7 @@ export function drawTab(tab: HTMLElement): void {
     shown = new AbortController();
     const box = h(html`<div class="feed-list enter"></div>`);
     $('.feed-list', tab)!.replaceWith(box);
-    // Only the first posts slide in, not those that one scrolls to.
+    // Only the first posts slide in. Those that appear while scrolling don't.
     box.addEventListener('animationend', ({ target }) => (target as Element).closest('.post[data-key]') && box.classList.remove('enter'));
     list = feedList(box, feed, {
       suggestions: (name) => meet?.suggestions(name) ?? html`<div></div>`,
@@ -89,7 +89,7 @@ export function drawTab(tab: HTMLElement): void {
   show('foryou');
   choices($('.feed-bar > .segmented', tab)!, (feed) => {
     show(feed as FeedName);
-    // The new posts begin right under the bar, however far the others were scrolled.
+    // The other feed may have been scrolled far down: the new one has to begin below the bar.
     const [bar, posts] = ['.feed-bar', '.feed-list'].map((part) => $(part, tab)!);
     if (posts.getBoundingClientRect().top < bar.getBoundingClientRect().bottom) posts.scrollIntoView();
   });
@@ -98,7 +98,7 @@ export function drawTab(tab: HTMLElement): void {
     $('.feed-new', tab)!.hidden = true;
     tab.scrollTo({ top: 0, behavior: smoothly() });
     await list.reload();
-    // Posts that come in on the way there hold the list where it is.
+    // With smooth scrolling, posts that load on the way would stop it.
     tab.scrollTo({ top: 0, behavior: 'instant' });
   };
   onActs(tab, {
@@ -107,10 +107,9 @@ export function drawTab(tab: HTMLElement): void {
   });
   bus.on('ws:post', ({ author_id, friend }) => {
     const own = isMe({ id: author_id });
-    // People's posts don't belong to the feed of channels, and only those of friends and the user to the feed of what one
-    // follows.
+    // The channel feed has no posts of people, and the "following" feed only those of friends and the user.
     if (shownFeed === 'channels' || (shownFeed === 'following' && !own && !friend)) return;
-    // The user's own post is counted, but not announced.
+    // The user's own post doesn't show the "new posts" button.
     if (own) fresh++;
     else countFresh(fresh + 1);
   });

@@ -11,14 +11,14 @@ import type { Part } from './tab';
 
 const NO_CONTACTS = emptyState('userEdit', 'Контактов пока нет', 'Добавьте человека из его профиля');
 
-/** What the user has written about a contact, else who that is. */
+/** The user's note about a contact; without one, the real name and username. */
 function about({ user, name, note }: ContactEntry): string {
   if (note) return note;
   const login = user.username ? `@${user.username}` : '';
   return [user.real_name !== name && user.real_name, login].filter(Boolean).join(' · ');
 }
 
-/** The people whom the user keeps under names of their own. */
+/** The tab with people whom the user has saved under a name of their own. */
 export function contacts(pane: HTMLElement, signal: AbortSignal): Part {
   fill(
     pane,

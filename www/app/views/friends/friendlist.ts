@@ -10,7 +10,7 @@ import { emptyState } from '#kit/states';
 import { openUser } from '#screens';
 import { openPart } from './tab';
 
-/** Shows somebody's friends; one's own are in the tab. */
+/** Opens a person's friends. For the user's own, this is the tab. */
 export function openFriendList(user: User): void {
   if (isMe(user)) return openPart('friends');
   const { el, signal } = page({ title: `Друзья · ${user.name}`, body: html`<div class="page-body"></div>` });

@@ -3,9 +3,9 @@ import { userStatus } from '#core/people/presence';
 import { fill, h, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 import { emptyState } from '#kit/states';
-import { type Entry, peopleCard } from './people';
+import { type ListedPerson, peopleCard } from './people';
 
-/** Fills a part of the tab whenever the lists are new, or somebody has come or gone. */
+/** Updates a part of the tab when the lists or somebody's presence have changed. */
 type Show = (lists: FriendLists) => void;
 
 const NO_FRIENDS = emptyState(
@@ -16,7 +16,7 @@ const NO_FRIENDS = emptyState(
 );
 const NO_REQUESTS = emptyState('addUser', 'Нет заявок', 'Здесь появятся входящие заявки в друзья');
 
-const requestsOf = (users: readonly User[], friend: Friendship, sub?: string): Entry[] =>
+const requestsOf = (users: readonly User[], friend: Friendship, sub?: string): ListedPerson[] =>
   users.map((user) => ({ user, friend, sub, asked: true }));
 
 export function friends(pane: HTMLElement, signal: AbortSignal): Show {
@@ -25,8 +25,8 @@ export function friends(pane: HTMLElement, signal: AbortSignal): Show {
   const online = peopleCard(pane, 'В сети', signal);
   const others = peopleCard(pane, 'Все друзья', signal);
   return (lists) => {
-    const all = lists.friends.map((user): Entry => ({ user, friend: 'friends' }));
-    const isOnline = ({ user }: Entry) => !!userStatus(user).online;
+    const all = lists.friends.map((user): ListedPerson => ({ user, friend: 'friends' }));
+    const isOnline = ({ user }: ListedPerson) => !!userStatus(user).online;
     fill(empty, all.length ? none : NO_FRIENDS);
     online(all.filter(isOnline));
     const away = all.filter((entry) => !isOnline(entry));

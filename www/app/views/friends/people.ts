@@ -11,20 +11,20 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openPrivate, openUser, startCall } from '#screens';
 
-/** A person in a list of the tab, with how they stand to the user. */
-export interface Entry {
+/** A person in a list of the tab, and their relation to the user. */
+export interface ListedPerson {
   user: User;
   friend: Friendship | null;
-  /** Requests can be declined and taken back where they are listed; elsewhere that they were sent is enough. */
+  /** The row has buttons to decline or cancel the request. Elsewhere, it only shows that one was sent. */
   asked?: boolean;
-  /** The second line; what they are doing when left out. */
+  /** The second line. By default, it is the person's activity. */
   sub?: string;
 }
 
 const friendships = new Map<number, Friendship>();
 let known = false;
 
-/** Keeps how people stand to the user, as the service has just told it. */
+/** Remembers the relations from the service's latest lists. */
 export function keepFriendships({ friends, incoming, outgoing }: FriendLists): void {
   known = true;
   friendships.clear();
@@ -33,7 +33,7 @@ export function keepFriendships({ friends, incoming, outgoing }: FriendLists): v
   for (const { id } of outgoing) friendships.set(id, 'outgoing');
 }
 
-/** Lists and search results may be older than the last change. */
+/** The relation from the latest lists: the record of a search result may be older. */
 export const friendshipWith = (user: User & { friend?: Friendship | null }): Friendship | null =>
   known ? (friendships.get(user.id) ?? null) : (user.friend ?? null);
 
@@ -47,20 +47,20 @@ const change = async (user: User, wanted: boolean): Promise<void> => {
   bus.emit('friends:changed');
 };
 
-/** What the buttons beside a person do. */
+/** The actions of the buttons beside a person. */
 export const deeds = {
   write: (user: User) => openPrivate(user.id),
   call: (user: User) => startCall(user, false),
-  /** Asks for friendship, or accepts a request. */
+  /** Sends a friend request, or accepts one. */
   befriend: (user: User) => change(user, true),
-  /** Declines a request, or takes one's own back. */
+  /** Declines a request, or cancels the user's own. */
   drop: (user: User) => change(user, false),
 };
 
 const write = (named: Named): Html =>
   html`<button type="button" class="icon-btn" data-act="write" title="Написать" ${named('Написать')}>${icon('chat')}</button>`;
 
-function buttons({ user, friend, asked }: Entry, named: Named): Html {
+function buttons({ user, friend, asked }: ListedPerson, named: Named): Html {
   if (friend === 'friends')
     return html`${write(named)}<button type="button" class="icon-btn" data-act="call" title="Позвонить" ${named('Позвонить')}>${icon('phone')}</button>`;
   if (friend === 'incoming')
@@ -76,29 +76,29 @@ function buttons({ user, friend, asked }: Entry, named: Named): Html {
   return html`<button type="button" class="btn small soft" data-act="befriend" ${named('Добавить')}>${icon('addUser', 18)}<span>Добавить</span></button>`;
 }
 
-const row = (entry: Entry): Html =>
+const row = (entry: ListedPerson): Html =>
   userItem(entry.user, {
     sub: entry.sub,
     buttons: (named) => buttons(entry, named),
     cls: entry.asked && entry.friend === 'incoming' ? 'friends-ask' : '',
   });
 
-/** A row whose question is answered goes as soon as the lists are there again. */
-const answer = (deed: (user: User) => Promise<void>) => async (entry: Entry, button: HTMLElement) =>
+/** After an answer the row fades, and disappears with the next lists. */
+const answer = (deed: (user: User) => Promise<void>) => async (entry: ListedPerson, button: HTMLElement) =>
   busy(button, async () => {
     await deed(entry.user);
     button.closest('.item')?.classList.add('friends-leave');
   });
 
-/** Appends a titled card of people, which isn't there while it is empty. Gives what fills it. */
+/** Adds a card with a title and people. It is hidden while it is empty. The returned function fills it. */
 export function peopleCard(
   pane: HTMLElement,
   title: string,
   signal: AbortSignal,
-): (entries: readonly Entry[], named?: { title?: string; counted?: boolean }) => void {
+): (entries: readonly ListedPerson[], named?: { title?: string; counted?: boolean }) => void {
   const card = h(html`<section hidden><h2 class="section"><span></span><span></span></h2><div class="list"></div></section>`);
   pane.append(card);
-  const rows = new LongList<Entry>($('.list', card)!, {
+  const rows = new LongList<ListedPerson>($('.list', card)!, {
     key: ({ user }) => user.id,
     row,
     acts: {

@@ -1,7 +1,7 @@
 import { opens } from '#kit/opens';
 
-/** People from the phone book who are here. */
+/** Finds contacts from the phone book who use the application. */
 export const discoverPage = opens(async () => (await import('./discover/page')).discoverPage);
 
-/** Somebody's friends. */
+/** Opens a person's friends. */
 export const openFriendList = opens(async () => (await import('./friendlist')).openFriendList);

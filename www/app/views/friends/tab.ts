@@ -15,30 +15,30 @@ import './friends.css';
 import { friends, requests } from './lists';
 import { keepFriendships } from './people';
 
-/** A part of the tab as long as it is shown. */
+/** The open part of the tab. */
 export interface Part {
-  /** Draws again what is known: people have come or gone, or stand to the user in another way. */
+  /** Draws the known people again, after a change of their presence or relation. */
   draw(): void;
-  /** Asks the service again for what this part shows. */
+  /** Loads the part again. */
   reload?(): void;
-  /** The words in the search field are others. */
+  /** Called when the text of the search has changed. */
   search?(): void;
 }
 
 type Name = 'friends' | 'requests' | 'contacts' | 'find';
 
-/** The part that was last open. */
+/** The part that was open last. */
 let last: Name = 'friends';
 let parts: Tabs<Name> | undefined;
 
-/** Opens the tab at one of its parts. */
+/** Opens the tab with one of its parts. */
 export function openPart(name: Name): void {
   last = name;
   switchTab('friends');
   parts?.show(name);
 }
 
-/** People come and go between the lists while a finger is on its way to one of them. */
+/** The rows in sight. Lists change at any time, and these must not move under a finger. */
 const rowsInSight = (pane: HTMLElement): HTMLElement[] =>
   $$('.item', pane).filter((row) => {
     const { top, bottom } = row.getBoundingClientRect();
@@ -63,7 +63,7 @@ export function drawTab(tab: HTMLElement): void {
       part.draw();
     });
 
-  /** A part that shows the lists: grey rows until they are there, the fault when they didn't come. */
+  /** A part that shows the lists: placeholders until they have loaded, or an error. */
   const ofLists =
     (begin: typeof friends) =>
     (pane: HTMLElement, signal: AbortSignal): Part => {
@@ -123,7 +123,7 @@ export function drawTab(tab: HTMLElement): void {
     part.reload?.();
   };
   bus.on('tab:show', (id) => id === 'friends' && reload());
-  // Every part shows people under the names that the user has given them.
+  // People appear under the names that the user has given them.
   bus.on('contacts:changed', reload);
   bus.on(
     'presence',

@@ -2,7 +2,7 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** Names in the phone book are titles of chats. */
+    /** Private chats are titled with the contact's name. */
     'contacts:changed': undefined;
   }
 }

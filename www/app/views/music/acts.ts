@@ -7,7 +7,6 @@ import { player } from '#media/player/player';
 import type { PlayerTrack } from '#media/player/track';
 import { copyTrack, likeTrack, shareTrack } from './library';
 
-/** Sends the current track to a chat that the user picks. */
 export function share(): void {
   const { current, total } = player;
   if (!current || current.secret) return;
@@ -17,7 +16,7 @@ export function share(): void {
 const heartOf = ({ trackId }: PlayerTrack) => `like track ${trackId}`;
 export const isLiked = (track: PlayerTrack): boolean => wished(heartOf(track), !!track.liked);
 
-/** Puts the current track into "Мне нравится", or takes it out. `draw` shows the heart. */
+/** Adds the current track to "Мне нравится", or removes it. `draw` updates the heart. */
 export async function like(draw: () => void): Promise<void> {
   const track = player.current;
   if (!track) return;
@@ -36,7 +35,7 @@ export async function like(draw: () => void): Promise<void> {
   }
 }
 
-/** What else can be done with the current track. */
+/** The menu of the current track. */
 export async function offerMore({ toArtist, showQueue }: { toArtist(): void; showQueue(): void }): Promise<void> {
   const { current } = player;
   if (!current) return;

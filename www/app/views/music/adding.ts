@@ -9,11 +9,11 @@ import { copyTrack } from './library';
 const label = (mine?: boolean): string => (mine ? 'Уже в вашей музыке' : 'Добавить в мою музыку');
 const sign = (mine?: boolean): Html => icon(mine ? 'check' : 'plus', 22);
 
-/** Stands beside a track of others and puts it into the user's own music. */
+/** The button that copies somebody else's track into the user's music. */
 export const addButton = ({ mine }: MusicTrack, named: Named): Html =>
   html`<button type="button" class="icon-btn" data-act="add" ${named(label(mine))}>${sign(mine)}</button>`;
 
-/** What the button does: tells that it is `done`, or that the track was there `before`. */
+/** The button's action. `done` runs after the track was added, `before` if it was there already. */
 export const adding =
   (done: () => void, before = () => {}) =>
   async (track: MusicTrack, button: HTMLElement): Promise<void> => {

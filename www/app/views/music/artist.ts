@@ -20,7 +20,7 @@ const answer = record<ArtistTracks>({ tracks: answers.tracks, listeners: number 
 
 export const artistLetter = (name: string): string => (firstCharacter(name) || '?').toUpperCase();
 
-/** Everything by an artist, whoever brought it. */
+/** The page with all tracks of an artist, whoever has uploaded them. */
 export function openArtist(name: string): void {
   const { el, signal } = page({ title: name, body: html`<div class="page-body"></div>` });
   const body = $('.page-body', el)!;

@@ -40,7 +40,7 @@ function drawTime(): void {
   if (bar) $('circle + circle', bar)!.setAttribute('stroke-dasharray', `${part * 100} 100`);
 }
 
-/** Brings the bar in line with the player: there while there is a track. */
+/** Draws the mini player, or removes it when there is no track. */
 export function drawBar(): void {
   const { current, playing, loading, queue } = player;
   if (!current) {

@@ -11,7 +11,7 @@ import { haptic } from '#kit/touch';
 import { addButton, addedToMusic, adding } from './adding';
 import type { MusicView, Part } from './page';
 
-/** Everything that everybody may hear, or what fits the words of the search. */
+/** The tab with all public tracks, filtered by the search. */
 export function drawCatalogue(view: MusicView, pane: HTMLElement, signal: AbortSignal): Part {
   const add = adding(
     () => {

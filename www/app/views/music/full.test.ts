@@ -24,12 +24,12 @@ test('a heart shows on all devices of its user, as the last tap left it', async 
 
   heart.click();
   const asked = await service.next('POST /api/music/like/4');
-  // Their other device is told of an earlier tap.
+  // The frame tells the user's other device about an earlier tap.
   bus.emit('ws:track:liked', { id: 4, liked: true });
   expect(heart.ariaPressed).toBe('false');
   asked.answer({ error: 'Не так быстро' }, 429);
   await until(() => expect(heart.ariaPressed).toBe('true'));
-  // A list that came before says otherwise.
+  // This list was made before the change.
   playTracks([track]);
   expect(heart.ariaPressed).toBe('true');
 });

@@ -17,7 +17,7 @@ import './player.css';
 
 const VIZ = 28;
 
-/** They don't follow the sound, and each moves in a time of its own. */
+/** The bars aren't connected to the sound: each has a period of its own. */
 const bars = Array.from({ length: VIZ }, (_, i) => {
   const length = 0.7 + ((i * 53) % 60) / 100;
   return html`<i style="animation-duration:${length}s;animation-delay:-${((i * 137) % 100) / 100}s"></i>`;
@@ -67,7 +67,7 @@ export function openFull(): void {
   const { close, signal } = openPanel(el, {
     whole: true,
     leave: 350,
-    // A step back leaves the queue first.
+    // With the queue open, a step back closes only that.
     onBack() {
       if (queue.inert) return false;
       showQueue(false);
@@ -82,7 +82,7 @@ export function openFull(): void {
   const queue = part('.audio-queue');
   const slider = part<HTMLInputElement>('.slider');
   let shown = '';
-  /** A finger holds the slider: the sound moves when it lets go. */
+  /** A finger holds the slider. The track seeks when it is released. */
   let held = false;
 
   const drawTime = (at = player.progress) => {
@@ -175,7 +175,7 @@ export function openFull(): void {
     if (held) player.seek(Number(slider.value));
     held = false;
   };
-  // A finger that something else takes over has let go too.
+  // `pointercancel` and `touchcancel`: the browser has taken the gesture over, which also releases the slider.
   for (const event of ['change', 'pointercancel', 'touchcancel']) slider.addEventListener(event, letGo);
   onSwipe(part('.audio-stage'), close);
   bus.on('player:change', draw, { signal });
@@ -184,7 +184,7 @@ export function openFull(): void {
   draw();
 }
 
-/** Down closes, sideways leads to the tracks beside this one. */
+/** A swipe down closes the player, sideways it changes the track. */
 function onSwipe(stage: HTMLElement, close: () => void): void {
   let from = { x: 0, y: 0 };
   stage.addEventListener(

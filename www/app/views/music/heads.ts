@@ -5,7 +5,7 @@ import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { player } from '#media/player/player';
 
-/** The buttons over a list that play it. */
+/** The play buttons above a list of tracks. */
 export const playKeys = (more?: Html | false): Html => html`
   <div class="music-keys">
     <button type="button" class="btn primary" data-act="play">${icon('play', 18)}Слушать</button>
@@ -17,16 +17,16 @@ export const playActs = (tracks: () => readonly MusicTrack[]) => ({
   shuffle: () => tracks().length && player.shuffle(tracks().map(toTrack)),
 });
 
-/** A button with a sign alone, beside those. */
+/** An icon button beside the play buttons. */
 export const key = (act: string, name: IconName, label: string): Html =>
   html`<button type="button" class="icon-btn fill" data-act="${act}" aria-label="${label}" title="${label}">${icon(name, 20)}</button>`;
 
-/** A square that grows from a seed, with a sign or a letter on it. */
+/** A square cover with an icon or letter. Its colours depend on the seed. */
 export const tile = (seed: string, content: Html | string): Html =>
   html`<span class="ca" aria-hidden="true" style="background:${artBg(seed)}">${content}</span>`;
 
 export const playlistTile = ({ id, title }: Playlist, size: number): Html => tile(`pl${id}${title}`, icon('queue', size));
 
-/** What a list of tracks is called, under its picture. */
+/** The head of a list of tracks: cover, title and facts. */
 export const listHead = (picture: Html, title: string, facts: string, round = false): Html => html`
   <div class="music-head${round && ' round'}">${picture}<div class="grow"><h2>${title}</h2><p>${facts}</p></div></div>`;

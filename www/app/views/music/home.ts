@@ -27,7 +27,7 @@ import { openLiked } from './liked';
 import type { MusicView, Part } from './page';
 import { playWave } from './wave';
 
-/** How much of the chart is shown. All of it plays. */
+/** So many tracks of the chart are shown. The play button plays all. */
 const CHART = 10;
 
 export function greeting(hour: number, name?: string): string {
@@ -50,7 +50,7 @@ const nowCard = (track: PlayerTrack): Html => html`
     <button type="button" class="icon-btn fill" data-act="toggle"></button>
   </div>`;
 
-/** Keeps the card of the current track in line with the player. */
+/** Updates the card of the current track. */
 function drawNow(place: HTMLElement): void {
   const { current, playing } = player;
   const key = current ? trackKey(current) : '';
@@ -95,15 +95,15 @@ const homeHtml = ({ recent, chart, fresh, liked, artists, total }: MusicHome): H
       : emptyState('musicFill', 'Каталог пока пуст', 'Загрузите свои треки — они появятся в каталоге Vantiro')
   }`;
 
-/** Where the user's music begins: the wave, what they heard, what others hear. */
+/** The start tab: the endless mix, recently played tracks, and the chart. */
 export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal): Part {
   let home: MusicHome;
   let drawn = '';
   let pressed: Element | null = null;
   document.addEventListener('pointerdown', ({ target }) => (pressed = target as Element), { signal, capture: true });
   /**
-   * Draws the card of the track that plays. When it appears or goes, the page scrolls by its height, so that what the user has
-   * pressed last stays under the finger: the next tap is meant for that.
+   * Draws the card of the current track. When it appears or disappears, the page scrolls by its height: the button that
+   * the user has pressed last stays under the finger for the next tap.
    */
   const follow = () => {
     const place = $('[data-now]', pane);
@@ -116,7 +116,7 @@ export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal
     load: () => api.get('/api/music/home', { as: answers.musicHome, signal }),
     draw(answer) {
       const news = JSON.stringify(answer);
-      // If nothing is new, the page stays as it was left.
+      // A redraw would reset the scroll positions.
       if (news === drawn) return;
       drawn = news;
       home = answer;

@@ -7,19 +7,18 @@ import { postText } from '#core/messages/outbox';
 import { toast } from '#kit/toast';
 import type { PlayerTrack } from '#media/player/track';
 
-/** Puts a track of the library into "Мне нравится", or takes it out. */
+/** Adds a track of the library to "Мне нравится", or removes it. */
 export const likeTrack = (trackId: number, on: boolean): Promise<unknown> => api.post(`/api/music/like/${trackId}`, { on });
 
-/** Puts somebody else's track into the user's own music. */
+/** Copies somebody else's track into the user's music. */
 export const copyTrack = (trackId: number): Promise<unknown> => api.post(`/api/music/copy/${trackId}`);
 
-/** Puts a track of a conversation into the user's own music. */
+/** Copies a track from a message into the user's music. */
 export async function addToMusic({ id }: Message): Promise<void> {
   await api.post(`/api/music/from-message/${id}`);
   toast('Добавлено в вашу музыку 🎵');
 }
 
-/** Sends a track to a chat that the user picks. */
 export function shareTrack({ url, title, performer, duration }: Pick<PlayerTrack, 'url' | 'title' | 'performer' | 'duration'>): void {
   const media = { url, title, performer, duration: Math.round(duration), name: `${title}.mp3` };
   shareToChats(({ id }) => postText(id, { type: 'audio', media }, { media }));

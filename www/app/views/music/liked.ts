@@ -7,7 +7,6 @@ import { emptyState } from '#kit/states';
 import { playActs, playKeys } from './heads';
 import './music.css';
 
-/** The tracks that the user likes. */
 export function openLiked(tracks: readonly MusicTrack[]): void {
   const content = tracks.length
     ? html`${playKeys()}<div class="list"></div>`

@@ -20,19 +20,19 @@ import './music.css';
 
 export type PartName = 'home' | 'tracks' | 'lists' | 'all';
 
-/** What is on screen under the tabs. */
+/** The part below the tabs. */
 export interface Part {
-  /** Asks the service again. */
+  /** Loads the part again. */
   reload(): unknown;
-  /** The words of the search have changed. */
+  /** Called when the text of the search has changed. */
   search?(): unknown;
 }
 
-/** An open music screen, as its parts see it. */
+/** An open music page, for its parts. */
 export interface MusicView {
-  /** Whose music it is; nothing for the user's own. */
+  /** The id of the music's owner; undefined for the user. */
   readonly owner?: number;
-  /** The words of the search. */
+  /** The text of the search. */
   readonly query: string;
   show(part: PartName): void;
   upload(): void;
@@ -43,7 +43,7 @@ const bodyHtml = html`
   <div class="music-glow" aria-hidden="true"><i></i><i></i></div>
   <div class="page-body"></div>`;
 
-/** Opens somebody's music, or the user's own. */
+/** Opens somebody's music, or without `user` the user's own. */
 export function openMusic(user?: Face): void {
   const owner = isMe(user) ? undefined : user?.id;
   const { el, signal } = page({
@@ -53,7 +53,7 @@ export function openMusic(user?: Face): void {
       <button type="button" class="icon-btn" data-act="search" aria-label="Поиск" aria-expanded="false">${icon('search', 22)}</button>
       ${!owner && html`<button type="button" class="icon-btn" data-act="upload" aria-label="Загрузить">${icon('upload', 22)}</button>`}`,
     body: bodyHtml,
-    // Something may have changed on the pages above it.
+    // A page above this one may have changed the music.
     onTop: (top) => top && part.reload(),
   });
   if (owner) el.ariaLabel = `Музыка: ${user!.name}`;
@@ -104,7 +104,7 @@ export function openMusic(user?: Face): void {
     find();
     openSearch(false);
   };
-  // Escape and a step back end the search first.
+  // Escape and a step back close the search first.
   el.__onBack = () => {
     if (search.hidden) return false;
     endSearch();

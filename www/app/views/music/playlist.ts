@@ -15,7 +15,7 @@ import { tracksCount } from './library';
 import { menuButton, offerTrackMenu } from './trackmenu';
 import './music.css';
 
-/** More of them nobody looks through in a sheet. */
+/** So many tracks are offered in the sheet. */
 const MOST = 40;
 
 async function addTrack({ id, tracks = [] }: Playlist): Promise<boolean> {
@@ -33,7 +33,7 @@ async function addTrack({ id, tracks = [] }: Playlist): Promise<boolean> {
   return picked !== null;
 }
 
-/** Opens a playlist. The one who made it can change it there. */
+/** Opens a playlist. Its author can edit it there. */
 export function openPlaylist(id: number, own: boolean): void {
   const { el, signal, close } = page({ title: 'Плейлист', body: html`<div class="page-body"></div>` });
   const body = $('.page-body', el)!;

@@ -13,7 +13,7 @@ import { tracksCount } from './library';
 import type { MusicView, Part } from './page';
 import { openPlaylist } from './playlist';
 
-/** Somebody's playlists as tiles, and for the user's own the way to a new one. */
+/** Somebody's playlists. The user's own also have a button for a new one. */
 export function drawPlaylists({ owner }: MusicView, pane: HTMLElement, signal: AbortSignal): Part {
   const part = remote(pane, {
     load: () => api.get(`/api/playlists${owner ? `?user_id=${owner}` : ''}`, { as: answers.playlists, signal }),

@@ -5,7 +5,7 @@ import { $, each, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { player } from '#media/player/player';
 
-/** More than that nobody looks through. */
+/** So many tracks are shown. */
 const MOST = 40;
 
 export const queueHtml = html`
@@ -14,7 +14,7 @@ export const queueHtml = html`
     <div class="grow"></div>
   </aside>`;
 
-/** The current track and what follows it. */
+/** Draws the current track and the next ones. */
 export function drawQueue(panel: HTMLElement): void {
   const { index, list } = player.queue;
   const rows = each(list.slice(index, index + MOST), (track, i) => {

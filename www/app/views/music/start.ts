@@ -1,7 +1,7 @@
 import { bus } from '#core/bus';
 import { goOnWith } from '#core/device/begunwork';
 
-// The bar comes with the first track, and looks after itself then.
+// `bar.ts` loads with the first track and updates itself from then on.
 bus.on('player:track', () => void import('./bar').then(({ drawBar }) => drawBar()));
 
 goOnWith('music', async () => (await import('./upload')).resumeTracks);

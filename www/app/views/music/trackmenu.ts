@@ -15,11 +15,11 @@ import { copyTrack, shareTrack } from './library';
 export const menuButton = (_: MusicTrack, named: Named): Html =>
   html`<button type="button" class="icon-btn" data-act="more" ${named('Ещё')}>${icon('moreH', 20)}</button>`;
 
-/** Where a track stands: in the user's own music or somebody else's, perhaps in a playlist. */
+/** Where the track is listed: in the user's music or somebody else's, maybe in a playlist. */
 interface TrackPlace {
   own: boolean;
   playlist?: number;
-  /** Shows the place anew after a change. */
+  /** Loads the list again after a change. */
   reload(): unknown;
 }
 
@@ -66,7 +66,7 @@ async function remove({ id, title }: MusicTrack, { reload }: TrackPlace): Promis
   reload();
 }
 
-/** What can be done with a track of a list. */
+/** The menu of a track in a list. */
 export async function offerTrackMenu(track: MusicTrack, place: TrackPlace): Promise<void> {
   const { own, playlist } = place;
   const act = await actionSheet<(track: MusicTrack, place: TrackPlace) => unknown>(

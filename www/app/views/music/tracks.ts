@@ -24,7 +24,7 @@ const pictureOf = (tracks: readonly MusicTrack[]) =>
     ? tile('vantiro-music', icon('musicFill', 56))
     : html`<span class="ca music-four">${tracks.slice(0, 4).map((track) => cover(track, { letter: true }))}</span>`;
 
-/** All that somebody has in their music. The search looks through it here. */
+/** All tracks of a person. The search filters them on the device. */
 export function drawTracks(view: MusicView, pane: HTMLElement, signal: AbortSignal): Part {
   const own = !view.owner;
   let all: readonly MusicTrack[] = [];

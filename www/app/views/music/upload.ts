@@ -26,7 +26,7 @@ const tracks = fileWork<{ listed: boolean }>('music', {
 
 export const resumeTracks = tracks.resume;
 
-/** Lets the user choose sound files and puts them into their own music. */
+/** Lets the user choose sound files and adds them to their music. */
 export async function uploadTracks(onDone?: () => void): Promise<void> {
   const files = (await pickFiles('audio/*', true)).slice(0, MOST);
   if (!files.length) return;

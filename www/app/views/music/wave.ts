@@ -6,7 +6,7 @@ import type { More } from '#media/player/machine';
 import { player } from '#media/player/player';
 import { openFull } from './full';
 
-/** What has played last is left out of what comes next. */
+/** So many recently played tracks aren't repeated. */
 const REMEMBERED = 150;
 
 const more: More = async (queue) => {
@@ -14,7 +14,7 @@ const more: More = async (queue) => {
   return (await api.get(`/api/music/wave?skip=${heard}`, { as: answers.tracks })).map(toTrack);
 };
 
-/** Starts the stream that the service chooses for the user and that never ends. */
+/** Plays an endless mix that the service chooses for the user. */
 export async function playWave(): Promise<void> {
   const tracks = await api.get('/api/music/wave', { as: answers.tracks });
   if (!tracks.length) return void toast('В каталоге пока нет треков — загрузите первые!');

@@ -30,16 +30,16 @@ import type { PartName, Profile } from './profile';
 
 const copyLogin = ({ user }: Profile) => copyText(`@${user.username}`);
 
-/** What ends with another tap is asked for first. */
+/** The questions before a tap that ends a friendship or a request. */
 const ENDS: Partial<Record<Friendship, string>> = { friends: 'Удалить из друзей?', outgoing: 'Отменить заявку?' };
 
-/** The page hears of the change by itself, as every other screen does. */
+/** The page updates through the `friends:changed` event, like all screens. */
 async function changeFriendship(profile: Profile): Promise<void> {
   const { id, user } = profile;
   const { friend, name } = user;
   const question = friend && ENDS[friend];
   if (question) {
-    // A request may be accepted while its end is asked for: that would end the friendship.
+    // The request may have been accepted while the dialog was open: going on would end the new friendship.
     if (!(await confirmDlg(question, name, 'Да', true)) || profile.user.friend !== friend) return;
     await (friend === 'outgoing' ? dropRequest(id) : unfriend(id));
   } else {
@@ -92,7 +92,7 @@ const RUNS: Record<string, Run> = {
   report,
 };
 
-/** What taps on the head of the page set off. What neighbours have drawn there hears its own. */
+/** The actions in the head of the profile. Parts drawn by other families handle their own. */
 export const actsOf = (profile: Profile): Record<string, Act> => ({
   ...Object.fromEntries(
     Object.entries(RUNS).map(([name, run]): [string, Act] => [

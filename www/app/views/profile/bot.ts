@@ -12,9 +12,9 @@ import { toast } from '#kit/toast';
 import { touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 
-/** Nothing of it is seen by others before it is saved. */
+/** Edits a bot's profile. Nothing is public before the user saves. */
 export function editBot(bot: User, onDone?: () => void): void {
-  /** The new picture, if the user has chosen or removed one. */
+  /** Stays empty, and isn't sent, until the user changes the picture. */
   let picture: { avatar?: string | null } = {};
 
   const { el, close, signal } = formSheet({

@@ -3,7 +3,7 @@ import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import type { Profile } from './profile';
 
-/** What is done most, as a row of tiles: the name of the act, its sign and its word. */
+/** A tile for a frequent action: its name, icon and label. */
 type Cell = [act: string, sign: IconName, label: string, look?: 'primary' | 'soft'];
 
 const FRIEND: Record<Friendship, Cell> = {
@@ -30,7 +30,7 @@ function forBot({ user }: Profile): (Cell | false)[] {
   ];
 }
 
-/** The buttons for somebody whom the user has blocked. Nothing else works until they are free. */
+/** For a blocked person, nothing else works until they are unblocked. */
 const forBlocked = (): Cell[] => [
   ['msg', 'chat', 'Чат', 'primary'],
   ['block', 'unlock', 'Разблокировать', 'soft'],

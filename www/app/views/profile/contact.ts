@@ -13,7 +13,7 @@ interface Label {
   note: string;
 }
 
-/** Keeps a person under a name that the user alone sees, with a note. */
+/** Saves a person under a name and with a note that only the user sees. */
 export async function editContact(user: UserProfile): Promise<void> {
   const { id, name, contact, real_name, contact_note } = user;
   const label = await modal<Label>({

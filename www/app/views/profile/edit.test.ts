@@ -32,7 +32,7 @@ const answer = (label: string) =>
       .find(({ textContent }) => textContent === label)!
       .click(),
   );
-/** The service keeps what it is told. */
+/** Answers like the service, which returns the changed record. */
 const patched = async () => {
   const request = await service.next('PATCH /api/me');
   request.answer({ ...state.me, ...request.body });

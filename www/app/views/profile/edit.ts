@@ -20,7 +20,7 @@ const action = (act: string, sign: IconName, label: string, danger = false) =>
 
 const RENAMING = 'Аккаунт подтверждён. После смены имени галочка верификации будет снята — пройти проверку можно будет заново.';
 
-/** Whoever was verified under a name loses the mark with it. Staff don't. */
+/** Warns before a new name: verified users lose their mark with it, except for the staff. */
 async function mayRename(name: string | undefined): Promise<boolean> {
   const { me } = state;
   if (!me?.verified || me.is_admin || name === undefined || name === me.name) return true;
@@ -61,13 +61,13 @@ export function editProfile(): void {
   const follow = () => {
     const { name, username, bio, city, gender, birth_date } = state.me!;
     takeOver(form, { name, username, bio, city, gender });
-    // What the user has chosen there stays.
+    // A date that the user has chosen but not saved stays.
     if ((born.value || null) === known) born.show(birth_date ?? '');
     known = birth_date || null;
   };
   bus.on('me:changed', follow, { signal });
 
-  /** Saves the fields about the person. They go out first: the question about the name may be answered with no. */
+  /** Saves the fields about the person. They are sent before the name, because the user may cancel at its warning. */
   const savePerson = async () => {
     const birth_date = born.value || null;
     const changes = { ...(birth_date !== known && { birth_date }), ...(gender.value && touched(form, { gender: gender.value })) };
@@ -80,7 +80,7 @@ export function editProfile(): void {
     if (!(await mayRename(changes.name))) return;
     if (Object.keys(changes).length) await changeMe(changes);
     sent();
-    // What was typed meanwhile waits for the next press.
+    // Text typed during the request isn't saved yet, so the page stays open.
     if (!changesIn(form)) close();
     toast('Профиль сохранён');
   };
@@ -98,7 +98,7 @@ export function editProfile(): void {
   bindForm(form, {
     button: $('.sheet-foot > .btn', el),
     check: ({ name }) => ({ name: !name && 'Введите имя' }),
-    // A refusal shows in a toast: the field that it is about may be out of sight.
+    // A toast, since the field that the error is about may be out of sight.
     submit: (values) => save(values).catch(showError),
   });
 }

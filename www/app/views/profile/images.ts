@@ -14,35 +14,35 @@ const FRAMES = {
 
 export type ImageKind = keyof typeof FRAMES;
 
-/** A moving picture up to this size stays as it is: cropping would stop it. */
+/** An animated picture up to this size (bytes) isn't cropped, which would stop the animation. */
 const MOVING = 12 * 1_048_576;
 
 const mayMove = ({ type, size }: File): boolean => /^image\/(?:gif|webp)$/.test(type) && size < MOVING;
 
-/** Lets the user choose a picture and its part. Null when they don't. */
+/** Lets the user choose and crop a picture; null when they cancel. */
 async function choose(kind: ImageKind): Promise<{ file: Blob; name: string } | null> {
   const [file] = await pickFiles('image/*');
   if (!file) return null;
-  // Some cameras write pictures that not every browser shows.
+  // Some formats, as HEIC, don't open in every browser.
   if (!(await isPicture(file))) throw new ApiError('Эту картинку не удалось открыть');
   if (mayMove(file)) return { file, name: `${kind}.${file.type.split('/')[1]}` };
   const cropped = await cropImage(file, FRAMES[kind]);
   return cropped && { file: cropped.blob, name: `${kind}.jpg` };
 }
 
-/** What lies over the picture, once a subscriber has put it on. */
+/** A subscriber's video that covers the picture. */
 const OVER = { avatar: 'avatar_video', cover: 'cover_video' } as const;
 
 const DONE: Record<ImageKind, string> = { avatar: 'Фото профиля обновлено', cover: 'Обложка обновлена' };
 
-/** Gives the user another picture or cover, which everybody sees at once. */
+/** Replaces the user's picture or cover, for everybody at once. */
 export async function changeImage(kind: ImageKind, done = DONE[kind]): Promise<void> {
   const chosen = await choose(kind);
   if (!chosen) return;
   await during('Загрузка…', async () => {
     const { url } = await upload(chosen.file, chosen.name);
     const { premium, premium_profile } = state.me!;
-    // A subscriber's video would cover the new picture.
+    // The old video would cover the new picture.
     const covered = premium && premium_profile?.[OVER[kind]];
     await changeMe({ [kind]: url, ...(covered && { [OVER[kind]]: null }) });
   });

@@ -12,7 +12,7 @@ import type { Profile } from './profile';
 
 type Choice = ActionItem<() => unknown>;
 
-/** What nobody can do with a person whom they have blocked. */
+/** Actions that a block switches off. */
 const forOpen = (profile: Profile): Choice[] => {
   const { user } = profile;
   return [
@@ -47,7 +47,7 @@ async function forgetContact(id: number): Promise<void> {
   bus.emit('contacts:changed');
 }
 
-/** What else can be done with a person or bot. */
+/** The "more" menu of a profile. */
 export async function showMore(profile: Profile): Promise<void> {
   const { id, user } = profile;
   const { name, username, is_bot, i_blocked } = user;

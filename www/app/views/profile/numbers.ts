@@ -13,7 +13,7 @@ const COUNTED = {
   music: ['трек', 'трека', 'треков'],
 } as const;
 
-/** How much there is of everything, and the way to it. What somebody hides shows a lock. */
+/** The numbers of posts, friends and so on, each a link. A number that the person hides shows a lock. */
 export const numbers = ({ stats }: UserProfile): Html => html`
   <div class="p-stats">${Object.entries(COUNTED).map(([name, [one, few, many]]) => {
     const count = stats?.[name as keyof typeof COUNTED];
@@ -24,7 +24,6 @@ export const numbers = ({ stats }: UserProfile): Html => html`
 export const closedNotice = ({ name }: UserProfile): Html =>
   emptyState('lock', 'Закрытый профиль', `Добавьте ${firstWord(name)} в друзья, чтобы видеть посты, фото, музыку и подарки`);
 
-/** The friends of both. */
 export const mutualFriends = ({ mutual = [] }: UserProfile): Html | false =>
   mutual.length > 0 &&
   html`

@@ -8,14 +8,14 @@ import { page, stack } from '#kit/pages';
 import { actsOf } from './acts';
 import { showProfile } from './show';
 
-/** Changes of these kinds may be about anybody, and so may what nobody told without a connection. */
+/** Events that may concern any person, so that the open profile has to be loaded again. */
 const CHANGES = ['friends:changed', 'contacts:changed', 'blocks', 'resync'] satisfies (keyof Events)[];
 
-/** Scrolled this far, the cover is gone, and the head needs a ground of its own. */
+/** Scrolled further than so many pixels, the page's head is no longer over the cover and gets a background. */
 const COVER = 170;
 
 export function openUser(id: number): void {
-  // Their own posts lead here too.
+  // A person's posts link to the profile on which they stand.
   if (stack.at(-1)?.el.dataset.user === String(id)) return;
   const { el, signal } = page({
     cls: 'person',
@@ -32,12 +32,12 @@ export function openUser(id: number): void {
   });
   onActs($('.page-head', el)!, actsOf(profile));
   for (const change of CHANGES) bus.on(change, () => void profile.reload(), { signal });
-  // This event also comes when they have changed their name or picture, closed their profile or blocked the user.
+  // The service also sends this frame when a person has changed their name or picture, closed their profile or blocked the user.
   bus.on('presence', (user) => user === id && void profile.reload(), { signal });
   body.addEventListener('scroll', () => $('.page-head', el)!.classList.toggle('solid', body.scrollTop > COVER), { signal, passive: true });
 }
 
-/** The user's own profile, which stays as long as the application does. */
+/** The user's own profile. It exists as long as the application. */
 export function drawTab(tab: HTMLElement): void {
   const box = tab.appendChild(h(html`<div class="p-tab"></div>`));
   const profile = showProfile(box, state.me!.id, true, new AbortController().signal);

@@ -21,7 +21,7 @@ import { openMusic, openViewer, uploadTracks } from '#screens';
 import { give, publish } from './acts';
 import { isHidden, PARTS, type PartName, type Profile } from './profile';
 
-/** Draws a part, and gives what shows it as it is by now. */
+/** Draws a part and returns a function that updates it. */
 type Draw = (profile: Profile, pane: HTMLElement, signal: AbortSignal) => () => unknown;
 
 const LOCKED: Partial<Record<PartName, string>> = { music: 'Пользователь скрыл свою музыку', gifts: 'Пользователь скрыл подарки' };
@@ -64,7 +64,7 @@ const shots =
     return draw;
   };
 
-/** More than these are on the music's own page. */
+/** The music's own page has the rest. */
 const MOST_TRACKS = 50;
 
 const noMusic = (own: boolean): Html =>
@@ -103,7 +103,7 @@ const drawMusic: Draw = (profile, pane, signal) => {
 const drawGifts: Draw = (profile, pane, signal) => {
   const { id, own } = profile;
   onActs(pane, { gift: () => void give(profile) });
-  // The user may be looking when one arrives.
+  // A gift may arrive while the user is looking at this part.
   if (own) bus.on('ws:message', ({ type }) => type === 'gift' && void profile.reload(), { signal });
   return remote(pane, {
     load: () => giftsSection(id, own, () => void profile.reload()),
@@ -127,8 +127,8 @@ const DRAW: Record<PartName, Draw> = {
   gifts: drawGifts,
 };
 
-/** What the profile's record tells of a part: the part is brought up to date when that changes. */
-const TOLD: Record<PartName, (user: UserProfile) => unknown> = {
+/** The fields of the profile that belong to each part. When they change, the part is updated. */
+const FACTS: Record<PartName, (user: UserProfile) => unknown> = {
   posts: ({ stats }) => stats?.posts,
   photos: ({ photos }) => photos,
   videos: ({ videos }) => videos,
@@ -137,20 +137,20 @@ const TOLD: Record<PartName, (user: UserProfile) => unknown> = {
 };
 
 export interface Parts extends Tabs<PartName> {
-  /** The profile was loaded anew. */
+  /** Runs after the profile was loaded again. */
   update(): void;
 }
 
-/** What somebody has written, shown, heard and been given. */
+/** Draws the tabs below the profile's head: posts, photos, videos, music and gifts. */
 export function drawParts(profile: Profile, box: HTMLElement, start: PartName | undefined, signal: AbortSignal): Parts {
   let refresh: () => unknown = () => {};
   let drawn = '';
-  const told = (name: PartName): string => JSON.stringify(TOLD[name](profile.user) ?? null);
+  const factsOf = (name: PartName): string => JSON.stringify(FACTS[name](profile.user) ?? null);
 
   const paneOf = (name: PartName): Pane => ({
     label: PARTS[name],
     draw(pane, life) {
-      drawn = told(name);
+      drawn = factsOf(name);
       if (isHidden(profile, name)) fill(pane, emptyState('lock', LOCKED[name] ?? 'Пользователь скрыл посты, фото и видео'));
       else refresh = DRAW[name](profile, pane, life);
     },
@@ -159,7 +159,7 @@ export function drawParts(profile: Profile, box: HTMLElement, start: PartName | 
   const bar = tabs(box, panes, { label: 'Что есть в профиле', start, signal });
   return Object.assign(bar, {
     update() {
-      const now = told(bar.current);
+      const now = factsOf(bar.current);
       if (now === drawn) return;
       drawn = now;
       if (!isHidden(profile, bar.current)) refresh();

@@ -52,7 +52,7 @@ test.each<[string, Partial<UserProfile>, string[], string[]]>([
   ['a bot of the user', { is_bot: true, my_bot: true }, ['Чат', 'Изменить'], []],
 ])('what there is of somebody %s', async (_, more, cells, parts) => {
   await show(more);
-  // Those of families that are still to come are added by them.
+  // Other families may add more buttons.
   expect(texts('.qa')).toEqual(expect.arrayContaining(cells));
   expect(texts('[role="tab"]')).toEqual(parts);
   expect($$('.p-stats').length).toBe(parts.length ? 1 : 0);
@@ -101,7 +101,7 @@ test('a request that is accepted while the user is asked whether to take it back
   await vi.waitFor(() => expect(texts('.qa')).toContain('Друзья'));
   await press('Да');
   await vi.waitFor(() => expect($('.modal')).toBeNull());
-  // Changes of a friendship are sent in their turn.
+  // Requests about a friendship wait for each other.
   await befriend(5);
   expect(service.count('DELETE')).toBe(0);
 });

@@ -1,20 +1,19 @@
 import type { UserProfile } from '#common/types';
 
-/** The open page of a person, or the user's own tab, for its parts. */
+/** An open profile, for its parts: a person's page or the user's own tab. */
 export interface Profile {
   readonly id: number;
   readonly own: boolean;
-  /** The record as the service gave it last. */
+  /** The last record from the service. */
   user: UserProfile;
-  /** Fires when the page closes. */
   readonly signal: AbortSignal;
-  /** Asks the service again: every change is shown as the service keeps it. */
+  /** Loads the profile again. */
   reload(): Promise<void>;
-  /** Shows one of the parts below. */
+  /** Opens one of the tabs. */
   show(part: PartName): void;
 }
 
-/** What there is below, in its order. */
+/** The tabs in their order. */
 export const PARTS = {
   posts: 'Посты',
   photos: 'Фото',
@@ -25,7 +24,7 @@ export const PARTS = {
 
 export type PartName = keyof typeof PARTS;
 
-/** Photos and videos are those of the posts, and hidden with them. */
+/** Photos and videos belong to posts, and are hidden with them. */
 const hiddenWith = { posts: 'posts', photos: 'posts', videos: 'posts', music: 'music', gifts: 'gifts' } as const;
 
 export const isHidden = ({ own, user }: Profile, part: PartName): boolean => !own && !!user.hidden?.[hiddenWith[part]];

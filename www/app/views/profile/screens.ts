@@ -4,14 +4,14 @@ import { switchTab } from '#kit/shell';
 
 const openPerson = opens(async () => (await import('./page')).openUser);
 
-/** A person's page. The user's own one is their tab. */
+/** Opens a person's profile. For the user's own, this is the tab. */
 export const openUser = async (id: number): Promise<void> => {
   if (id === state.me?.id) switchTab('profile');
   else await openPerson(id);
 };
 
-/** Changes what others see of the user. */
+/** Edits the user's own profile. */
 export const editProfile = opens(async () => (await import('./edit')).editProfile);
 
-/** Changes the public face of one of the user's bots. */
+/** Edits the profile of one of the user's bots. */
 export const editBot = opens(async () => (await import('./bot')).editBot);

@@ -23,10 +23,10 @@ import './profile.css';
 
 const waits = html`<div class="p-cover"></div><div class="p-waits">${skeletonList(3)}</div>`;
 
-/** Whether there is more to see than who it is. People who have blocked each other see nothing of each other. */
+/** Whether the profile has any tabs. People who have blocked each other see nothing of each other. */
 const isOpen = ({ blocked_me, i_blocked, closed, is_bot }: UserProfile): boolean => !blocked_me && !i_blocked && !closed && !is_bot;
 
-/** What neighbours draw stands in places of its own, which stay when the rest is drawn again. */
+/** `.p-place` elements are filled by other families and stay through redraws. */
 const top = (profile: Profile): Html => {
   const { user } = profile;
   if (user.blocked_me) return refused(profile);
@@ -36,7 +36,7 @@ const top = (profile: Profile): Html => {
     ${user.closed && closedNotice(user)}${isOpen(user) && numbers(user)}${mutualFriends(user)}`;
 };
 
-/** The posts, pictures, music and gifts below. They stay when the profile is loaded again, with their place and what plays there. */
+/** The tabs below the head. They stay when the profile is loaded again, so that the scroll position and playing media aren't lost. */
 function keepParts(profile: Profile, area: HTMLElement) {
   let shown = '';
   let life = new AbortController();
@@ -46,9 +46,9 @@ function keepParts(profile: Profile, area: HTMLElement) {
     const pressed = (target as Element).closest('[role="tablist"]');
     if (!pressed) return;
     const { top } = area.getBoundingClientRect();
-    // Another part begins at its beginning, wherever the one before was scrolled to.
+    // The previous tab may have been scrolled far down: the new one begins at its top.
     if (pressed.getBoundingClientRect().top > top + 1) area.scrollIntoView();
-    // It would begin below the edge of the window.
+    // Otherwise the new tab would begin below the window's edge.
     else if (top > innerHeight / 2) area.scrollIntoView({ behavior: smoothly() });
   });
   return {
@@ -68,7 +68,7 @@ function keepParts(profile: Profile, area: HTMLElement) {
   };
 }
 
-/** Fills an element with a person's profile, and keeps it as the service has it. */
+/** Draws a profile in an element and keeps it up to date. */
 export function showProfile(
   box: HTMLElement,
   id: number,
@@ -76,10 +76,10 @@ export function showProfile(
   signal: AbortSignal,
   onLoad?: (user: UserProfile) => void,
 ): Profile {
-  /** Is there once the profile was loaded. */
+  /** Undefined until the profile has loaded. */
   let frame: { top: HTMLElement; parts: ReturnType<typeof keepParts> } | undefined;
   let listening = new AbortController();
-  /** Asked for together with the profile: its card stands above the posts, and would push them down. */
+  /** Requested together with the profile: arriving later, the card would push the posts down. */
   let music: Promise<UserMusic | null> | undefined;
 
   const place = (name: string) => frame && $(`[data-id="${name}"]`, frame.top);
@@ -95,7 +95,7 @@ export function showProfile(
     music = undefined;
     const area = place('music');
     if (life.aborted || !area) return;
-    // The page may be loaded again at any moment: whoever is in the card with the keyboard stays there.
+    // A reload may replace the card while the keyboard focus is in it: the focus goes to the same button of the new one.
     const { act } = area.contains(document.activeElement) ? (document.activeElement as HTMLElement).dataset : {};
     area.replaceChildren(...(card ? [card] : []));
     if (act) $(`[data-act="${act}"]`, area)?.focus({ preventScroll: true });

@@ -18,7 +18,7 @@ function backdrop({ cover_video, cover: picture, profile_theme }: UserProfile): 
   return cover(cover_video || picture) ?? html`<div class="p-cover p-ground" ${gradient && html`style="background:${gradient}"`}></div>`;
 }
 
-/** What a tap on the picture does, if anything. */
+/** The accessible name of the picture's button; empty when a tap does nothing. */
 function pictureLabel({ own, user }: Profile): string {
   if (own) return 'Изменить фото';
   if (user.my_bot) return 'Изменить бота';
@@ -50,7 +50,7 @@ const facts = ({ city, birthday, bday_today }: UserProfile): Html | false =>
     ${bday_today ? html`<span class="today">🎂 Сегодня день рождения!</span>` : birthday && html`<span>🎂 ${birthdayText(birthday)}</span>`}
   </p>`;
 
-/** Who it is: the cover, the picture, the name and what they tell of themselves. */
+/** The head of the profile: cover, picture, name and details. */
 export function who(profile: Profile): Html {
   const { own, user } = profile;
   const { name, real_name, contact, is_bot } = user;
@@ -66,7 +66,7 @@ export function who(profile: Profile): Html {
     </div>`;
 }
 
-/** All that somebody sees of a person who has blocked them. */
+/** The head of a profile whose owner has blocked the user. */
 export const refused = ({ user }: Profile): Html => html`
   <div class="p-cover"></div>
   <div class="p-who">

@@ -7,21 +7,17 @@ import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { serverData } from './records';
 
-/**
- * A server on a screen, as the pages and sheets around it know it: the page of the server is one, the list that orders its
- * channels another. Whatever changes something there calls `reload` afterwards.
- */
+/** An open server, as shared by its page and the channel manager. Code that changes something on the server calls `reload` afterwards. */
 export interface ServerBase {
   chat: Chat;
   /** Missing until the first answer. */
   data?: ServerData;
-  /** Draws again from `data`. */
   render(): void;
-  /** Asks for the server again, and draws it. */
+  /** Fetches the server's record again and draws it. */
   reload(): Promise<void>;
 }
 
-/** How many requests for a server have left, and which one's answer it shows. */
+/** The number of requests sent for a server, and the number of the one whose answer is shown. */
 const requests = new WeakMap<ServerBase, { asked: number; shown: number }>();
 const requestsOf = (server: ServerBase) => {
   if (!requests.has(server)) requests.set(server, { asked: 0, shown: 0 });
@@ -34,7 +30,7 @@ function take(server: ServerBase, data: ServerData): void {
   void ckeepTopics(data.chat.id, data.channels);
 }
 
-/** Asks for a server's record. Whoever calls says what went wrong. An answer that a later one has overtaken changes nothing. */
+/** Fetches a server's record. An answer that arrives after a newer one is dropped. The caller handles errors. */
 export async function fetchServer(server: ServerBase): Promise<ServerData> {
   const count = requestsOf(server);
   const mine = ++count.asked;
@@ -47,8 +43,8 @@ export async function fetchServer(server: ServerBase): Promise<ServerData> {
 }
 
 /**
- * Saves another order of a server's categories and channels. It is made from what the service said last, so that of two quick
- * steps the second goes on from the first. Tells whether it was saved.
+ * Saves a new order of categories and channels. `change` gets the service's latest record, so the second of two quick
+ * steps builds on the first. Returns whether the order was saved.
  */
 export async function saveLayout(server: ServerBase, change: (data: ServerData) => Layout | null): Promise<boolean> {
   const { id } = server.chat;

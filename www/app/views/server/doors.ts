@@ -1,21 +1,19 @@
 import { opens } from '#kit/opens';
 
-/** What the page of a server and its menu lead to. */
 export const openEvents = opens(async () => (await import('./events/list')).openEvents);
 
-/** The members, by their roles. */
 export const openMembers = opens(async () => (await import('./people/members')).openMembers);
 
-/** What is asked of newcomers, and where silent people in voice channels go. */
+/** Requirements for new members, and the channel for inactive people. */
 export const securitySettings = opens(async () => (await import('./rights/security')).securitySettings);
 
-/** What the service lets nobody write. */
+/** Automatic moderation. */
 export const openAutomod = opens(async () => (await import('./order/automod')).openAutomod);
 
-/** Who did what to keep order. */
+/** The log of moderation. */
 export const openAudit = opens(async () => (await import('./order/audit')).openAudit);
 
 export const openServerEmoji = opens(async () => (await import('./emoji')).openServerEmoji);
 
-/** How the server stands in the catalogue. */
+/** The server's entry in the catalogue. */
 export const editCatalog = opens(async () => (await import('./catalog/listing')).editCatalog);

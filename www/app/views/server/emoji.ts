@@ -18,10 +18,10 @@ import { pageIntro } from './rights/parts';
 import './emoji.css';
 
 const KINDS = 'image/png,image/gif,image/webp,video/webm,.tgs';
-/** So many files are taken at once. */
+/** So many files can be chosen at once. */
 const MOST = 20;
 
-/** What an emoji is called whose file has this name. */
+/** The name of an emoji, made from its file name. */
 export const emojiName = (file: string): string =>
   (file || 'emoji')
     .replace(/\.\w+$/, '')
@@ -56,7 +56,7 @@ const drawSet = ({ items, max, can_manage: mayManage }: ServerEmojiSet): Html =>
       </figure>`,
   )}</div>`;
 
-/** The emoji that a server brings to its members. */
+/** The page with a server's own emoji. */
 export function openServerEmoji({ id }: Pick<Chat, 'id'>): void {
   const path = `/api/servers/${id}/emoji`;
   const body = h(html`<div class="page-body"></div>`);
@@ -65,7 +65,7 @@ export function openServerEmoji({ id }: Pick<Chat, 'id'>): void {
 
   const remove = async (emojiId: string | undefined) => {
     if (!(await confirmDlg('Удалить эмодзи?', '', 'Удалить', true))) return;
-    // One that somebody else has deleted shouldn't be seen any longer, either.
+    // `finally`: if somebody else has already deleted the emoji, the request fails, and only a new list removes it here.
     await api.del(`${path}/${emojiId}`).finally(reload);
   };
   onActs(body, {

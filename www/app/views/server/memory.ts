@@ -1,9 +1,7 @@
 import { lsPlain } from '#core/ls';
 
-/** What this device remembers of servers. */
-
 const COLLAPSED = 'srv_collapsed';
-/** So many are stored, those that were collapsed last. */
+/** So many collapsed categories are remembered, the newest ones. */
 const MOST = 200;
 
 const nameOf = (chatId: number, category: string): string => `${chatId}:${category}`;
@@ -19,10 +17,10 @@ export function toggleCategory(chatId: number, category: string): void {
   lsPlain.set(COLLAPSED, [...collapsed].slice(-MOST));
 }
 
-/** The channel that was read last on a server; the general one, with the id 0, on a new one. */
+/** The channel that the user read last on a server. 0 is the general channel. */
 export const lastChannel = (chatId: number): number => lsPlain.get(`srv_last_${chatId}`, 0);
 export const keepLastChannel = (chatId: number, id: number): void => lsPlain.set(`srv_last_${chatId}`, id);
 
-/** Whether the user has said that they are of age for a channel. `start.ts` forgets it when they sign out. */
+/** Whether the user has confirmed their age for a channel. `start.ts` deletes this when they sign out. */
 export const isOfAge = (channelId: number): boolean => lsPlain.get(`nsfw_ok_${channelId}`, false);
 export const keepAge = (channelId: number): void => lsPlain.set(`nsfw_ok_${channelId}`, true);

@@ -2,7 +2,10 @@ import { upload } from '#core/net/upload';
 import { busy } from '#kit/actions';
 import { pickFiles, shrinkPicture } from '#kit/files';
 
-/** Lets the user choose a picture, uploads it and gives its address. What is saved meanwhile would lack it: `save` waits. */
+/**
+ * Lets the user choose a picture, uploads it and returns its address. The `save` button is disabled during the upload,
+ * since a saved form would lack the picture.
+ */
 export async function choosePicture(
   button: HTMLElement,
   save: HTMLElement,

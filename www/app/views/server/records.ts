@@ -13,7 +13,7 @@ import type {
 import type { Role } from '#common/types';
 import { all, checkCall, checkChat, checkMessage, checkUser, number, object, PERSON, record, text, time, word } from '#core/records';
 
-/** What the answers about a server pass on their way in. */
+/** Checks for the service's answers about servers. */
 
 export const checkRole = record<Role>({ id: number, name: text, color: text, icon: text, position: number }, ['id'], { name: '' });
 

@@ -1,11 +1,11 @@
 import { opens } from '#kit/opens';
 
 export interface OpenServer {
-  /** False where the caller opens a channel: otherwise a wide window does it by itself. */
+  /** By default a wide window also opens a channel. False when the caller opens one itself. */
   autoOpen?: boolean;
-  /** Where its page lies beneath others, it stays there. */
+  /** Keeps the server's page where it is, even beneath other pages. */
   stays?: boolean;
-  /** The message at which its channel opens. */
+  /** The id of a message to open. */
   jumpTo?: number;
 }
 
@@ -13,14 +13,13 @@ export const openServer = opens(async () => (await import('./page/open')).openSe
 
 export const createServer = opens(async () => (await import('./catalog/create')).createServer);
 
-/** Puts the channels and categories of a server in order. */
 export const openChannelManager = opens(async () => (await import('./channels/manager')).openChannelManager);
 
-/** Public servers, by game and topic. */
+/** The catalogue of public servers. */
 export const openCatalog = opens(async () => (await import('./catalog/catalog')).openCatalog);
 
-/** What the user is doing, for those who share a server with them. No screen leads there yet. */
+/** Lets the user set the activity that other members of their servers see. No screen opens this yet. */
 export const openActivity = opens(async () => (await import('./people/activityeditor')).openActivity);
 
-/** What every member of a server may do. */
+/** The rights that every member of a server has. */
 export const editEveryone = opens(async () => (await import('./rights/everyone')).editEveryone);

@@ -2,7 +2,7 @@ import { bus } from '#core/bus';
 import { goOnWith } from '#core/device/begunwork';
 import { lsPlain } from '#core/ls';
 
-// Whoever signs in next on this device says their own age.
+// The next user of this device has to confirm their age again.
 bus.on('page:end', () => {
   for (const key of lsPlain.keys('nsfw_ok_')) lsPlain.del(key);
 });

@@ -17,21 +17,21 @@ import { haptic } from '#kit/touch';
 import '#components/paylook';
 import './wallet.css';
 
-/** When the sheet has risen. */
+/** The length of the sheet's opening animation, in ms. */
 const SETTLED = 350;
 
 interface AmountOptions {
   title: string;
-  /** Who gets it. */
+  /** The recipient. */
   to: Face;
   button: string;
   presets?: number[];
   comment?: boolean;
-  /** Sends it. A failure leaves the sheet as it is. */
+  /** Sends the money. If it rejects, the sheet stays as it is. */
   onSubmit(amount: number, comment: string): Promise<unknown>;
 }
 
-/** Asks how much somebody is to get. */
+/** Asks for an amount and sends it. */
 export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], comment = true, onSubmit }: AmountOptions): void {
   const { el, body, close, signal } = sheet({
     title,
@@ -78,13 +78,13 @@ export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], c
     celebrate(`−${coins(rubles)}`);
   };
   send.addEventListener('click', () => void busy(send, submit));
-  // Enter may have been meant for the field alone.
+  // Enter may only have been meant to finish typing, so the dialog asks again.
   const ask = async () => {
     const rubles = wholeRubles();
     if (!(rubles > 0)) return send.click();
     const name = to.name || to.title;
     const agreed = confirmDlg(`${button} ${coins(rubles)}?`, name && `Получатель: ${name}`, button);
-    // Nor is a quick second Enter an answer to what nobody has read.
+    // Without this, a quick second Enter would confirm a dialog that nobody has read.
     sparePress(appRoot(), true);
     if (await agreed) send.click();
   };

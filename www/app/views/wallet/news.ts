@@ -8,7 +8,7 @@ import { toast } from '#kit/toast';
 import { openWallet } from './screens';
 import './wallet.css';
 
-/** Rubles have come from outside, or somebody has decided on a withdrawal. */
+/** Shows that the balance was topped up, or that a withdrawal was decided on. */
 export function tellMoney({ kind, status, amount, comment }: Notice): void {
   if (kind === 'topup') {
     celebrate(`+${coins(amount)}`, true);

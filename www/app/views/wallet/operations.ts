@@ -8,7 +8,7 @@ import { facts } from '#kit/rows';
 
 const [IN, OUT] = ['#34c759', '#8e8e93'];
 
-/** How an operation reads: its name, its sign, and its colour where that doesn't follow from the direction. */
+/** Label and icon of each kind of operation, and its colour unless the direction decides. */
 const KINDS: Record<string, [label: string, icon?: IconName, colour?: string]> = {
   fx: ['Обмен валют', 'refresh', '#5856d6'],
   token: ['Создание монеты', 'coins', '#ff9f0a'],
@@ -48,16 +48,15 @@ const KINDS: Record<string, [label: string, icon?: IconName, colour?: string]> =
   project_donation: ['Поддержка Vantiro', 'heartFill', '#ff6a00'],
 };
 
-/** The other side says nothing about these: the money comes from the service or goes to a bank. */
+/** These have no person on the other side: the money comes from the service or goes to a bank. */
 const IMPERSONAL = ['earn', 'withdraw', 'topup'];
 
 export const roundTile = (name: IconName, colour: string): Html =>
   html`<span class="tile round" style="--c:${colour}">${icon(name, 22)}</span>`;
 
-/** The time that follows is to be seen, whatever somebody wrote. */
+/** A long comment would push the time out of sight. */
 const short = (text = ''): string => (text.length > 60 ? `${text.slice(0, 60).trimEnd()}…` : text);
 
-/** One operation of the history. */
 export function operationRow({ kind, incoming, amount, comment, created_at, other }: WalletOperation): Html {
   const [label, sign = 'coins', colour = incoming ? IN : OUT] = own(KINDS, kind) ?? ['Операция'];
   const title = other && !IMPERSONAL.includes(kind) ? other.name : label;

@@ -32,7 +32,6 @@ const answer = all(record<WithdrawalRequest>({ id: number, amount: number, card:
 const SETTLES = 400;
 
 const HIDDEN = 'wl_hide';
-/** Whether the total is hidden on this device. */
 const isHidden = (): boolean => lsPlain.get<unknown>(HIDDEN) === 1;
 
 const STATES: Record<string, [label: string, colour: string]> = {
@@ -83,7 +82,7 @@ const summary = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: bool
   ${requests.length > 0 && html`${paySection('Заявки на вывод')}<div class="list">${each(requests.slice(0, 5), requestRow)}</div>`}
   ${paySection('История')}`;
 
-/** As it waits for the first answer. */
+/** The placeholder until the first answer. */
 const frame = html`
   <div class="wallet-top">
     <div class="wallet-card"><span class="sk" style="width:45%;height:20px;margin-block:12px"></span><span class="sk" style="width:60%;height:44px"></span></div>
@@ -97,7 +96,7 @@ const frame = html`
   <p class="note" hidden></p>`;
 
 export function openWallet(): void {
-  // News of money lead here, too, and the page follows them by itself.
+  // Notices about money also open the wallet. An open one updates by itself.
   if (stack.at(-1)?.el.classList.contains('wallet-page')) return;
   const { el, signal } = page({ title: 'Кошелёк', cls: 'wallet-page', body: html`<div class="page-body">${frame}</div>` });
   const body = $('.page-body', el)!;
@@ -105,12 +104,15 @@ export function openWallet(): void {
   let wallet: WalletInfo | null = null;
   let requests: WithdrawalRequest[] = [];
   let list: RemoteList<WalletOperation> | undefined;
-  /** The side that is looked at; nothing for both. */
+  /** The chosen side of the history; undefined for both. */
   let only: WalletSide | undefined;
-  /** The side that the list was loaded for. */
+  /** The side for which the list was loaded. */
   let listed: WalletSide | undefined;
 
-  /** The newest page. Who has read farther down stays there: what follows it in the list still holds. */
+  /**
+   * Puts the newest page in front of the loaded list. If both overlap, the older rows stay, so that a user who has
+   * scrolled down keeps their place.
+   */
   const newest = ({ history, next }: WalletInfo) => {
     const known = listed === only ? (list?.items ?? []) : [];
     listed = only;
@@ -122,7 +124,7 @@ export function openWallet(): void {
   const build = () => {
     choices($('.wallet-filter', body)!, (value) => {
       only = (value || undefined) as WalletSide | undefined;
-      // What is known of them shows at once.
+      // The loaded operations of this side show at once.
       const known = wallet!.history.filter(({ incoming }) => !only || incoming === (only === 'in'));
       if (known.length) list?.show(known);
       void draw();
@@ -147,7 +149,7 @@ export function openWallet(): void {
     ]);
     if (!current() || signal.aborted) return;
     if (!found) {
-      // What is there is still the best that one knows.
+      // An old balance is better than an error message.
       if (wallet) return;
       const why = 'Проверьте соединение и попробуйте ещё раз';
       return fill(body, emptyState('wallet', 'Не удалось загрузить кошелёк', why, againButton(null)));
@@ -158,7 +160,7 @@ export function openWallet(): void {
     redraw($('.wallet-top', body)!, summary(found, requests, isHidden()));
     if (list) void list.reload();
     else {
-      // A slow phone would hold up the movement of the page for both at once.
+      // Building the page during its opening animation would make that stutter on a slow phone.
       await afterFrame();
       if (!current() || signal.aborted) return;
       build();
@@ -176,7 +178,7 @@ export function openWallet(): void {
       haptic(10);
       const veiled = !isHidden();
       lsPlain.set(HIDDEN, veiled ? 1 : 0);
-      // At once, with or without a connection.
+      // Doesn't wait for the request, so it also works offline.
       if (wallet) fill($('.wallet-card > b', body)!, total(wallet, veiled));
       fill(button, eye(veiled));
       button.ariaLabel = eyeLabel(veiled);
@@ -192,10 +194,10 @@ export function openWallet(): void {
       if (wallet) void withdraw(wallet, draw);
     },
   });
-  // One operation brings several frames.
+  // One operation causes several frames.
   const soon = debounce(SETTLES, () => void draw());
   for (const news of ['ws:wallet', 'resync'] as const) bus.on(news, soon, { signal });
-  // A request that is paid out changes, and the balance doesn't.
+  // When a withdrawal is paid out, its state changes but not the balance, so there is no `ws:wallet`.
   bus.on('ws:notify', ({ kind }) => kind === 'withdraw' && soon(), { signal });
   signal.addEventListener('abort', soon.cancel);
   void draw();

@@ -10,7 +10,7 @@ import { toast } from '#kit/toast';
 
 const asking = new Set<string>();
 
-/** Asks before it pays for what a message offers. A second tap meanwhile asks nothing more. */
+/** Asks for confirmation, then pays. A second tap during that does nothing. */
 async function purchase<T>(
   path: string,
   price: number,
@@ -30,7 +30,7 @@ async function purchase<T>(
   });
 }
 
-/** Pays what a bot asks for. */
+/** Pays a bot's invoice. */
 export async function payInvoice(id: number, invoice: InvoiceMedia): Promise<void> {
   const { title = '', amount = 0 } = invoice;
   const sum = coins(amount);
@@ -41,7 +41,7 @@ export async function payInvoice(id: number, invoice: InvoiceMedia): Promise<voi
   void refreshBalance();
 }
 
-/** Makes the user the owner of a chat that somebody offers them. */
+/** Buys a chat that somebody has offered to the user. */
 export async function buyChatSale(id: number, offer: ChatSaleMedia): Promise<void> {
   const { title = '', price = 0 } = offer;
   const ask = () =>

@@ -2,15 +2,15 @@ import { opens } from '#kit/opens';
 
 export const openWallet = opens(async () => (await import('./page')).openWallet);
 
-/** Rubles for a person. */
+/** Sends money to a person. */
 export const sendTransfer = opens(async () => (await import('./transfer')).sendTransfer);
 
-/** Rubles for a group or channel, or for the author of a post. */
+/** Donates to a group or channel, or to the author of a post. */
 export const donate = opens(async () => (await import('./transfer')).donate);
 
 export const payInvoice = opens(async () => (await import('./purchases')).payInvoice);
 
 export const buyChatSale = opens(async () => (await import('./purchases')).buyChatSale);
 
-/** What people give for the service itself, and the open report on it. */
+/** Donations for the service itself, with its public report. */
 export const supportPage = opens(async () => (await import('./support')).supportPage);

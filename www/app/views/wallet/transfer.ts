@@ -4,7 +4,6 @@ import { pay } from '#components/pay';
 import { toast } from '#kit/toast';
 import { amountSheet } from './amount';
 
-/** Sends rubles to a person. */
 export function sendTransfer(user: User, onDone?: () => void): void {
   amountSheet({
     title: 'Перевод',
@@ -18,7 +17,7 @@ export function sendTransfer(user: User, onDone?: () => void): void {
   });
 }
 
-/** Supports a group or channel, or the author of a post. */
+/** Donates to a group or channel, or to the author of a post. */
 export function donate(what: { chat: Chat } | { post: { id: number; author: User } }): void {
   const [title, to, order] =
     'chat' in what

@@ -28,7 +28,7 @@ beforeEach(() => {
   localStorage.removeItem('wl_hide');
 });
 
-/** A field with some of its text, in which "|" stands for the caret. */
+/** Types a text into a field, in which "|" marks the caret, and returns the result in the same form. */
 function typed(kind: 'phone' | 'card', text: string): string {
   const input = document.body.appendChild(document.createElement('input'));
   input.value = text.replace('|', '');
@@ -48,14 +48,14 @@ test.each([
   ['+7 921 555-012|', '+7 921 555-01 2|'],
   ['+7 921 555-01 23|', '+7 921 555-01-23|'],
   ['+7 921 555-01-234|', '+7 921 555-01-23|'],
-  // A number that begins as people say it, before the prefix, after it, and filled in by the browser.
+  // Numbers that begin with 8 or 7, typed before or after the prefix, or filled in by the browser.
   ['89215550123|', '+7 921 555-01-23|'],
   ['+7 89|', '+7 9|'],
   ['+7 89215550123|', '+7 921 555-01-23|'],
   ['+7 79215550123|', '+7 921 555-01-23|'],
   ['+79215550123|', '+7 921 555-01-23|'],
   ['+7 8|', '+7 8|'],
-  // Deleting in the middle leaves the caret where it was, and a separator stops nobody.
+  // Deleting in the middle leaves the caret in its place, also beside a separator.
   ['+7 92| 555-01-23', '+7 92|5 550-12 3'],
   ['+7 921|555-01-23', '+7 921| 555-01-23'],
   ['+|', '+7 |'],
@@ -113,7 +113,7 @@ test('the wallet hides its total, filters its history and asks once after severa
   expect(plain($('.note')?.textContent)).toContain('от 250 ₽');
   press('Списания');
   await until(() => expect(sums()).toEqual(['−2 ₽']));
-  // Earlier ones, which both sides together had no room for.
+  // Older operations of this side, for which the page of both sides had no room.
   const earlier = { ...history[1], id: 7, amount: 9 };
   await answer(wallet({ history: [history[1], earlier], pending_withdraw: 300 }), '?only=out');
   await until(() => expect(sums()).toEqual(['−2 ₽', '−9 ₽']));
@@ -132,7 +132,7 @@ test('the wallet hides its total, filters its history and asks once after severa
   await until(() => expect($('.wallet-card')?.textContent).toContain('••••'));
   expect(service.count('GET /api/wallet/withdrawals')).toBe(before + 1);
 
-  // The news that a request is paid out lead to the wallet, which is open, and shows it.
+  // The notice about a withdrawal opens the wallet, which is open already.
   openWallet();
   expect($$('.wallet-card')).toHaveLength(1);
   bus.emit('ws:notify', { kind: 'withdraw', status: 'paid', amount: 300 });
@@ -165,7 +165,7 @@ test('a transfer takes whole rubles, once, and keeps what was typed when it fail
   amount.value = '0.5';
   press('Перевести');
   await until(() => expect(toast()).toBe('Введите сумму'));
-  // As it is written here. A browser's number field would make it 109.
+  // A decimal comma. A `type="number"` field would drop it and give 109.
   amount.value = '';
   amount.focus();
   document.execCommand('insertText', false, '10,9');

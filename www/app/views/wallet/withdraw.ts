@@ -18,18 +18,18 @@ import { applyMask, MASKS } from './masks';
 import '#components/paylook';
 import './wallet.css';
 
-/** The rubles that can be paid out at least: the staff may ask for nothing, and a kopeck is the smallest sum. */
+/** The smallest amount for a withdrawal: the staff's setting, or one kopeck. */
 export const leastOf = ({ withdraw_min = 0 }: WalletInfo): number => Math.max(withdraw_min, 0.01);
 
 interface Way {
   icon: IconName;
   label: string;
-  /** Of the field that says where to. */
+  /** The label of the field for the destination. */
   target: string;
   inputmode: string;
   autocomplete: string;
   hint: string;
-  /** Ends "… ₽ поступят". */
+  /** Completes the sentence "… ₽ поступят". */
   where: string;
 }
 
@@ -63,10 +63,10 @@ const WAYS: Record<WithdrawMethod, Way> = {
   },
 };
 
-/** Cut to whole kopecks. A sum of rubles can lie a hair below what it says: 256.03 × 100 is 25602.999… */
+/** Cuts an amount to whole kopecks. `toFixed` first corrects floating point errors: 256.03 × 100 is 25602.999… */
 export const wholeKopecks = (rubles: number): number => Math.floor(Number((rubles * 100).toFixed(6))) / 100;
 
-/** Asks for rubles of the balance to be paid out. */
+/** Opens the sheet for a withdrawal. */
 export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise<void> {
   const wallet = known ?? (await refreshBalance());
   if (!wallet) return;
@@ -98,13 +98,13 @@ export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise
   let method: WithdrawMethod = 'card';
 
   let available = 0;
-  const tell = (rubles: number) => {
+  const showAvailable = (rubles: number) => {
     available = Math.max(rubles - tied, 0);
     $('.wallet-have', body)!.textContent = coins(available);
   };
-  tell(wallet.balance);
-  // Where an answer was lost, this shows whether the money went.
-  bus.on('wallet:balance', tell, { signal });
+  showAvailable(wallet.balance);
+  // If the answer to a withdrawal was lost, the balance shows whether it went through.
+  bus.on('wallet:balance', showAvailable, { signal });
 
   const choose = (key: string) => {
     method = key as WithdrawMethod;

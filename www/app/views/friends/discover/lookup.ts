@@ -4,21 +4,21 @@ import type { ContactEntry, DiscoverAnswer } from '#common/types';
 import { ApiError, api } from '#core/api';
 import type { BookEntry } from './vcard';
 
-/** Somebody of the phone book who is here. */
+/** A contact from the phone book who uses the application. */
 export interface Match {
   user: ContactEntry['user'];
   contact: boolean;
-  /** How the phone book calls them; it may not. */
+  /** The name in the phone book; may be empty. */
   name: string;
 }
 
-/** SHA-256 in lower-case hexadecimal digits. */
+/** SHA-256 as lower-case hexadecimal digits. */
 async function sha(text: string): Promise<string> {
   const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
   return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
-/** Finds out who of a phone book is here. Nothing of it leaves the device but hashes. */
+/** Finds the people of a phone book who use the application. Only hashes of their numbers and addresses leave the device. */
 export async function lookup(entries: readonly BookEntry[]): Promise<Match[]> {
   if (!crypto.subtle) throw new ApiError('Поиск по контактам работает только на защищённом адресе (https)');
   const names = new Map<string, string>();

@@ -16,16 +16,16 @@ import type { Match } from './lookup';
 
 interface Options {
   matches: Match[];
-  /** How many entries of the phone book were looked at. */
+  /** The number of entries in the phone book. */
   total: number;
   signal: AbortSignal;
-  /** Leads to the other phone books. */
+  /** Goes back to the choice of phone books. */
   again(): void;
 }
 
 const titleOf = ({ name, user }: Match): string => name || user.name;
 
-/** Shows who of a phone book is here, and keeps those as contacts whom the user leaves ticked. */
+/** Lists the people found, and saves those whom the user leaves ticked as contacts. */
 export function showMatches(stage: HTMLElement, { matches, total, signal, again }: Options): void {
   const picked = new Set(matches.filter(({ contact }) => !contact).map(({ user }) => user.id));
   const found = matches.length;

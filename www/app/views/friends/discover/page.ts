@@ -16,7 +16,7 @@ import { contactsFile, hasPicker, nativeContacts, pickedContacts } from './sourc
 import type { BookEntry } from './vcard';
 import './discover.css';
 
-/** The page on which the user finds out who of their phone book is here. */
+/** The page on which users find contacts who use the application. */
 export function discoverPage(): void {
   const { el, signal } = page({ title: 'Найти знакомых', body: h(html`<div class="known"></div>`) });
   const stage = $('.known', el)!;
@@ -58,7 +58,7 @@ export function discoverPage(): void {
   const drawIntro = () => fill(stage, intro());
   const isIntro = () => !!$('[data-act="file"]', stage);
 
-  /** Looks for the people of a phone book. Whoever closes the picker has chosen nobody. */
+  /** Reads a phone book and searches it. An empty one means that the picker was cancelled. */
   const run = async (source: () => Promise<BookEntry[]>) => {
     try {
       const entries = await source();
@@ -87,7 +87,7 @@ export function discoverPage(): void {
     rule: () => privacyKeyPage('discover'),
   });
   drawIntro();
-  // Without them the page does as well.
+  // These only complete the page, so their errors are ignored.
   const later = <T>(asked: Promise<T>, take: (answer: T) => void) =>
     void asked.then(
       (answer) => {

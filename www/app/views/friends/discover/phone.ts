@@ -8,7 +8,7 @@ import { toast } from '#kit/toast';
 
 const WRONG_CODE = 403;
 
-/** Asks for digits; nothing when the user gives up. */
+/** Asks for a number or code; null when the user cancels. */
 const askDigits = (title: string, label: string, value: string, autocomplete: string): Promise<string | null> =>
   modal({
     title,
@@ -19,21 +19,21 @@ const askDigits = (title: string, label: string, value: string, autocomplete: st
     ],
   });
 
-/** The number that the code binds; nothing when the user gives up. */
+/** Asks for the code from the SMS and returns the confirmed number; null when the user cancels. */
 async function confirmCode(): Promise<string | null> {
   const code = await askDigits('Код из SMS', '6 цифр', '', 'one-time-code');
   if (!code) return null;
   try {
     return (await api.post<{ phone: string }>('/api/me/phone/confirm', { code })).phone;
   } catch (error) {
-    // One wrong digit is no reason to have another code sent.
+    // After a wrong code, the user can type it again without a new SMS.
     if (!(error instanceof ApiError) || error.status !== WRONG_CODE) throw error;
     showError(error);
     return confirmCode();
   }
 }
 
-/** Binds the user's number with a code that is sent to it, or unbinds the one that they have. Gives the number as it stands then. */
+/** Links a phone number to the account, or removes it. Returns the number that is linked afterwards. */
 export async function changePhone({ phone, sms }: OwnPhone): Promise<string | null> {
   if (phone) {
     const choice = await actionSheet(

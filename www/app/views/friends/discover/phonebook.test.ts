@@ -45,7 +45,7 @@ test('numbers leave the device as hashes, once each and in batches, and nobody i
     sent.push(hashes);
     return { found: [{ user: { id: 5, name: 'Пятый' }, hash: hashes[0], contact: false }] };
   };
-  // The first one again, written in another way and under a later name.
+  // The same number as the first, in another format and under another name.
   const matches = await lookup([...many, person('Позже', '8 900 000-00-00'), person('Последний', '+4915112345678')]);
   expect(sent.map((hashes) => hashes.length)).toEqual([3000, 3000, 1]);
   expect(sent[0][0]).toMatch(/^[\da-f]{64}$/);

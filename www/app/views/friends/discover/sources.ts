@@ -1,7 +1,7 @@
 import { pickFiles } from '#kit/files';
 import { type BookEntry, parseVcf } from './vcard';
 
-/** Where a phone book can come from. */
+/** The sources of a phone book. */
 
 interface Picked {
   name?: string[];
@@ -17,7 +17,7 @@ declare global {
 
 export const hasPicker = (): boolean => typeof navigator.contacts?.select === 'function';
 
-/** The contacts that the user picks from those of the device. */
+/** Contacts that the user picks in the browser's dialog. */
 export async function pickedContacts(): Promise<BookEntry[]> {
   const picked = (await navigator.contacts?.select?.(['name', 'tel', 'email'], { multiple: true })) ?? [];
   return picked.map(({ name, tel, email }) => ({ name: name?.[0] ?? '', phones: tel ?? [], emails: email ?? [] }));
@@ -31,7 +31,7 @@ const entryOf = ({ name, phones, emails }: Partial<BookEntry>): BookEntry => ({
   emails: (emails ?? []).map(String),
 });
 
-/** The whole phone book, which the native side reads as soon as the user lets it. */
+/** The whole phone book, read by the phone's application after the user has allowed it. */
 export function nativeContacts(): Promise<BookEntry[]> {
   window.__contactsResult = (id, ok, text) => {
     const caller = waiting.get(id);
@@ -55,7 +55,6 @@ export function nativeContacts(): Promise<BookEntry[]> {
   });
 }
 
-/** The people of a vCard file. */
 export async function contactsFile(): Promise<BookEntry[]> {
   const [file] = await pickFiles('.vcf,text/vcard,text/x-vcard');
   return file ? parseVcf(await file.text()) : [];

@@ -1,11 +1,11 @@
-/** One person of a phone book, wherever it comes from. Numbers and addresses are as they were written there. */
+/** An entry of a phone book from any source. Numbers and addresses are unchanged. */
 export interface BookEntry {
   name: string;
   phones: string[];
   emails: string[];
 }
 
-/** Bytes as "=D0=90", read as UTF-8; a text that isn't that stays as it is. */
+/** Decodes "=D0=90" as UTF-8. A text with another encoding stays as it is. */
 function decoded(text: string): string {
   try {
     return decodeURIComponent(text.replaceAll('%', '%25').replace(/=([\da-f]{2})/gi, '%$1'));
@@ -14,7 +14,7 @@ function decoded(text: string): string {
   }
 }
 
-/** "Orlova;Lena;;;" is Lena Orlova. */
+/** vCard has the surname first: "Orlova;Lena;;;" becomes "Lena Orlova". */
 const inOrder = (value: string): string => value.split(';').filter(Boolean).reverse().join(' ');
 
 function readCard(text: string): BookEntry {
@@ -33,9 +33,9 @@ function readCard(text: string): BookEntry {
   return entry;
 }
 
-/** The people of a vCard file who have a number or an address. */
+/** The entries of a vCard file that have a number or an address. */
 export function parseVcf(text: string): BookEntry[] {
-  // Long lines go on in the next one: encoded ones after a "=" at their end, others after a blank at its start.
+  // Joins long lines: quoted-printable ones end with "=", others go on with a blank in the next line.
   const whole = text.replace(/^[^:\r\n]*QUOTED-PRINTABLE[^:\r\n]*:(?:.*=\r?\n)+/gim, (line) => line.replace(/=\r?\n/g, ''));
   const unfolded = whole.replace(/\r\n[ \t]/g, '').replace(/\n[ \t]/g, '');
   const cards = unfolded.split(/BEGIN:VCARD/i).slice(1);

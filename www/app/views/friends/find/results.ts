@@ -25,7 +25,7 @@ const CHIPS = { '': 'Все', online: 'В сети', today: '🎂 ДР сего�
 
 const WAITS = html`<div class="find-grid">${Array(6).fill(html`<article class="meet sk"></article>`)}</div>`;
 
-/** So few whom one may know are no choice: others follow them. */
+/** With fewer suggestions than this, more people are added below. */
 const FEW = 12;
 
 async function find(): Promise<Found[]> {
@@ -84,7 +84,7 @@ const filterButton = (): Html => {
   return html`Фильтры${count > 0 && html`<span class="badge">${count}</span>`}${icon('select', 18)}`;
 };
 
-/** The search for people, and those whom the user may know while they look for nothing. */
+/** The search for people. Without a query it shows suggestions. */
 export function findPeople(pane: HTMLElement, signal: AbortSignal): Part {
   fill(
     pane,
@@ -118,7 +118,7 @@ export function findPeople(pane: HTMLElement, signal: AbortSignal): Part {
     waits: WAITS,
     signal,
   });
-  /** Other people are wanted now. */
+  /** Starts a new search after a filter has changed. */
   const search = () => {
     found = undefined;
     void results.reload(true);

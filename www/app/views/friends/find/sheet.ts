@@ -24,7 +24,7 @@ const GENDERS = [
   { value: 'f', label: 'Женский' },
 ];
 
-/** Asks where, how old and of which gender the wanted people are. */
+/** The sheet with filters for city, age and gender. */
 export function openFilters(onChange: (changes: Partial<PeopleFilter>) => void): void {
   const { body, close, signal } = sheet({
     title: 'Фильтры',

@@ -91,7 +91,7 @@ test('a server names at most ten games, its own among them', async () => {
   expect([input.value, $$('[data-act="game"][aria-pressed="true"]').at(-1)?.textContent]).toEqual(['', 'Лапта']);
   await press('Кино');
   await press('Показывать в каталоге');
-  // Somebody else takes a game away meanwhile, and names another theme.
+  // Another manager changes the games and topics meanwhile.
   bus.emit('ws:server:kept', { chat_id: 7 });
   const others = { ...listing, games: [...nine.slice(1), 'Свои'], tags: ['Книги'], topics: ['Кино', 'Книги'] };
   (await service.next('GET /api/servers/7/catalog')).answer({ ...others, is_public: false, username: null });

@@ -38,7 +38,7 @@ const found = record<CatalogServer>(
 );
 const answer = record<CatalogAnswer>({ servers: list(found), games: names, topics: names }, ['servers'], { games: [], topics: [] });
 
-/** What the catalogue can be narrowed to: a game, a topic or nothing. */
+/** A filter of the catalogue: a game or a topic. Both empty: all servers. */
 interface Filter {
   game: string;
   tag: string;
@@ -72,7 +72,7 @@ const nobody = emptyState(
   html`<button type="button" class="btn primary" data-act="create">Создать сервер</button>`,
 );
 
-/** Public servers, to be found by what is played or talked about there. */
+/** The catalogue of public servers. */
 export function openCatalog(): void {
   const body = h(html`
     <div class="page-body srv-catalog">
@@ -88,7 +88,7 @@ export function openCatalog(): void {
   const chips = $('.chips', body)!;
   const box = $('.srv-finds', body)!;
   let servers: CatalogServer[] = [];
-  /** The chips stay as they came first: what stands under a finger doesn't move. */
+  /** The filters from the first answer. They stay, so that no chip moves under the finger. */
   let filters: Filter[] = [];
   let filter: Filter = { game: '', tag: '' };
 
@@ -122,7 +122,7 @@ export function openCatalog(): void {
   const soon = debounce(300, ask);
   signal.addEventListener('abort', soon.cancel);
   input.addEventListener('input', () => {
-    // What the earlier words find is no answer to these.
+    // The results of the previous query no longer match the field.
     part.forget();
     soon();
   });

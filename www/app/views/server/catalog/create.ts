@@ -35,11 +35,10 @@ const templates = Object.entries(TPL).map(([key, [emoji, name, about]]) =>
 
 const noIcon = html`${icon('camera', 36)}<span>Иконка</span>`;
 
-/** Makes a new server. */
 export function createServer(): void {
   let template = 'gaming';
   let avatar: string | null = null;
-  /** The icon on its way: the server waits for it. */
+  /** The running upload of the icon: the server is created after it. */
   let coming: Promise<unknown> | undefined;
   const resend = resender();
   const body = h(html`

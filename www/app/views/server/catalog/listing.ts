@@ -24,16 +24,16 @@ const answer = record<CatalogListing>(
   { games_list: [], topics: [] },
 );
 
-/** Puts a server into the catalogue, with what it is about. */
+/** Edits the server's entry in the catalogue. */
 export function editCatalog({ id }: Chat, onDone?: () => void): void {
   const path = `/api/servers/${id}/catalog`;
   const body = h(html`<div class="page-body"></div>`);
   const { signal } = page({ title: 'Каталог', body, chat: id });
   let listing: CatalogListing | undefined;
-  /** What the changes are made from. */
+  /** The settings as the page last got them: `merged` finds the user's changes by them. */
   let seen: Pick<CatalogListing, 'listed' | 'games' | 'tags'>;
   const choice = ({ listed, games, tags }: CatalogListing) => ({ listed, games, tags });
-  /** Games that the service doesn't offer keep their chip while the page is open, chosen or not. */
+  /** Games that the user has added keep their chip while the page is open, even when they are deselected. */
   let games: string[] = [];
 
   const chips = (act: 'game' | 'tag', all: string[], chosen: string[]) => html`
@@ -69,7 +69,7 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
 
   const load = () => api.get(path, { as: answer, signal });
   const take = (now: CatalogListing) => {
-    // Somebody else may have changed it meanwhile.
+    // Another manager may have changed the entry since.
     listing = { ...now, ...(listing && merged(choice(now), seen, choice(listing))) };
     seen = choice(now);
     games = [...new Set([...now.games_list, ...games, ...listing.games])];

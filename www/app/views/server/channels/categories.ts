@@ -13,7 +13,7 @@ import { createChannel } from './editor';
 import { categoryMoved } from './grouping';
 import { categoryTarget, openOverwrites } from './overwrites';
 
-/** Asks for the name of a category, and closes with it. */
+/** Asks for the name of a category. */
 function askName(
   title: string,
   button: string,

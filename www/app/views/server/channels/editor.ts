@@ -21,7 +21,7 @@ import { channelMoved, isVoice, KIND } from './grouping';
 import { numberField } from './numberfield';
 import { channelTarget, openOverwrites } from './overwrites';
 
-/** Lets a sheet choose the category; the empty value is none. */
+/** The field for a channel's category. An empty value stands for no category. */
 const categoryField = ({ data }: ServerBase, chosen: string | null = null): Html =>
   selectField(
     'category',
@@ -30,7 +30,7 @@ const categoryField = ({ data }: ServerBase, chosen: string | null = null): Html
     chosen ?? '',
   );
 
-/** Makes a channel; nothing when the user thinks better of it. */
+/** Creates a channel. Resolves with null when the user closes the sheet. */
 export function createChannel(server: ServerBase, category: string | null = null): Promise<ServerChannel | null> {
   return new Promise((resolve) => {
     let made: ServerChannel | null = null;

@@ -21,7 +21,7 @@ async function askAge({ id, nsfw }: ServerChannel): Promise<boolean> {
 
 const ICONS = { announce: '📢', voice: '🔊', video: '📹', text: '#' };
 
-/** Opens what is written in a channel: also in a voice channel, beside the talk. */
+/** Opens the chat of a channel. Voice channels have one, too. */
 export function readChannel(server: ServerView, channel: ServerChannel, jumpTo?: number): Promise<void> {
   const { chat } = server;
   server.active = channel.id;
@@ -30,7 +30,7 @@ export function readChannel(server: ServerView, channel: ServerChannel, jumpTo?:
   return openChat(chat.id, chat, { topic: { ...channel, icon }, jumpTo });
 }
 
-/** Opens the channel of a message, at that message. */
+/** Opens the channel of a message, and scrolls to it. */
 export async function openMessage(server: ServerView, id: number): Promise<void> {
   const wanted = stillWanted();
   const path = `/api/chats/${server.chat.id}/messages?around=${id}&limit=1`;
@@ -45,7 +45,7 @@ export async function openMessage(server: ServerView, id: number): Promise<void>
   }
 }
 
-/** Enters a channel, `auto` when nobody has tapped on it. */
+/** Opens a text channel or joins a voice channel. `auto`: the user hasn't tapped it. */
 export async function openChannel(server: ServerView, channel: ServerChannel, auto = false): Promise<void> {
   if (!auto) haptic(8);
   if (!(await askAge(channel)) || server.signal.aborted) return;
@@ -55,7 +55,7 @@ export async function openChannel(server: ServerView, channel: ServerChannel, au
   await readChannel(server, channel);
 }
 
-/** Beside the list of channels there is always one to read, unless the user has gone elsewhere or must accept the rules first. */
+/** In a wide window, opens a channel beside the list, unless the user has gone elsewhere or hasn't accepted the rules. */
 export function openFirst(server: ServerView): void {
   const { data, mayOpen, chat } = server;
   if (!data || data.rules_pending || !mayOpen) return;

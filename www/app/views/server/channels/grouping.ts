@@ -12,7 +12,7 @@ export const kindOf = ({ general, kind }: Pick<ServerChannel, 'general' | 'kind'
 export const isVoice = (channel: Pick<ServerChannel, 'general' | 'kind'>): boolean => ['voice', 'video'].includes(kindOf(channel));
 
 export interface Group {
-  /** Null for the channels that stand in no category. */
+  /** Null for channels without a category. */
   category: string | null;
   channels: ServerChannel[];
 }
@@ -20,8 +20,8 @@ export interface Group {
 type Order = Pick<ServerData, 'categories' | 'channels'>;
 
 /**
- * The channels as every list shows them: first those without a category, or with one that isn't listed, then category after
- * category, the empty ones too. Whatever saves the order goes by the same groups.
+ * The channels by category, as all lists show them. Channels without a category come first, and so do those whose
+ * category is missing in the list. Empty categories are included.
  */
 export function groupsOf({ categories, channels }: Order): Group[] {
   const placed = (category: string | null) => ({ category, channels: channels.filter((one) => one.category === category) });
@@ -37,13 +37,13 @@ const swapped = <T>(list: readonly T[], at: number, step: number): T[] | null =>
   return next;
 };
 
-/** The order after a category has gone a step up or down; nothing where it can't. */
+/** The order after moving a category up or down; null at the end of the list. */
 export function categoryMoved({ categories }: Order, name: string, step: -1 | 1): Layout | null {
   const next = swapped(categories, categories.indexOf(name), step);
   return next && { categories: next };
 }
 
-/** The order after a channel has gone a step up or down among those it stands with; nothing where it can't. */
+/** The order after moving a channel up or down in its category; null at the end. */
 export function channelMoved(order: Order, id: number, step: -1 | 1): Layout | null {
   const groups = groupsOf(order).map(({ channels }) => channels);
   const own = groups.findIndex((channels) => channels.some((one) => one.id === id));

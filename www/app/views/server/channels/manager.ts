@@ -56,7 +56,7 @@ const content = (data: ServerData): Html => html`
   </div>
   ${groupsOf(data).map((group) => groupOf(group, data))}`;
 
-/** Puts the channels and categories of a server in order. */
+/** The page on which channels and categories are arranged. */
 export function openChannelManager(chat: Chat): void {
   const body = h(html`<div class="page-body">${skeletonList()}</div>`);
   const { signal } = page({ title: 'Каналы и категории', body, chat: chat.id });
@@ -103,7 +103,7 @@ export function openChannelManager(chat: Chat): void {
       void server.reload();
     },
   });
-  // Others may change the order too: what is saved here goes on from theirs.
+  // Another manager may change the order at the same time: the next change here has to build on theirs.
   const soon = debounce(300, () => void server.reload());
   signal.addEventListener('abort', soon.cancel);
   bus.on('ws:topics:changed', ({ chat_id }) => chat_id === chat.id && soon(), { signal });

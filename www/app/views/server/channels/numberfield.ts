@@ -1,7 +1,7 @@
 import { selectField } from '#kit/form';
 import type { Html } from '#kit/html';
 
-/** A choice of numbers, with the present one even where it isn't offered. */
+/** A select field for a number. The present value is included even if it isn't among those offered. */
 export const numberField = (name: string, label: string, offered: number[], present: number, text: (value: number) => string): Html => {
   const all = [...new Set([...offered, present])].sort((a, b) => a - b);
   return selectField(

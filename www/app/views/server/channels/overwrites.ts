@@ -3,20 +3,20 @@ import { opens } from '#kit/opens';
 import type { ServerBase } from '../base';
 import { kindOf } from './grouping';
 
-/** The channel or category whose rights are edited. */
+/** The channel or category whose rights are being edited. */
 export interface OverwriteTarget {
   kind: 'channel' | 'category';
-  /** Of a channel; the general one is 0. */
+  /** A channel's id; the general channel has 0. */
   id?: number;
   title: string;
   chKind?: ChannelKind;
-  /** What counts there now: a channel that follows its category has the category's set. */
+  /** The rights that apply. A channel without its own has those of its category. */
   overwrites: Overwrites | null;
   category: string | null;
 }
 
 export function channelTarget({ data }: ServerBase, before: ServerChannel): OverwriteTarget {
-  // A sheet that was open for long may hold an earlier record.
+  // The caller's record may be old, if its sheet was open for long.
   const channel = data?.channels.find(({ id }) => id === before.id) ?? before;
   const { id, title, category } = channel;
   const overwrites = channel.overwrites ?? data?.category_overwrites[category ?? ''] ?? null;
@@ -30,7 +30,7 @@ export const categoryTarget = ({ data }: ServerBase, name: string): OverwriteTar
   overwrites: data?.category_overwrites[name] ?? null,
 });
 
-/** The same channel or category as its server has it by now. */
+/** The same channel or category in the server's newest record. */
 export function targetNow(server: ServerBase, target: OverwriteTarget): OverwriteTarget {
   const channel = server.data?.channels.find(({ id }) => id === target.id);
   if (target.kind === 'category') return categoryTarget(server, target.title);

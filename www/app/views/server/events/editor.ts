@@ -18,7 +18,7 @@ import { serverEvents } from '../records';
 import { fromLocalInput, suggestedStart, toLocalInput } from './times';
 import './list.css';
 
-/** Where an event can take place: any channel, and the one that it has, though that be gone from the list. */
+/** The channels to choose from. The event's own channel is included even if it has been deleted. */
 function places({ data }: ServerView, event?: ServerEvent): [value: string, label: string][] {
   const channels: NonNullable<ServerEvent['channel']>[] = (data?.channels ?? []).map(({ id, kind = 'text', title }) => ({
     id,
@@ -33,11 +33,11 @@ function places({ data }: ServerView, event?: ServerEvent): [value: string, labe
   ];
 }
 
-/** Makes an event of a server, or changes one. */
+/** Creates an event or edits one. */
 export function editEvent(server: ServerView, event: ServerEvent | undefined, done: () => unknown): void {
   const path = `/api/servers/${server.chat.id}/events`;
   const resend = resender();
-  /** None, as long as the user has left it alone. */
+  /** Stays empty, and isn't sent, until the user changes the cover. */
   let picture: { cover?: string } = {};
   const { el, close, signal } = formSheet({
     title: event ? 'Событие' : 'Новое событие',
@@ -93,7 +93,7 @@ export function editEvent(server: ServerView, event: ServerEvent | undefined, do
         description,
         starts_at: fromLocalInput(starts_at),
         ends_at: fromLocalInput(ends_at),
-        // The general channel has the id 0.
+        // An empty value means no channel, while "0" is the general channel.
         topic_id: topic_id ? Number(topic_id) : null,
       };
       const own = event && `${path}/${event.id}`;

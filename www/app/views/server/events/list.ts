@@ -25,7 +25,7 @@ import './list.css';
 
 const MINUTE = 60_000;
 
-/** The user's answer is a thing of its own: the last tap on it wins. */
+/** The queue for the user's reply to an event: of several quick taps, the last one counts. */
 const answerTo = ({ id }: ServerEvent): string => `event ${id}`;
 
 function card(event: ServerEvent, mayManage: boolean): Html {
@@ -53,7 +53,7 @@ function card(event: ServerEvent, mayManage: boolean): Html {
     </article>`;
 }
 
-/** What is going on at a server, and what is to come. */
+/** The page with the server's present and future events. */
 export function openEvents(server: ServerView): void {
   const { id } = server.chat;
   const path = `/api/servers/${id}/events`;
@@ -89,7 +89,7 @@ export function openEvents(server: ServerView): void {
   });
   bus.on('ws:server:events', ({ chat_id }) => chat_id === id && void reload(), { signal });
   bus.on('resync', () => void reload(), { signal });
-  // The time that is left goes by.
+  // Updates "in 5 minutes".
   const tick = () => {
     draw();
     after(MINUTE, tick, signal);
@@ -99,7 +99,7 @@ export function openEvents(server: ServerView): void {
   const edit = async (event?: ServerEvent) => (await import('./editor')).editEvent(server, event, reload);
   const cancel = async (event: ServerEvent) => {
     if (!(await confirmDlg('Отменить событие?', event.title, 'Отменить', true))) return;
-    // Whoever was told that it is gone already shouldn't see it any longer, either.
+    // `finally`: if the event was already deleted, the request fails, and only a new list removes it here.
     const own = `${path}/${event.id}`;
     await inTurn(own, () => api.del(own)).finally(reload);
   };

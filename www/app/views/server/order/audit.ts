@@ -14,7 +14,7 @@ import { rollSideways } from '#kit/strip';
 import { auditEntries } from '../records';
 import './audit.css';
 
-/** What can be looked for: the actions of each chip. */
+/** The filters, with the actions of each. */
 const FILTERS = {
   Все: '',
   Каналы: 'channel_create,channel_update,channel_delete,channel_access,channels_layout,category_access',
@@ -26,7 +26,7 @@ const FILTERS = {
   Приглашения: 'invite_create,invite_revoke,invite_accept',
 };
 
-/** By the action, or by what stands before its first underscore. */
+/** Icons by action, or by the part before the first underscore. */
 const ICONS: Partial<Record<string, IconName>> = {
   channel: 'hash',
   role: 'crown',
@@ -59,7 +59,7 @@ function timeText(time: number): string {
   return `${new Date(time).toLocaleDateString('ru-RU', { day: 'numeric', month: 'short' })}, ${hm(time)}`;
 }
 
-/** What else is known of an action, in one line. */
+/** The details of an entry, in one line. */
 function detailsOf({ action, details }: Pick<AuditEntry, 'action' | 'details'>): string {
   const { reason, text, minutes, roles, count = 0, nick, seconds, changed } = details ?? {};
   if (action === 'automod') return [reason, text && quoted(text)].filter(Boolean).join(' · ');
@@ -88,7 +88,7 @@ function entryRow(entry: AuditEntry): Html {
     </div>`;
 }
 
-/** Who did what to keep order on a server. */
+/** The page with the log of moderation. */
 export function openAudit({ id }: Pick<Chat, 'id'>): void {
   const body = h(html`
     <div class="page-body">
@@ -107,7 +107,7 @@ export function openAudit({ id }: Pick<Chat, 'id'>): void {
   });
   rollSideways(chips);
 
-  /** The oldest entry that is shown. */
+  /** The id of the oldest entry shown. */
   let last: number | undefined;
   const load = async (before?: number): Promise<AuditEntry[]> => {
     const query = `action=${encodeURIComponent(filter.value ?? '')}${before ? `&before=${before}` : ''}`;
@@ -132,7 +132,7 @@ export function openAudit({ id }: Pick<Chat, 'id'>): void {
       void busy(button, async () => {
         const rows = $('.list', list);
         const items = await load(last);
-        // The user has chosen another filter meanwhile.
+        // The user has changed the filter during the request.
         if (!rows?.isConnected) return;
         rows.append(...h(html`<div>${each(items, entryRow)}</div>`).children);
         note(items);

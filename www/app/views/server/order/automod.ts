@@ -20,7 +20,7 @@ import { watchForm } from '#kit/unsaved';
 import { pageIntro, saveFoot } from '../rights/parts';
 import './automod.css';
 
-/** It goes back whole: a list that didn't come mustn't be saved as an empty one. */
+/** The lists are required: a missing one would be saved as empty. */
 const answer = record<Automod>({ words: list(text), link_allow: list(text), exempt_roles: list(number) }, [
   'words',
   'link_allow',
@@ -47,7 +47,7 @@ const FILTERS = {
 
 type Flag = 'enabled' | 'notify' | keyof typeof FILTERS;
 
-/** The lists as the user writes them. */
+/** The lists as text for their fields. */
 const listsOf = ({ words, link_allow }: Automod) => ({ words: words.join('\n'), link_allow: link_allow.join(', ') });
 
 const form = (settings: Automod, roles: readonly Role[]): Html => html`
@@ -92,7 +92,7 @@ function press(chip: HTMLElement, on: boolean): void {
   chip.ariaPressed = String(on);
 }
 
-/** What the service lets nobody write on a server, and what follows for those who try. */
+/** The settings of automatic moderation: forbidden words, links and more, and what happens to the author. */
 export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = []): void {
   const path = `/api/servers/${id}/automod`;
   const body = h(html`<div class="automod"></div>`);
@@ -102,7 +102,7 @@ export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = [
 
   const answerTaps = (settings: Automod) => {
     const el = $<HTMLFormElement>('form', body)!;
-    // Lists go out as texts, with what they were: of two people who add a word each, both are heard.
+    // Lists are sent together with their old text, so that the service can merge the words that two managers have added.
     let seen = wanted(settings, valuesOf(el));
     unsaved.begin(el);
     const take = (now: Automod) => {

@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
 import { toast } from '#kit/toast';
 
-/** Once a server has been opened, those who keep order there are told what the moderation has stopped. */
+/** Loads with the first opened server. Only moderators get this frame. */
 bus.on('ws:automod', ({ user, reason }) => toast(`🛡 Автомодерация: ${user} — ${reason}`));

@@ -23,12 +23,12 @@ const USUAL = [
   '5. Слушайте модераторов',
 ].join('\n');
 
-/** Changes what newcomers read on a server, and whether they must agree first. */
+/** Edits the welcome text and the rules that new members have to accept. */
 export async function editRules({ id }: Chat, onDone?: () => void): Promise<void> {
   const path = `/api/servers/${id}/rules`;
   const load = () => api.get(path, { as: record<ServerRules>({ welcome: text, text, image: text }, ['welcome', 'text']) });
   const rules = await load();
-  /** None, as long as the user has left it alone. */
+  /** Stays empty, and isn't sent, until the user changes the picture. */
   let picture: Partial<Pick<ServerRules, 'image'>> = {};
   const { el, close, signal } = formSheet({
     title: 'Правила и приветствие',
@@ -76,7 +76,7 @@ export async function editRules({ id }: Chat, onDone?: () => void): Promise<void
     button: $('.sheet-foot > .btn', el),
     async submit({ welcome, text }) {
       const changes = touched(form, { welcome, enabled: isOn('enabled'), require: isOn('require') });
-      // The usual rules are offered, and count when they are saved.
+      // Without stored rules, the field offers standard ones, which are saved even if the user hasn't touched them.
       const words = rules.text && !touchedIn(form)('text') ? {} : { text };
       await inTurn(path, () => api.post(path, { ...changes, ...words, ...picture }));
       toast('Сохранено');

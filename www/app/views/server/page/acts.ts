@@ -18,7 +18,7 @@ import { voiceActs } from '../voice/bar';
 import { accept, agree, showRules } from './gate';
 import type { ServerView } from './view';
 
-/** What the buttons above the channels do, and the menu of the server too. */
+/** The actions of the buttons above the channels. The server's menu uses them, too. */
 export const acts = {
   invite: async (server: ServerView) => (await import('../people/invite')).invite(server),
   events: (server: ServerView) => openEvents(server),
@@ -42,11 +42,11 @@ export const acts = {
   },
 };
 
-/** Lets the page of a server answer its taps. */
+/** Adds the listeners of the server's page. */
 export function listen(server: ServerView): void {
   const { el, list, signal } = server;
   const channelOf = ({ dataset }: HTMLElement) => server.data?.channels.find(({ id }) => id === Number(dataset.id));
-  /** Says what went wrong, wherever it is. */
+  /** Shows an error of any step as a toast. */
   const run = (work: () => unknown) => void Promise.resolve().then(work).catch(showError);
   const withChannel = (act: (channel: ServerChannel) => unknown) => (element: HTMLElement) => {
     const channel = channelOf(element);
@@ -78,7 +78,7 @@ export function listen(server: ServerView): void {
     person(element) {
       const channel = channelOf(element.closest<HTMLElement>('.srv-in')!);
       const id = Number(element.dataset.value);
-      // One's own row leads into the call, but for those who keep order.
+      // A tap on one's own row joins the call. Moderators get a menu, also for themselves.
       const menu = server.data?.can_mute || !isMe({ id });
       if (channel)
         run(async () => (menu ? (await import('../voice/menu')).voiceUserMenu(server, channel, id) : openChannel(server, channel)));

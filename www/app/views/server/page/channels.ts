@@ -17,7 +17,7 @@ const mark = (sign: IconName, text: string): Html =>
 
 const isUnread = ({ chat }: ServerView, { id, unread }: ServerChannel): boolean => !!unread && !isTopicMuted(chat, id);
 
-/** How many people talk there, and how many can. */
+/** The number of people in a voice channel, and its limit. */
 function seats({ voice, user_limit: limit }: ServerChannel): Html | false {
   const count = voice?.count ?? 0;
   return (
@@ -65,7 +65,7 @@ function groupOf(server: ServerView, { category, channels }: Group): Html | fals
   if (category === null) return html`${rows(channels)}`;
   if (!channels.length && !data?.can_channels) return false;
   const shut = isCollapsed(chat.id, category);
-  // What goes on in a closed category is seen all the same.
+  // A closed category still shows unread and busy channels, and the open one.
   const shown = shut ? channels.filter(({ id, unread, voice }) => unread || voice?.count || id === active) : channels;
   return html`
     <div class="srv-cat ${shut && 'shut'}" data-id="${category}">
@@ -80,14 +80,14 @@ function groupOf(server: ServerView, { category, channels }: Group): Html | fals
 /** So many rows fill any window. */
 const SCREENFUL = 40;
 
-/** Draws the channels, or the rules that come before them. */
+/** Draws the channels, or the rules that the user has to accept first. */
 export function drawChannels(server: ServerView, all = false): void {
   const { data, hero, list, signal } = server;
   if (!data) return;
   hero.hidden = !!data.rules_pending;
   if (data.rules_pending) return redraw(list, gate(server));
   const groups = groupsOf(data);
-  // Of a large server, what is in sight comes first.
+  // On a large server, the rows in sight are drawn first, and the others after this frame.
   let room = all || $('.srv-row', list) ? Number.POSITIVE_INFINITY : SCREENFUL;
   const first = groups.filter(({ channels }) => {
     const fits = room > 0;

@@ -11,7 +11,10 @@ import { haptic } from '#kit/touch';
 import type { ServerBase } from '../base';
 import type { ServerView } from './view';
 
-/** What stands in the place of the channels until the user accepts the rules. As long as those are the same, it stays as it is: ticked, too. */
+/**
+ * The rules that the user has to accept before they see the channels. `data-keep` keeps the ticked box through redraws
+ * while the rules are the same.
+ */
 export function gate({ chat, data }: ServerBase): Html {
   const { welcome, text, image } = data?.rules ?? {};
   return html`
@@ -26,7 +29,7 @@ export function gate({ chat, data }: ServerBase): Html {
     </div>`;
 }
 
-/** Only who has ticked the box can go on. */
+/** Enables the button when the box is ticked. */
 export function agree({ target }: Event): void {
   const button = $<HTMLButtonElement>('.btn', (target as Element).closest('.srv-gate')!);
   if (button && !button.classList.contains('busy')) button.disabled = !(target as HTMLInputElement).checked;

@@ -25,7 +25,7 @@ const events = ({ events: { count, live } }: ServerData): Html => html`
     ${live && pill('events', null, `Идёт: ${live.title}`, false, 'now')}
     ${pill('events', 'calendar', 'События', !!count && html`<span class="badge">${count}</span>`)}`;
 
-/** Draws the bar and what stands above the channels: who the server is, and what can be done there. */
+/** Draws the head of the page, and the part above the channels. */
 export function drawHero({ chat, data, el, hero }: ServerView): void {
   el.ariaLabel = chat.title;
   redraw(

@@ -8,7 +8,7 @@ import { editCatalog, openAudit, openAutomod, openServerEmoji, securitySettings 
 import { acts } from './acts';
 import type { ServerView } from './view';
 
-/** Everything that can be done with a server. Before its record has come, that is little. */
+/** The menu of a server. Before the server's record has loaded, it has only a few actions. */
 export async function serverMenu(server: ServerView, addChannel: () => void): Promise<void> {
   const { chat, data } = server;
   const { can_manage: manages, can_channels: builds, can_roles: ranks, events } = data ?? {};

@@ -75,7 +75,7 @@ test('the last of two quick answers to an event wins, whatever its list said bef
   expect($('.facts')?.textContent).toContain('3 идут');
   const first = await service.next('POST /api/servers/7/events/4/rsvp');
   expect(first.body).toEqual({ going: true });
-  // Somebody else has answered, and the list comes as it was before the user did.
+  // Somebody else has replied, and their list was made before the user's reply.
   bus.emit('ws:server:events', { chat_id: 8 });
   bus.emit('ws:server:events', { chat_id: 7 });
   await answerEvents();
@@ -167,7 +167,7 @@ test('what was changed of automoderation goes out, and what it was', async () =>
   await press('Ссылки');
   expect($('[name="link_allow"]')?.checkVisibility()).toBe(false);
   write('words', 'тьфу\nгад*\nфу');
-  // Somebody else saves theirs meanwhile.
+  // Another manager saves their changes meanwhile.
   bus.emit('ws:server:kept', { chat_id: 7 });
   const others = { ...settings, caps: 1, words: ['тьфу'], mentions: 2, exempt_roles: [2, 4] };
   (await service.next('GET /api/servers/7/automod')).answer(others);

@@ -78,7 +78,7 @@ test('beside the channels, the one that was read last opens by itself, unless th
   await answer().catch(() => {});
   await vi.waitFor(() => expect(titles()).toContain('погода'));
   closeSide(true);
-  // What was opened from the panel goes with it.
+  // Closing the panel also closes the conversations opened from it.
   expect(stack.length).toBe(0);
 
   await openChat(7);
@@ -117,7 +117,7 @@ test('a link to a message opens its channel at the message, beside the server', 
   await vi.waitFor(() => expect(titles()).toEqual(['погода']));
   await vi.waitFor(() => expect(service.log.filter((line) => line.includes('topic=3') && line.includes('around=50'))).toHaveLength(1));
   expect($('.side-panel.srv')).not.toBeNull();
-  // The server itself, asked for while its channel is in front, is there already.
+  // The server is already in the panel, so opening it again adds no page.
   await openChat(7);
   await answer();
   expect([titles(), $$('.srv').length]).toEqual([['погода'], 1]);
@@ -141,7 +141,7 @@ test('the slower of two answers changes nothing, nor what frames told after it w
   expect(rows()).toContain('новый');
   expect($('.srv-in')?.textContent).toMatch(/Борис\s+и ещё 2/);
 
-  // Nobody hears him, whatever his microphone picks up.
+  // His microphone is muted, so he doesn't count as speaking.
   bus.emit('ws:gcall:speak', { chat_id: -6, user_id: 5, on: true });
   expect($('.srv-who')?.classList.contains('speaking')).toBe(false);
 });
@@ -178,7 +178,7 @@ test('a closed category still shows what goes on in it; only managers see an emp
   expect($$('.srv-cat .name').map(({ textContent }) => textContent)).toEqual(['Вахта']);
   await press('Вахта');
   expect(rows()).toEqual(['общий', 'чужой', 'тихий', 'рубка']);
-  // What is silent asks for nothing.
+  // Muted channels aren't highlighted.
   expect([$('.srv-cat i'), $('.srv-ch.unread')]).toEqual([null, null]);
   expect($('.srv-ch .badge.muted')?.textContent).toBe('99+');
   await press('Вахта');

@@ -24,21 +24,21 @@ import '../order/automodnotice';
 import '../server.css';
 import '../people/gamestatus';
 
-/** What was seen of a server last, so that it opens at once the next time. */
+/** The last record of each server, so that it opens at once the next time. */
 const seen = new Map<number, ServerData>();
 bus.on('chat_removed', (id) => void seen.delete(id));
 
-/** The page of a server; beside the conversation, in the place of the chat list, where the window is wide. */
+/** The page of a server. In a wide window it replaces the chat list, beside the conversation. */
 export class ServerView implements ServerBase {
   data?: ServerData;
-  /** The channel whose conversation was opened last. */
+  /** The channel that was opened last. */
   active: number | null = null;
-  /** Conversations that were opened from the panel close with it. */
+  /** Whether conversations were opened from the side panel: they close with it. */
   hasPages = false;
-  /** Whether a channel may still open by itself: not when the user has chosen something meanwhile. */
+  /** Whether a channel may still open by itself. Null, or false when the user has opened something else meanwhile. */
   mayOpen: (() => boolean) | null = null;
 
-  /** No page lies over it. */
+  /** Whether no other page covers it. */
   onTop = true;
   readonly el: HTMLElement;
   readonly hero: HTMLElement;
@@ -51,7 +51,7 @@ export class ServerView implements ServerBase {
   constructor(
     public chat: Chat,
     readonly side: boolean,
-    /** The one that gives way. */
+    /** The server's page that this one replaces. */
     before?: ServerView | null,
   ) {
     before?.entry.close(true);
@@ -88,16 +88,16 @@ export class ServerView implements ServerBase {
 
   async reload(): Promise<void> {
     const { id } = this.chat;
-    /** Who came and went meanwhile: the answer may not know it yet. */
-    const heard: Events['ws:gcall:state'][] = [];
-    const stop = bus.on('ws:gcall:state', (frame) => void heard.push(frame));
+    /** Frames that arrive during the request: its answer may be older than they are. */
+    const frames: Events['ws:gcall:state'][] = [];
+    const stop = bus.on('ws:gcall:state', (frame) => void frames.push(frame));
     try {
       seen.set(id, await fetchServer(this));
-      for (const frame of heard) takeCall(this, frame);
+      for (const frame of frames) takeCall(this, frame);
     } catch (error) {
       if (this.signal.aborted) return;
       if (!this.data) return fill(this.list, fault(error));
-      // They were sent away while nobody could tell them.
+      // The user was removed from the server while this device was offline.
       if (error instanceof ApiError && [403, 404].includes(error.status)) this.entry.close();
       return showError(error);
     } finally {
@@ -120,7 +120,7 @@ export class ServerView implements ServerBase {
     on(`chat:${id}`, (chat) => this.take(chat));
     on('chat_removed', (chatId) => {
       if (chatId !== id) return;
-      // If a conversation of the server is open, that one tells the user.
+      // An open conversation of the server shows this message itself.
       if (!isLeaving(id) && !openTopics.has(id)) toast('Сервер недоступен');
       this.entry.close();
     });
@@ -131,13 +131,13 @@ export class ServerView implements ServerBase {
     this.chat = chat;
     if (chat.server === false || chat.member === false) {
       this.entry.close();
-      // It is a group with topics now, or without.
+      // The server was turned back into a group.
       if (chat.server === false) void openChat(chat.id);
       return;
     }
     if (this.data) this.data.chat = chat;
     drawHero(this);
-    // The chat's record changes with every message. The rows need to be drawn again only for these fields.
+    // The record changes with every message, but the rows depend only on these fields.
     if (old.muted !== chat.muted || old.muted_topics !== chat.muted_topics) drawChannels(this);
   }
 

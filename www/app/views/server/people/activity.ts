@@ -2,7 +2,7 @@ import { own } from '#common/own';
 import type { ActivityStatus } from '#common/types';
 import { type Html, html } from '#kit/html';
 
-/** What people can be doing, with the words before its name. */
+/** The kinds of activity, with the words before its name. */
 export const ACTIVITIES: Record<ActivityStatus['kind'], { emoji: string; verb: string }> = {
   play: { emoji: '🎮', verb: 'Играет в' },
   listen: { emoji: '🎧', verb: 'Слушает' },
@@ -17,7 +17,7 @@ export function activityText(status: ActivityStatus | null | undefined): string 
   return [emoji, verb, status.name].filter(Boolean).join(' ');
 }
 
-/** The line under somebody's name; nothing when they are doing nothing. */
+/** The activity below a person's name; null without one. */
 export function activityHtml(status: ActivityStatus | null | undefined, cls = 'act-line'): Html | null {
   const text = activityText(status);
   return text ? html`<span class="${cls}" title="${text}">${text}</span>` : null;

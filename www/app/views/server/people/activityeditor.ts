@@ -28,7 +28,7 @@ const HOURS: [string, string][] = [
 const PATH = '/api/me/activity';
 type Answer = { activity: ActivityStatus | null };
 
-/** Says what the user is doing, for those who are on a server with them. No screen leads here yet. */
+/** Lets the user set the activity that other members of their servers see. No screen opens this yet. */
 export async function openActivity(): Promise<void> {
   const wanted = stillWanted();
   const { activity } = await api.get<Answer>(PATH).catch((): Answer => ({ activity: null }));

@@ -7,41 +7,41 @@ import { hasNative, native } from '#core/platform';
 import { isMe, state } from '#core/state';
 import { inTurn } from '#core/wishes';
 
-/** What the desktop wrapper finds out about the game that runs, told to the service; and what others are told of the user. */
+/** Reports the game that the user is playing, as the desktop application detects it. */
 
 declare global {
   interface Window {
-    /** The game that runs now, nothing when none does. */
+    /** The desktop application calls this with the running game, or without a name when it has ended. */
     __vqGame?: (name?: string | null) => void;
   }
 }
 
 const KEY = 'vq_game_detect';
-/** The service forgets a game of which it hears nothing for some minutes. */
+/** The service forgets a game after some minutes without a report. */
 const REMIND_MS = 120_000;
 
 let game = '';
 let timer: ReturnType<typeof setInterval> | undefined;
 
-const tell = (name: string): void => void inTurn('game', () => api.post('/api/me/activity/auto', { name })).catch(ignore);
+const report = (name: string): void => void inTurn('game', () => api.post('/api/me/activity/auto', { name })).catch(ignore);
 
 window.__vqGame = (name) => {
   const now = String(name ?? '');
   if (now === game) return;
   game = now;
-  tell(game);
+  report(game);
 };
 
 bus.on('ws:user:activity', ({ user_id, activity }) => {
   if (state.me && isMe({ id: user_id })) keepMe({ ...state.me, activity });
 });
 
-/** Has the wrapper look for games, or stop that. */
+/** Switches the detection of games in the desktop application. */
 function gameDetect(on: boolean): void {
   native('setGameDetect', on);
   if (on || !game) return;
   game = '';
-  tell(game);
+  report(game);
 }
 
 export const detectsGames = (): boolean => lsPlain.get<unknown>(KEY) !== 0;
@@ -51,10 +51,10 @@ export function setDetectsGames(on: boolean): void {
   gameDetect(on);
 }
 
-/** Begins to tell what is played, if the user lets it. Nothing calls it yet, as no screen lets them decide (`activityeditor.ts`). */
+/** Starts to report games, if the user allows it. Nothing calls this yet, as no screen has the switch (`activityeditor.ts`). */
 export function initActivity(): void {
   if (!hasNative('setGameDetect')) return;
   gameDetect(detectsGames());
   clearInterval(timer);
-  timer = setInterval(() => game && tell(game), REMIND_MS);
+  timer = setInterval(() => game && report(game), REMIND_MS);
 }

@@ -8,7 +8,7 @@ import { toast } from '#kit/toast';
 import { linksPage } from '#screens';
 import type { ServerBase } from '../base';
 
-/** Brings people to a server: by its public name, or by the link that its administrators have. */
+/** Offers ways to share the server's address: the public name, or the invite link. */
 export async function invite(server: ServerBase): Promise<void> {
   const { username, invite_link, title } = server.chat;
   const link = username ? `${SITE}/@${username}` : inviteAddress(invite_link);
@@ -22,7 +22,7 @@ export async function invite(server: ServerBase): Promise<void> {
         value: () => shareToChats(({ id }) => postText(id, { type: 'text', text })),
       },
       { label: 'Скопировать ссылку', sub: link, icon: 'copy', value: () => copyText(link, 'Ссылка скопирована') },
-      // Only those have it who may invite.
+      // The service sends `invite_link` only to people who may invite.
       !!invite_link && {
         label: 'Управление ссылками',
         icon: 'link',

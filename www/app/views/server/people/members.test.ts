@@ -46,7 +46,7 @@ afterEach(() => closeAllPages());
 
 const row = (name: string) => shown(() => $$('.srv-people .item').find(({ textContent }) => textContent?.includes(name)));
 
-/** What the menu of a member offers, with the names of their roles. */
+/** The actions in a member's menu, with the names of their roles. */
 async function menuOf(name: string): Promise<string[]> {
   (await row(name)).click();
   const menu = await shown(() => $('.sheet .actions'));
@@ -64,7 +64,7 @@ const CHECKS = 'Проверить права';
 test.each<[who: string, flags: ServerFlags, menus: string[][]]>([
   ['a member', {}, [['Профиль', 'Изменить ник'], GUESTS, GUESTS]],
   ['who keeps order', { can_kick: true }, [['Профиль', 'Изменить ник'], GUESTS, [...GUESTS, 'Модерация']]],
-  // Nobody is in a voice channel.
+  // This right has no effect on members who aren't in a voice channel.
   ['who moves people between voice channels', { can_move: true, can_mute: true }, [['Профиль', 'Изменить ник'], GUESTS, GUESTS]],
   [
     'a manager',
@@ -100,7 +100,7 @@ test('roles that the user may not give or take stay with their member', async ()
     [false, 'false'],
   ]);
   boxes[1].click();
-  // Somebody else takes the other role away meanwhile.
+  // Another manager removes the other role meanwhile.
   bus.emit('ws:server:kept', { chat_id: 7 });
   (await service.next('GET /api/servers/7/members')).answer(answer(true, [{ ...VERA, roles: [99] }]));
   await shown(() => boxes[0].ariaChecked === 'false');

@@ -27,10 +27,10 @@ const catalogue = record<{ roles: (Role & { editable?: boolean })[] }>({ roles: 
 const membersOf = (id: number, query: string, signal?: AbortSignal): Promise<ServerMembers> =>
   api.get(`/api/servers/${id}/members?q=${encodeURIComponent(query)}`, { as: serverMembers, signal });
 
-/** A line of the list: the title of a group, or a member. */
-type Line = { id: string; group: MemberGroup } | { id: number; member: ServerMember; ends: string };
+/** A row of the list: the heading of a group, or a member. */
+type MemberRow = { id: string; group: MemberGroup } | { id: number; member: ServerMember; ends: string };
 
-const linesOf = ({ groups }: ServerMembers): Line[] =>
+const rowsOf = ({ groups }: ServerMembers): MemberRow[] =>
   groups.flatMap((group, at) => [
     { id: `group ${at}`, group },
     ...group.members.map((member, i, { length }) => ({
@@ -59,7 +59,7 @@ const titleRow = ({ title, color, icon: sign, members }: MemberGroup): Html => {
   return html`<h3 aria-level="2" class="section ${tint && 'role-name'}" ${tint && html`style="--c:${tint}"`}>${sign && `${sign} `}${title} — ${members.length}</h3>`;
 };
 
-/** Everybody on a server, by the roles that stand apart. */
+/** The page with all members, grouped by the roles that are shown apart. */
 export function openMembers(server: ServerView): void {
   const { chat, data } = server;
   const ranks = data?.can_manage || data?.can_roles || data?.is_staff;
@@ -73,16 +73,16 @@ export function openMembers(server: ServerView): void {
       : undefined,
   });
   let last: ServerMembers | undefined;
-  const people = remoteList<Line>(body, {
+  const people = remoteList<MemberRow>(body, {
     search: 'Найти участника',
     async load({ query }) {
       last = await membersOf(chat.id, query, signal);
-      return linesOf(last);
+      return rowsOf(last);
     },
-    row: (line) => ('group' in line ? titleRow(line.group) : memberRow(line.member, line.ends)),
+    row: (row) => ('group' in row ? titleRow(row.group) : memberRow(row.member, row.ends)),
     height: 56,
     empty: emptyState('users', 'Никого не нашлось'),
-    acts: { open: (line) => 'member' in line && last && memberMenu(server, line.member, last, reload) },
+    acts: { open: (row) => 'member' in row && last && memberMenu(server, row.member, last, reload) },
     signal,
   });
   const reload = () => void people.reload();
@@ -135,7 +135,7 @@ async function memberMenu(server: ServerView, who: ServerMember, { roles, can_ma
   await run?.();
 }
 
-/** Gives a member their roles. Those that the user may not give or take stay as they are. */
+/** Edits a member's roles. Roles that the user can't manage are disabled. */
 async function chooseRoles({ chat }: ServerView, who: ServerMember, reload: () => void): Promise<void> {
   const wanted = stillWanted();
   const { roles } = await api.get(`/api/chats/${chat.id}/roles`, { as: catalogue });

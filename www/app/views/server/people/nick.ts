@@ -6,7 +6,7 @@ import { ifChanged, promptDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import type { ServerBase } from '../base';
 
-/** Asks what somebody is to be called on a server. */
+/** Edits a member's nickname on the server. */
 export async function editNick(server: ServerBase, userId: number, old: string, name: string): Promise<void> {
   const title = isMe({ id: userId }) ? 'Мой ник на сервере' : `Ник для ${name}`;
   const send = ifChanged(old, (text) => setNick(server.chat.id, userId, text));

@@ -24,7 +24,7 @@ const FRESH_MS = 20_000;
 
 let last: { id: number; at: number; perms: ServerPerms } | undefined;
 
-/** Everything that can be allowed on a server, as of the last seconds, or asked for anew where it is to be changed. */
+/** All rights that exist on a server. An answer is reused for some seconds, except with `fresh`. */
 export async function permMeta(id: number, fresh = false): Promise<ServerPerms> {
   if (!fresh && last?.id === id && Date.now() - last.at < FRESH_MS) return last.perms;
   const perms = await api.get(`/api/servers/${id}/perms`, { as: answer });
@@ -32,7 +32,7 @@ export async function permMeta(id: number, fresh = false): Promise<ServerPerms> 
   return perms;
 }
 
-/** For the pages that change it. Nothing when it doesn't come, which the user is told, or isn't wanted any more. */
+/** Fetches the rights for a page that edits them. Null after an error, which has a toast, or when the user has gone elsewhere. */
 export async function permsFor({ id }: Chat): Promise<ServerPerms | null> {
   const wanted = stillWanted();
   try {

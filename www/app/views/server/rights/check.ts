@@ -17,7 +17,7 @@ const checkAnswer = record<PermsCheck>({ perms: object, topic: object }, ['perms
 
 const WHOLE = 'server';
 
-/** Shows what a member may do, on the whole server or in one channel, as the service works it out. */
+/** Shows the rights that a member really has, on the whole server or in one channel. */
 export async function checkPerms({ chat: { id }, data }: ServerBase, member: User): Promise<void> {
   const where = await actionSheet<number | typeof WHOLE>(
     [
@@ -29,7 +29,7 @@ export async function checkPerms({ chat: { id }, data }: ServerBase, member: Use
   if (where === null) return;
   const wanted = stillWanted();
   try {
-    // The general channel is 0, so that the whole server goes without a number.
+    // For the whole server, `topic` is left out: 0 is the general channel.
     const query = new URLSearchParams({ user: String(member.id), ...(where !== WHOLE && { topic: String(where) }) });
     const [known, answer] = await Promise.all([permMeta(id), api.get(`/api/servers/${id}/check?${query}`, { as: checkAnswer })]);
     if (!wanted()) return;

@@ -14,7 +14,7 @@ import { watchForm } from '#kit/unsaved';
 import { permMeta, permsFor } from './catalogue';
 import { pageIntro, saveFoot } from './parts';
 
-/** What every member of a server may do. Roles add to it, channels take away. */
+/** Edits the rights that every member of a server has. Roles can only add rights, channels can also remove them. */
 export async function editEveryone(chat: Chat, onDone = () => {}): Promise<void> {
   const known = await permsFor(chat);
   if (!known) return;

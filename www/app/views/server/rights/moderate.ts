@@ -9,7 +9,7 @@ import { toast } from '#kit/toast';
 import type { ServerBase } from '../base';
 import { voiceUserMenu } from '../voice/menu';
 
-/** In minutes. */
+/** Values in minutes. */
 const PERIODS: ActionItem<number>[] = [
   { label: '60 секунд', icon: 'clock', value: 1 },
   { label: '5 минут', icon: 'clock', value: 5 },
@@ -19,17 +19,17 @@ const PERIODS: ActionItem<number>[] = [
   { label: '1 неделя', icon: 'clock', value: 10_080 },
 ];
 
-/** The voice channel in which somebody is. */
+/** The voice channel that a member is in. */
 const voiceOf = ({ data }: ServerBase, userId: number): ServerChannel | undefined =>
   data?.channels.find((channel) => channel.voice?.participants.some(({ id }) => id === userId));
 
-/** Whether there is anything that the user may do to keep a member in order. Some rights count only while the member is in a voice channel. */
+/** Whether the moderation menu of a member has any action. Some rights only matter while the member is in a voice channel. */
 export function mayModerate(server: ServerBase, { id }: User): boolean {
   const { can_kick, can_ban, can_timeout, can_mute, can_deafen, can_move } = server.data ?? {};
   return !!(can_kick || can_ban || can_timeout || ((can_mute || can_deafen || can_move) && voiceOf(server, id)));
 }
 
-/** What keeps order on a server, done to one member. It ends when that is done. */
+/** Opens the moderation menu of a member. Resolves after the chosen action. */
 export async function moderate(server: ServerBase, { id: userId, name }: User): Promise<void> {
   const { chat, data } = server;
   const { can_timeout, can_ban, can_mute, can_deafen, can_move, can_kick } = data ?? {};
@@ -62,7 +62,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         can_move && {
           label: 'Переместить / отключить из голосового',
           icon: 'speaker',
-          // Opens another menu, and isn't waited for.
+          // This opens another menu, whose end `moderate` doesn't wait for.
           value: () => void voiceUserMenu(server, voice, userId).catch(showError),
         },
       can_kick && {

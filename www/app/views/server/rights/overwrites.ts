@@ -25,13 +25,16 @@ import './rights.css';
 const SIGNS = ' ✕\u00A0— запретить, /\u00A0— как у роли на сервере, ✓\u00A0— разрешить.';
 const empty = (): Overwrite => ({ allow: [], deny: [] });
 
-/** Edits what a channel or category gives and takes, whatever people may do elsewhere on the server. */
+/** Edits the rights in a channel or category, which add to those on the server or remove some. */
 export async function openOverwrites(server: ServerBase, target: OverwriteTarget): Promise<void> {
   const { id } = server.chat;
   const known = await permsFor(server.chat);
   if (!known) return;
   const whole = ({ overwrites }: OverwriteTarget): Overwrites => ({ everyone: empty(), roles: {}, users: {}, ...overwrites });
-  /** What the changes are made from. It goes out with them, and with entries that nobody sees: those of roles that are gone. */
+  /**
+   * The rights as the page last got them. They are sent with the changes, so that the service can merge. They also keep
+   * entries of deleted roles, which aren't shown.
+   */
   let seen = whole(target);
   let set = structuredClone(seen);
   const keys = known.channel_keys.filter((key) => isShown(target, key));
@@ -106,7 +109,7 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
     for (const person of all) people.set(person.id, person);
     return all;
   };
-  /** Sends the set; the page goes when the server shows what was saved, so that nobody edits an old one. */
+  /** Saves the rights. The page closes only after the server's record has them: opened again, it must not show old ones. */
   const send = async (body: { overwrites: Overwrites | null; seen?: object }, words: string) => {
     const content = $('.rights', el)!;
     content.inert = true;
@@ -167,7 +170,7 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
     return targetNow(server, target);
   };
   followChat(id, load, take, signal);
-  // Names and pictures of people come when they come.
+  // The names of people aren't needed for editing, so a failure is ignored.
   if (Object.keys(set.users).length)
     fetchPeople().then(
       () => choose(who),

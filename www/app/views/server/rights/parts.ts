@@ -2,9 +2,9 @@ import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import './rights.css';
 
-/** What a page of rights is about, above everything on it. */
+/** The introduction of a page about rights. */
 export const pageIntro = (name: IconName, title: string, text: string): Html => html`
   <div class="rights-intro"><span class="tile orange">${icon(name as 'users', 20)}</span><div><b>${title}</b><p>${text}</p></div></div>`;
 
-/** The button that saves a long page is always in sight. */
+/** The save button, always in sight on these long pages. */
 export const saveFoot = html`<div class="rights-foot"><button type="button" class="btn primary wide" data-act="save">Сохранить</button></div>`;

@@ -10,7 +10,7 @@ import { categoryTarget, channelTarget, type OverwriteTarget, openOverwrites } f
 import { checkPerms } from './check';
 import { editEveryone } from './everyone';
 import { moderate } from './moderate';
-// Opened by its door, it would load within a test's time.
+// Imported here, because loading it on demand takes too long for a test.
 import './overwrites';
 import { securitySettings } from './security';
 
@@ -56,7 +56,7 @@ const channel = (id: number, more: Partial<ServerChannel> = {}): ServerChannel =
 });
 
 let data: ServerData;
-/** A page of a server, as far as its rights need one. */
+/** A server with the fields that these pages need. */
 const server = async (flags: ServerFlags = {}): Promise<ServerBase> => {
   data = { ...data, ...flags };
   const base: ServerBase = {
@@ -153,7 +153,7 @@ test('a channel that followed its category keeps its rights with a save, and sho
   set('read_history', 'deny');
   await press('Сохранить');
   const saved = await service.next('PATCH /api/servers/7/channels/1');
-  // The role that is gone comes back with it.
+  // The entry of a deleted role is sent back unchanged.
   const overwrites = {
     everyone: { allow: ['send_messages'], deny: ['view_channel'] },
     roles: keepers.roles,
@@ -169,7 +169,7 @@ test('a channel that followed its category keeps its rights with a save, and sho
   again.answer({ ok: true });
   await vi.waitFor(() => expect(stack).toHaveLength(0));
 
-  // Whoever asks may still hold the record from before.
+  // The caller passes the channel's old record.
   await open(base, channelTarget(base, channel(1)));
   await vi.waitFor(() => expect(who()).toEqual(['👥 Все участники2', 'Смотритель1', expect.stringMatching(/Борис1$/)]));
   await press('Как в категории');
@@ -202,7 +202,7 @@ test('what everybody may: each change goes out once, as often as one likes', asy
 });
 
 test('security keeps what was stored, offered or not', async () => {
-  // A voice channel that this manager doesn't see.
+  // The inactive channel is one that this manager can't see.
   const known = perms({ afk_channel: 31, afk_timeout: 45 });
   const { always } = service;
   service.always = (request) => (request.path.endsWith('/perms') ? known : always(request));
@@ -263,7 +263,7 @@ test('what keeps order: by the rights of the user, and by where the member is', 
     [['Снять тайм-аут'], `POST ${path}/mute/5`, { minutes: 0 }, 'Тайм-аут снят'],
     [['Выключить микрофон'], 'POST /api/servers/7/voice/2/mod', { user_id: 5, action: 'mute' }, 'Микрофон выключен'],
     [['Выгнать', 'Выгнать'], `DELETE ${path}/members/5`, undefined, 'Участник выгнан'],
-    // The first one thinks better of it.
+    // The user cancels.
     [['Забанить', 'Отмена'], '', undefined, ''],
     [['Забанить', 'Готово'], `POST ${path}/ban/5`, { reason: '' }, 'Участник забанен'],
   ];

@@ -23,7 +23,7 @@ const SILENCES = [1, 5, 15, 30, 60];
 const minutes = (count: number): string =>
   count % 60 ? plural(count, 'минута', 'минуты', 'минут') : plural(count / 60, 'час', 'часа', 'часов');
 
-/** What a server asks of newcomers who want to write, and where those go who are silent in a voice channel. */
+/** Edits the requirements for new members, and the channel to which inactive people are moved. */
 export async function securitySettings(server: ServerBase): Promise<void> {
   const { id } = server.chat;
   const known = await permsFor(server.chat);
@@ -54,7 +54,7 @@ export async function securitySettings(server: ServerBase): Promise<void> {
           [
             ['0', 'Нет AFK-канала'],
             ...voice.map(({ id, title }): [string, string] => [String(id), `🔊 ${title}`]),
-            // The channel may be one that the user can't see. It stays in the list, or saving would lose it.
+            // The user may not see the chosen channel. Without this choice, saving would replace it.
             ...(afk_channel && !voice.some(({ id }) => id === afk_channel)
               ? [[String(afk_channel), '🔊 Скрытый канал'] as [string, string]]
               : []),

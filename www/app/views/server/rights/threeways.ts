@@ -4,9 +4,9 @@ import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import type { OverwriteTarget } from '../channels/overwrites';
 
-/** Rights that a channel gives, takes, or leaves as they are on the server. */
+/** Rights with three values: allowed, denied, or as on the server. */
 
-/** Whether a right means anything in a channel of this kind. One that only the service knows is shown everywhere. */
+/** Whether a right has a meaning in this kind of channel. Rights that this client doesn't know are always shown. */
 export const isShown = ({ kind, chKind }: OverwriteTarget, key: string): boolean => {
   const { channels = 'both' } = RIGHTS[key as Right] ?? {};
   return kind === 'category' || channels === 'both' || channels === (chKind === 'voice' || chKind === 'video' ? 'voice' : 'text');
@@ -22,13 +22,12 @@ export type State = (typeof STATES)[number][0];
 const stateOf = ({ allow, deny }: Overwrite, key: string): State =>
   deny.includes(key) ? 'deny' : allow.includes(key) ? 'allow' : 'neutral';
 
-/** Sets one right of an entry. */
 export function setState(entry: Overwrite, key: string, state: State): void {
   for (const side of ['allow', 'deny'] as const) entry[side] = entry[side].filter((other) => other !== key);
   if (state !== 'neutral') entry[state].push(key);
 }
 
-/** The row of a right, with its three buttons: `set` takes their values. */
+/** The row of a right with its three buttons. `set` gets the chosen value. */
 export const threeWays = (
   { perms, hints }: Record<'perms' | 'hints', Record<string, string>>,
   key: string,

@@ -7,10 +7,10 @@ import { actionSheet } from '#kit/sheet';
 const EVERYONE = '👥 Все участники';
 const MOST_PEOPLE = 200;
 
-/** Whose rights they are: all members', a role's or a person's. */
+/** Whose rights are edited: those of all members, a role or a person. */
 export type Who = 'everyone' | `${'roles' | 'users'} ${number}`;
 
-/** What they are called; a role may stand as a chip in its colour. */
+/** The name to show. With `chip`, a role is drawn in its colour. */
 export function nameOf(one: Who, roles: readonly Role[], people: ReadonlyMap<number, User>, chip = false): Html | string {
   if (one === 'everyone') return EVERYONE;
   const [kind, key] = one.split(' ');
@@ -22,7 +22,7 @@ export function nameOf(one: Who, roles: readonly Role[], people: ReadonlyMap<num
   return html`${avatar(person ?? { id: Number(key), name: 'Участник' }, 22)}<span class="name">${person?.name ?? 'Участник'}</span>`;
 }
 
-/** Lets the user choose for whom rights are to be set: one of the roles, or a person. */
+/** Lets the user choose a role or a person. */
 export async function pickWho(roles: readonly Role[], fetchPeople: () => Promise<User[]>): Promise<Who | undefined> {
   const picked = await actionSheet<Who | 'person'>(
     [

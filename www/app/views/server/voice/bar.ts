@@ -6,7 +6,7 @@ import { say } from '#kit/say';
 import { openVoiceSettings } from '#screens';
 import type { ServerView } from '../page/view';
 
-/** `pressed` is for labels that name what is on or off, not what a tap would do. */
+/** Pass `pressed` only if the label names the feature: a label that names the action has no pressed state. */
 const button = (act: string, sign: IconName, label: string, off = false, pressed?: boolean): Html =>
   html`<button class="icon-btn ${off && 'off'}" data-act="${act}" title="${label}" aria-label="${label}" ${pressed !== undefined && html`aria-pressed="${String(pressed)}"`}>${icon(sign)}</button>`;
 
@@ -25,8 +25,8 @@ function content({ chat, data }: ServerView, call: RunningGroupCall): Html {
 }
 
 /**
- * Draws the user's own call in a voice channel, of whichever server. While this bar is in sight, that of the call's window
- * isn't: the root's class hides it.
+ * Draws the controls of the user's voice channel, which may belong to another server. While this bar is in sight, a
+ * class on the root element hides the bar of the minimised call.
  */
 export function drawVoiceBar(server: ServerView): void {
   const { onTop, signal, voice } = server;

@@ -7,17 +7,17 @@ import type { ServerView } from '../page/view';
 import { drawVoiceBar } from './bar';
 import { talks } from './lines';
 
-/** The calls of channels have their ids, below 0. */
+/** A channel's call has the channel's id as a negative number. */
 const channelOf = ({ data }: ServerView, call: number) => data?.channels.find(({ id }) => id === -call);
 
-/** Takes over who is in a channel now; tells whether it is one of this server. */
+/** Updates the people in a voice channel. Returns whether the channel is one of this server. */
 export function takeCall(server: ServerView, { chat_id, state }: Events['ws:gcall:state']): boolean {
   const channel = channelOf(server, chat_id);
   if (channel) channel.voice = state;
   return !!channel;
 }
 
-/** Keeps the voice channels as they are, as long as the page of the server is open. */
+/** Updates the voice channels while the server's page is open. */
 export function followVoice(server: ServerView): void {
   const { signal, list } = server;
   const on = <E extends keyof Events>(event: E, run: (payload: Events[E]) => void) => bus.on(event, run, { signal });
@@ -40,7 +40,7 @@ export function followVoice(server: ServerView): void {
     if (joined === running.group?.chatId) return;
     joined = running.group?.chatId;
     drawChannels(server);
-    // The bar that has just come may cover it.
+    // The voice bar has just appeared and may cover the channel.
     $('.srv-ch.joined', list)?.scrollIntoView({ block: 'nearest' });
   });
 }

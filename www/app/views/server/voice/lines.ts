@@ -25,7 +25,7 @@ function personRow({ nicks }: Chat, person: CallParticipant): Html {
     </button>`;
 }
 
-/** What goes on in a voice channel, beneath its row. */
+/** The lines below a voice channel: the shared video, the status and the people in it. */
 export function voiceLines({ chat }: ServerView, channel: ServerChannel): Html | false {
   const { id, voice, voice_status: status } = channel;
   const { participants = [], count = 0, watch } = voice ?? {};

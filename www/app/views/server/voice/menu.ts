@@ -12,7 +12,7 @@ import type { ServerBase } from '../base';
 import { isVoice, KIND, kindOf } from '../channels/grouping';
 import { editNick } from '../people/nick';
 
-/** Asks what a voice channel is busy with. */
+/** Edits the status of a voice channel. */
 export async function editVoiceStatus(server: ServerBase, { id, can_status, voice_status }: ServerChannel): Promise<void> {
   if (!can_status && !server.data?.can_channels) return;
   const send = (status: string) =>
@@ -28,7 +28,7 @@ export async function editVoiceStatus(server: ServerBase, { id, can_status, voic
   if (status !== null) await server.reload();
 }
 
-/** What can be done with somebody in a voice channel. */
+/** The menu of a person in a voice channel. */
 export async function voiceUserMenu(server: ServerBase, channel: ServerChannel, userId: number): Promise<void> {
   const { chat, data } = server;
   const person = channel.voice?.participants.find(({ id }) => id === userId);

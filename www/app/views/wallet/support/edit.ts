@@ -10,7 +10,7 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { supportSummary } from './records';
 
-/** What the staff change. Each change answers with the new report. */
+/** Called with the new report after each change by the staff. */
 type Changed = (summary: SupportSummary) => void;
 
 function ask(title: string, fields: Html, button: string, submit: (values: Values) => Promise<void>): void {

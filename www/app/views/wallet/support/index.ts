@@ -18,7 +18,7 @@ import { supportSummary } from './records';
 import { reportHtml } from './report';
 import { thanks } from './thanks';
 
-/** What people give for the service itself, and the open report on it, which its staff write here. */
+/** Donations for the service itself, with its public report. The staff edit the report on this page. */
 export async function supportPage(onChange?: () => void): Promise<void> {
   const { el, signal } = page({ title: 'Поддержать Vantiro', body: html`<div class="page-body">${skeletonList()}</div>` });
   const body = $('.page-body', el)!;

@@ -12,7 +12,7 @@ const expense = record<Expense>({ id: number, title: text, amount: number, creat
 const giver = record<Giver>({ user: checkUser, amount: number }, ['user', 'amount']);
 const gift = record<Gift>({ user: checkUser, amount: number, comment: text, created_at: time }, ['amount'], { created_at: 0 });
 
-/** The open report, in the answer to whatever asks for it or changes it. */
+/** Every request for the report, or about a change of it, has this answer. */
 export const supportSummary = record<SupportSummary>(
   {
     total: number,

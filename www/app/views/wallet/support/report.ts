@@ -91,7 +91,6 @@ const latest = ({ recent }: SupportSummary): Html => html`
       </div>`,
   )}</div>`;
 
-/** The whole page. */
 export function reportHtml(summary: SupportSummary, balance: number | null): Html {
   const { total, count, goal, spent, left, my, top, recent } = summary;
   return html`

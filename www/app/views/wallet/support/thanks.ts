@@ -8,7 +8,7 @@ import './support.css';
 const COLOURS = ['#ff8a1f', '#ffc27a', '#ff5a00'];
 const PARTICLES = Array.from({ length: 18 }, (_, i) => i);
 
-/** Thanks over the whole screen for a moment. */
+/** Covers the screen with thanks for a moment. */
 export function thanks(amount: number): void {
   const layer = h(html`
     <div class="support-thanks" role="status">
