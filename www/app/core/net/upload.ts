@@ -8,6 +8,8 @@ import { token } from './session';
 /** An upload without any progress for this time (ms) is given up. Even the slowest connection sends something in it. */
 const MOVES_WITHIN = 120_000;
 
+const TOO_LARGE = 'Файл слишком большой для этого сервера';
+
 export type UploadProgress = (fraction: number, loaded: number, total: number) => void;
 
 /** Uploads a file unchanged. Nothing is repeated after a failure: the caller decides. */
@@ -39,7 +41,8 @@ export function sendBytes<T extends object>(path: string, file: Blob, onProgress
     request.onload = () => {
       const data = parseJson(request.responseText) as (T & { error?: string }) | null;
       if (request.status >= 200 && request.status < 300 && data) resolve(data);
-      else reject(new ApiError(data?.error ?? 'Ошибка загрузки', request.status));
+      // A proxy before the service has its own bound, and no words for people.
+      else reject(new ApiError(data?.error ?? (request.status === 413 ? TOO_LARGE : 'Ошибка загрузки'), request.status));
     };
     request.onerror = () => reject(new ApiError(NO_CONNECTION));
     // `abort` also comes when the page is reloaded, without the user having cancelled anything.

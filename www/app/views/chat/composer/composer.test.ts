@@ -323,17 +323,19 @@ function refuseFiles(status: number): void {
 }
 
 test.each([
-  [500, 1],
-  [413, 0],
-])('after %i, the caption and the reply come back with %i file', async (status, files) => {
+  [500, 'Ошибка загрузки'],
+  [413, 'Файл слишком большой'],
+])('after %i, the file comes back with its caption, the reply and the reason', async (status, reason) => {
   refuseFiles(status);
   open();
   setReply(view, message(4, 'Где вы?'));
   const sent = sendFiles(view, [new File(['x'], 'a.pdf')], { asFile: true }, 'Здесь');
-  await expect(sent).rejects.toThrow('Ошибка загрузки');
+  await expect(sent).rejects.toThrow(reason);
   expect(view.ta!.value).toBe('Здесь');
   expect(bar()).toBe('Ответ: Лена Где вы?');
-  await vi.waitFor(() => expect(view.writing.files).toHaveLength(files));
+  await vi.waitFor(() => expect(view.$('.c-files [role="alert"]')?.textContent).toContain(`Не отправлено: ${reason}`));
+  expect(view.writing.files).toHaveLength(1);
+  view.$('[data-act="clear"]')!.click();
 });
 
 test('files that are refused after one has left are not lost: one question is about all', async () => {

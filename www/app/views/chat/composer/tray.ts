@@ -52,18 +52,18 @@ export async function pickInto(view: ChatView, accept: string, { multiple, captu
   addAttachments(view, await pickFiles(accept, multiple, capture), options);
 }
 
-async function add(view: ChatView, files: File[], options: TrayOptions): Promise<void> {
+async function add(view: ChatView, files: File[], options: TrayOptions, refused?: string): Promise<void> {
   const faults = await Promise.all(files.map(faultOf));
   const sound = await asSeen(
     files.filter((_, i) => !faults[i]),
     options.asFile ?? view.writing.options.asFile,
   );
-  if (sound.length && !view.signal.aborted) put(view, sound, options);
+  if (sound.length && !view.signal.aborted) put(view, sound, options, refused);
   const fault = faults.find((one) => one);
   if (fault) toast(fault, 4000);
 }
 
-function put(view: ChatView, files: File[], options: TrayOptions): void {
+function put(view: ChatView, files: File[], options: TrayOptions, refused?: string): void {
   const { writing } = view;
   const room = MOST - writing.files.length;
   const added = files.slice(0, room).map((file) => {
@@ -71,7 +71,7 @@ function put(view: ChatView, files: File[], options: TrayOptions): void {
     return { id: ++lastId, file, visual, url: visual ? URL.createObjectURL(file) : undefined };
   });
   writing.setOptions(options);
-  writing.addFiles(added);
+  writing.addFiles(added, refused);
   haptic(8);
   changed(view);
   if (files.length > room) toast(`Не больше ${MOST} вложений за раз`);
@@ -84,11 +84,11 @@ async function faultOf(file: File): Promise<string | null> {
   return (await isReadable(file)) ? null : `${quoted(file.name)} не читается. Папку можно отправить архивом`;
 }
 
-/** Puts files back that could not be sent, unless the user has begun something else. Returns whether they are back. */
-export function returnFiles(view: ChatView, files: readonly File[], options: TrayOptions, caption: string): boolean {
+/** Puts files back that could not be sent, with the reason, unless the user has begun something else. Returns whether they are back. */
+export function returnFiles(view: ChatView, files: readonly File[], options: TrayOptions, caption: string, reason: string): boolean {
   const { writing } = view;
   if (!(files.length || caption) || view.signal.aborted || writing.files.length || writing.editing || writing.draft.trim()) return false;
-  addAttachments(view, files, options);
+  void add(view, [...files], options, reason);
   setText(view, caption);
   return true;
 }
@@ -160,8 +160,14 @@ export function renderTray(view: ChatView): void {
   if (!files.length) return area.replaceChildren();
   if (!area.childElementCount) {
     const more = html`<button class="icon-btn fill" data-act="more" aria-label="Добавить">${icon('plus')}</button>`;
-    fill(area, html`<header></header><div class="c-tray">${more}</div><p>Добавьте подпись и нажмите «Отправить»</p>`);
+    fill(area, html`<header></header><div class="c-tray">${more}</div><p></p>`);
   }
+  const hint = $('p', area)!;
+  const { fault } = view.writing;
+  const words = fault ? `Не отправлено: ${fault}` : 'Добавьте подпись и нажмите «Отправить»';
+  if (hint.textContent !== words) hint.textContent = words;
+  hint.classList.toggle('fault', !!fault);
+  hint.role = fault ? 'alert' : null;
   fill($('header', area)!, headHtml(view));
   const tray = $('.c-tray', area)!;
   const more = $('[data-act="more"]', tray)!;

@@ -28,6 +28,8 @@ export class Writing {
   /** The reply that the running edit has replaced for now. */
   private aside = NOBODY;
   private waiting: readonly Attachment[] = [];
+  /** Why the files that wait have come back, until the user changes something about them. */
+  fault = '';
   private how: TrayOptions = {};
 
   get reply(): Message | null {
@@ -99,19 +101,23 @@ export class Writing {
     return this.how;
   }
 
-  addFiles(files: readonly Attachment[]): void {
+  addFiles(files: readonly Attachment[], fault = ''): void {
+    this.fault = fault;
     this.waiting = [...this.waiting, ...files];
   }
 
   replaceFile(old: Attachment, by: Attachment): void {
+    this.fault = '';
     this.waiting = this.waiting.map((file) => (file === old ? by : file));
   }
 
   dropFile(gone: Attachment): void {
+    this.fault = '';
     this.waiting = this.waiting.filter((file) => file !== gone);
   }
 
   clearFiles(): void {
+    this.fault = '';
     this.waiting = [];
     this.how = {};
   }

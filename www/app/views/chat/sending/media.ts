@@ -23,8 +23,8 @@ const isTooLarge = (error: unknown): boolean => error instanceof ApiError && err
 
 /**
  * Sends a set of files as the tray does: as albums, single pictures and videos, and files. Uploads run side by side, the
- * messages go out in the order chosen. What may be tried again goes back into the tray, and the caption into the field; where they
- * have no place by then, their sender is asked.
+ * messages go out in the order chosen. What is refused goes back into the tray with the reason, and the caption into the field; where
+ * they have no place by then, their sender is asked.
  */
 export async function sendFiles(view: ChatView, files: readonly File[], options: TrayOptions = {}, caption = ''): Promise<void> {
   const batches = cutFiles(files, { ...options, single: view.isSecret }, caption);
@@ -39,15 +39,17 @@ export async function sendFiles(view: ChatView, files: readonly File[], options:
   }
   await Promise.all(sends);
   const failed = batches.filter((batch) => errors.has(batch) && !isCanceled(errors.get(batch)));
-  const again = failed.filter((batch) => !isTooLarge(errors.get(batch)));
-  const back = returnFiles(
-    view,
-    again.flatMap(({ files }) => files),
-    options,
-    failed.map((batch) => batch.caption).join(''),
-  );
+  const back =
+    failed.length > 0 &&
+    returnFiles(
+      view,
+      failed.flatMap(({ files }) => files),
+      options,
+      failed.map((batch) => batch.caption).join(''),
+      (errors.get(failed[0]) as Error).message,
+    );
   if (back && reply && !view.writing.reply && failed.includes(answer!)) setReply(view, reply, quote);
-  // Whoever has left, or gone on writing, has no place for them.
-  if (!back) for (const batch of again) keepFor(errors.get(batch));
+  // Whoever has left, or gone on writing, has no place for them. What is too large stays so.
+  if (!back) for (const batch of failed) if (!isTooLarge(errors.get(batch))) keepFor(errors.get(batch));
   if (errors.size) throw [...errors.values()][0];
 }
