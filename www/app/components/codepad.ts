@@ -64,7 +64,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
       ${!length && html`<button type="button" class="btn primary" data-key="Enter" disabled>Готово</button>`}
     </section>`);
   const [dots, hint, done] = [$('.pin-dots', el)!, $('.pin-hint', el)!, $<HTMLButtonElement>('[data-key="Enter"]', el)];
-  const told = $('.unseen', el)!;
+  const spoken = $('.unseen', el)!;
   let code = '';
   let trying = false;
   let stopShaking = () => {};
@@ -75,7 +75,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
     const places = Math.max(length ?? SHORTEST, code.length);
     fill(dots, html`${Array.from({ length: places }, (_, at) => html`<i class="${at < code.length && 'on'}"></i>`)}`);
     dots.ariaLabel = `Введено цифр: ${code.length}`;
-    if (code) told.textContent = dots.ariaLabel;
+    if (code) spoken.textContent = dots.ariaLabel;
     if (done) done.disabled = code.length < SHORTEST;
   };
 
@@ -144,7 +144,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
       stopShaking = after(300, paint, signal);
     },
     ask(title) {
-      $('h1', el)!.textContent = told.textContent = title;
+      $('h1', el)!.textContent = spoken.textContent = title;
       hint.textContent = '';
       code = '';
       paint();

@@ -90,12 +90,12 @@ export function mayBeFound(chatId: number): boolean {
 export function joinNews(query: () => string, look: () => unknown, signal: AbortSignal): void {
   const soon = debounce(300, look);
   signal.addEventListener('abort', soon.cancel);
-  const hear = (message: Message) => {
+  const onMessage = (message: Message) => {
     const words = folded(query()).split(/\s+/).filter(Boolean);
-    const said = folded([plainText(message.text), ...namesOf(message)].join(' '));
-    if (words.length && words.every((word) => said.includes(word))) soon();
+    const text = folded([plainText(message.text), ...namesOf(message)].join(' '));
+    if (words.length && words.every((word) => text.includes(word))) soon();
   };
-  bus.on('msg:new', hear, { signal });
+  bus.on('msg:new', onMessage, { signal });
 }
 
 interface FoundList<T> {

@@ -1,7 +1,7 @@
 import { plural } from '#common/format';
 import { debounce, latest } from '#core/async';
+import { announce } from '#kit/announce';
 import { $, $$, fill, type Html, h, html } from '#kit/html';
-import { say } from '#kit/say';
 import { typeOver } from '#kit/typeover';
 import './suggestions.css';
 
@@ -33,7 +33,7 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
 
   const typed = (): string | undefined => word.exec(field.value.slice(0, field.selectionStart ?? 0))?.[1];
   /** The focus stays in the field: a screen reader learns from it which one is marked. */
-  const tell = () => {
+  const markField = () => {
     const marked = !list.hidden && $('[aria-selected="true"]', list);
     if (marked) field.setAttribute('aria-activedescendant', marked.id);
     else field.removeAttribute('aria-activedescendant');
@@ -42,7 +42,7 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
     begin();
     soon.cancel();
     list.hidden = true;
-    tell();
+    markField();
   };
   const soon = debounce(wait, async () => {
     const current = begin();
@@ -55,8 +55,8 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
       list,
       html`${items.map((item, at) => html`<button type="button" role="option" id="${name}-${at}" aria-selected="${at === marked}" data-at="${at}">${row(item)}</button>`)}`,
     );
-    tell();
-    if (items.length) say(plural(items.length, 'подсказка', 'подсказки', 'подсказок'));
+    markField();
+    if (items.length) announce(plural(items.length, 'подсказка', 'подсказки', 'подсказок'));
   });
   const choose = (item: T) => {
     const caret = field.selectionStart ?? 0;
@@ -82,7 +82,7 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
       const next = rows.at((at < 0 && step < 0 ? at : at + step) % rows.length);
       for (const one of rows) one.ariaSelected = String(one === next);
       next?.scrollIntoView({ block: 'nearest' });
-      tell();
+      markField();
     } else if (event.key === 'Escape') hide();
     else if (at >= 0 && (event.key === 'Enter' || event.key === 'Tab')) choose(items[at]);
     else return;

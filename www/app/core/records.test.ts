@@ -131,14 +131,14 @@ test('odd frames are mended or ignored', () => {
   upsertChat(chat(7, { members: [{ id: 2, name: 'Лена' }] }) as Chat);
   const types = ['message', 'message_edit', 'message_delete', 'reactions', 'read', 'typing', 'presence', 'chat'];
   for (const odd of ODD) {
-    for (const type of types) Line.last.say(type, odd);
-    Line.last.say('typing', { chat_id: 7, user_id: 2, kind: odd });
-    Line.last.say('typing', { chat_id: 7, user_id: 4, name: odd });
+    for (const type of types) Line.last.push(type, odd);
+    Line.last.push('typing', { chat_id: 7, user_id: 2, kind: odd });
+    Line.last.push('typing', { chat_id: 7, user_id: 4, name: odd });
     expect(typingText(7)).toMatch(/^Лена.* печатает$/);
-    Line.last.say('read', { chat_id: 7, user_id: 3, message_id: odd });
-    Line.last.say('chat', { id: 7, title: odd, last_message: odd });
-    Line.last.say('message', message(7, { type: odd, sender: odd, media: odd }));
-    Line.last.say('message_edit', message(7, { reply_to: odd, reactions: odd }));
+    Line.last.push('read', { chat_id: 7, user_id: 3, message_id: odd });
+    Line.last.push('chat', { id: 7, title: odd, last_message: odd });
+    Line.last.push('message', message(7, { type: odd, sender: odd, media: odd }));
+    Line.last.push('message_edit', message(7, { reply_to: odd, reactions: odd }));
   }
   socket.close();
   expect(failed).not.toHaveBeenCalled();

@@ -1,5 +1,7 @@
-/* A late answer may lack what has changed since its request: by a frame, by the answer to a later request, or by the user. So each
-   request notes when it was sent, and from its answer only those fields count that haven't changed since. */
+/*
+ * A late answer may lack what has changed since its request: by a frame, by the answer to a later request, or by the user. So
+ * each request notes when it was sent, and from its answer only those fields count that haven't changed since.
+ */
 
 /** A counter that puts requests and changes in order. */
 let moment = 0;
@@ -18,7 +20,7 @@ export function setOut(): (answer?: unknown) => void {
     // The caller takes over the answer before this timeout.
     setTimeout(() => {
       away.delete(at);
-      if (!away.size) said.clear();
+      if (!away.size) changedAt.clear();
     });
   };
 }
@@ -34,14 +36,14 @@ export function asOld<T extends object>(answer: unknown, record: T): T {
 }
 
 /** When the fields of things were last changed, by the name of the thing. Kept only while requests are on their way. */
-const said = new Map<string, Map<string, number>>();
+const changedAt = new Map<string, Map<string, number>>();
 
 /** Notes that these fields of a thing have changed. `source` is the answer that brought them, if there was one. */
-export function noteSaid(thing: string, names: readonly string[], source?: object): void {
+export function noteChanged(thing: string, names: readonly string[], source?: object): void {
   if (!away.size) return;
   const at = momentOf(source);
-  const fields = said.get(thing) ?? new Map<string, number>();
-  said.set(thing, fields);
+  const fields = changedAt.get(thing) ?? new Map<string, number>();
+  changedAt.set(thing, fields);
   for (const name of names) fields.set(name, Math.max(at, fields.get(name) ?? 0));
 }
 
@@ -53,10 +55,10 @@ export function differing(before: object, after: object): string[] {
 
 /** Whether a field hasn't changed since the record was asked for. */
 export const isNews = (thing: string, record: object, name: string): boolean =>
-  (said.get(thing)?.get(name) ?? 0) <= (askedAt.get(record) ?? Number.POSITIVE_INFINITY);
+  (changedAt.get(thing)?.get(name) ?? 0) <= (askedAt.get(record) ?? Number.POSITIVE_INFINITY);
 
 /** The fields of an answer that haven't changed since it was asked for. Records that come from no answer are returned whole. */
 export function newsOf<T extends object>(thing: string, record: T): T {
-  if (!askedAt.has(record) || !said.has(thing)) return record;
+  if (!askedAt.has(record) || !changedAt.has(thing)) return record;
   return asOld(record, Object.fromEntries(Object.entries(record).filter(([name]) => isNews(thing, record, name))) as T);
 }

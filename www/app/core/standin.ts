@@ -111,7 +111,7 @@ export class Line {
     this.readyState = Line.OPEN;
     this.onopen?.();
   }
-  say(t: string, d: unknown = {}): void {
+  push(t: string, d: unknown = {}): void {
     noteAnswer(`frame ${t}`, d);
     this.onmessage?.({ data: JSON.stringify({ t, d }) });
   }

@@ -1,12 +1,12 @@
 import { $$ } from './html';
 
 interface Options {
-  /** Where to look; the whole page when left out. */
+  /** The whole page by default. */
   root?: Element;
   signal?: AbortSignal;
 }
 
-/** Tells of every element that matches: those that are in the page, and each that comes into it or moves there. */
+/** Calls back for every element that matches: those in the page, and each that is added or moved later. */
 export function onAdded<E extends HTMLElement = HTMLElement>(
   selector: string,
   run: (found: E) => void,

@@ -5,7 +5,7 @@ import { socket } from '#core/net/socket';
 import { $$, type Html, html } from './html';
 import { icon } from './icons';
 
-/** While the channel stands and requests still fail, each wait for the next try is twice as long as the one before. */
+/** If requests fail although the connection stands, each wait is twice as long as the one before. */
 const FIRST_WAIT = 2000;
 const LONGEST_WAIT = 60_000;
 
@@ -13,7 +13,7 @@ let wait = FIRST_WAIT;
 let triedAt = 0;
 let stop: (() => void) | undefined;
 
-/** Taps for the user what still stands on the screen. What has left it, or was loaded by its own screen, asks for nothing. */
+/** Taps "Повторить" for the user wherever it is on screen. */
 function press(): void {
   stop = undefined;
   triedAt = Date.now();
@@ -29,7 +29,7 @@ function pressSoon(): void {
 bus.on('ws:open', () => {
   stop?.();
   wait = FIRST_WAIT;
-  // Screens that follow the connection by themselves come first.
+  // Screens with a `resync` handler load themselves first.
   stop = after(0, press);
 });
 bus.on('ws:close', () => {
@@ -38,12 +38,12 @@ bus.on('ws:close', () => {
 });
 
 /**
- * "Повторить", in the place of what didn't come: whatever it stands in answers `act`. Unless the service has refused it, the
- * next connection brings it without a tap.
+ * "Повторить", in the place of what didn't load. A tap calls `act` of the `onActs` around it. After a lost connection, the next one taps
+ * it by itself.
  */
 export function againButton(error: unknown, act = 'again'): Html {
   const lost = isUnanswered(error);
-  // The channel may have come back before the request was given up.
+  // The connection may have come back before the request failed.
   if (lost) pressSoon();
   return html`<button type="button" class="btn" data-act="${act}" ${lost && html`data-lost`}>${icon('refresh', 20)}Повторить</button>`;
 }

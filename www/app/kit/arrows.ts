@@ -2,22 +2,22 @@ import { FOCUSABLE } from './focus';
 import { $$ } from './html';
 
 interface Options {
-  /** Where the arrows lead. */
+  /** The rows between which the arrows move. */
   rows(): HTMLElement[];
-  /** Rows stand side by side. */
+  /** The rows stand side by side. */
   grid?: boolean;
-  /** How a row gets the focus. */
+  /** Focuses a row. */
   go?(row: HTMLElement): void;
-  /** Where one comes in, with the row where one was last; otherwise there, or at the first row. */
+  /** The row that gets the focus when Tab enters the list. `last` is the one that had it before, and the default. */
   enter?(last?: HTMLElement): HTMLElement | undefined;
-  /** Brings the beginning or the end into being, where a list is longer than what is drawn of it. */
+  /** Draws the rows at the beginning or the end, for lists that draw only a part. */
   reach?(end: boolean): Promise<unknown>;
   signal?: AbortSignal;
 }
 
-/** Whether Tab leads somewhere at this moment: what gives the focus back to a row means that row. */
+/** Set while Tab moves the focus. Focus from elsewhere, as after a dialog, means exactly that row. */
 let tabbing = false;
-/** The focus only passes over the edge of a list, on its way out. */
+/** Set while the focus passes the edge of the list on its way out. */
 let leaving = false;
 addEventListener(
   'keydown',
@@ -28,7 +28,7 @@ addEventListener(
   { capture: true },
 );
 
-/** These have the arrow keys for themselves. */
+/** Elements that use the arrow keys themselves. */
 const OWN_KEYS = 'input, textarea, select, [contenteditable], [role="slider"], [role="radio"], [role="tab"]';
 
 const focusOn = (row: HTMLElement): void => {
@@ -36,7 +36,7 @@ const focusOn = (row: HTMLElement): void => {
   row.scrollIntoView({ block: 'nearest' });
 };
 
-/** The nearest one of the next line that has any. */
+/** The nearest row in the next line of a grid. */
 function inNextLine(rows: HTMLElement[], at: number, step: number): HTMLElement | undefined {
   const from = rows[at].getBoundingClientRect();
   const rest = step > 0 ? rows.slice(at + 1) : rows.slice(0, at).reverse();
@@ -48,7 +48,7 @@ function inNextLine(rows: HTMLElement[], at: number, step: number): HTMLElement 
   return line.reduce((best, row) => (away(row) < away(best) ? row : best));
 }
 
-/** Where a key leads from one of the rows. */
+/** The row to which a key leads. */
 function target(key: string, rows: HTMLElement[], at: number, grid?: boolean): HTMLElement | undefined {
   const step = /Up|Left/.test(key) ? -1 : 1;
   if (/Left|Right/.test(key)) return grid ? rows[at + step] : undefined;
@@ -58,11 +58,11 @@ function target(key: string, rows: HTMLElement[], at: number, grid?: boolean): H
   return step > 0 ? (rows.find(isFar) ?? rows.at(-1)) : (rows.findLast(isFar) ?? rows[0]);
 }
 
-/** Has Tab go on behind the list, or in front of it, unless the row itself holds more for it. */
+/** Lets Tab leave the list, unless the row has more buttons in that direction. */
 function tabOut(list: HTMLElement, row: HTMLElement, at: Element, back: boolean): void {
   const way = back ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
   if ($$(FOCUSABLE, row).some((one) => at.compareDocumentPosition(one) & way && one.checkVisibility())) return;
-  // The browser goes on from there.
+  // From the list's edge, the browser moves on to the next element outside.
   leaving = true;
   $$(FOCUSABLE, list)
     .at(back ? 0 : -1)
@@ -71,8 +71,8 @@ function tabOut(list: HTMLElement, row: HTMLElement, at: Element, back: boolean)
 }
 
 /**
- * Makes a long list one stop for Tab: the arrows lead from row to row, Home and End to its ends, PageUp and PageDown on by a
- * window. What the row with the focus holds, Tab still reaches.
+ * Makes a long list one stop for Tab. Arrows move between its rows, Home and End to its ends, PageUp and PageDown by a window. Buttons
+ * inside the focused row stay in reach of Tab.
  */
 export function oneStop(list: HTMLElement, { rows, grid, go = focusOn, enter, reach, signal }: Options): void {
   let last: HTMLElement | undefined;
@@ -81,7 +81,7 @@ export function oneStop(list: HTMLElement, { rows, grid, go = focusOn, enter, re
     ({ target, relatedTarget }) => {
       if (leaving) return;
       const comes = tabbing && !list.contains(relatedTarget as Node | null);
-      // It may have been drawn anew since.
+      // The row may have been drawn anew.
       const { id } = last?.dataset ?? {};
       if (!last?.isConnected) last = id ? rows().find(({ dataset }) => dataset.id === id) : undefined;
       const way = comes && (enter?.(last) ?? last ?? rows()[0]);

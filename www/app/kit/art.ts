@@ -18,14 +18,14 @@ const PALETTES = [
 ];
 const DARK = ['#120b24', '#0b1424', '#1a0b12', '#0b1a14', '#16100a', '#0e0e16'];
 
-/** 32-bit FNV-1a: the same text gives the same number on every device. */
+/** A 32-bit FNV-1a hash: the same text gives the same number on every device. */
 export function hashStr(text: string): number {
   let hash = 2166136261;
   for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619);
   return hash >>> 0;
 }
 
-/** A background, ready for a style, that belongs to the seed alone. */
+/** A CSS background that depends on the seed alone. */
 export function artBg(seed?: string | null): string {
   const h = hashStr(seed || 'vantiro');
   const [a, b, c] = PALETTES[h % 12];
@@ -77,10 +77,9 @@ export interface Covered {
   cover?: string | null;
 }
 
-/** What the art of a track grows from. */
 export const trackSeed = ({ title, performer, artist }: Covered): string => `${title || ''}|${performer || artist || ''}`;
 
-/** The square cover of a track, with something `over` it. Without a picture it is drawn from the track's name. */
+/** The square cover of a track. Without a picture, one is drawn from its name. `over` lies on top. */
 export function cover(track: Covered, { letter = false, cls = '', over }: { letter?: boolean; cls?: string; over?: Html } = {}): Html {
   const first = letter && !track.cover && firstCharacter(track.performer || track.artist || track.title || '♪').toUpperCase();
   return html`<span class="ca ${cls}" aria-hidden="true" style="background:${artBg(trackSeed(track))}">${track.cover ? html`<img src="${mediaUrl(track.cover)}" alt="" loading="lazy">` : first}${over}</span>`;

@@ -1,11 +1,11 @@
 const MAX_HEIGHT = 168;
 
-/** Lets a text area grow with its content. Call the answer after changing the text by hand. */
+/** Lets a text area grow with its content. Call the returned function after setting `value`. */
 export function autoGrow(area: HTMLTextAreaElement): () => void {
   const mark = () => area.classList.toggle('scrolled', area.scrollTop > 2);
   const refit = () => {
     const parent = area.parentElement;
-    // The box around keeps its height while the text is measured, or a list beside it would lose its place.
+    // Without this, the area's parent would shrink for a moment, and a list beside it would scroll.
     if (parent) parent.style.minHeight = `${parent.offsetHeight}px`;
     area.style.height = '0';
     const borders = area.offsetHeight - area.clientHeight;

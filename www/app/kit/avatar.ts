@@ -6,34 +6,31 @@ import { icon } from './icons';
 
 const characters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
 
-/**
- * A name that begins with two such letters, or a single one. No sign joins them, so the first character needs no search for its
- * end.
- */
+/** Names that begin with one or two of these letters need no `Intl.Segmenter`, which is slow: no combining character can follow. */
 const PLAIN = /^[a-zа-яё](?=[a-zа-яё\s]|$)/i;
 
-/** The first character as a person sees it: an emoji counts as one. */
+/** The first character as a person sees it: a whole emoji, for example. */
 export const firstCharacter = (text: string): string =>
   PLAIN.exec(text)?.[0] ?? characters.segment(text)[Symbol.iterator]().next().value?.segment ?? '';
 
-/** Up to two letters that stand for a name. */
+/** Up to two initials. */
 export function initials(name: string | null | undefined): string {
   const words = String(name ?? '')
     .trim()
-    // A dash or a dot between two words is none.
+    // A lone dash or dot between two words is no word.
     .split(/\s+(?:\p{P}+\s+)?/u, 2)
     .map((word) => word.replace(/^[«„“"(]+(?=.)/, ''));
   return words.map(firstCharacter).join('').toUpperCase() || '?';
 }
 
 interface AvatarOptions {
-  /** Missing where nobody's presence shows. */
+  /** Missing where presence isn't shown. */
   online?: boolean;
-  /** A background that shows as a ring around the picture, in the place of a frame. Never one from outside. */
+  /** A CSS background, drawn as a ring around the picture. Never pass a value from outside. */
   ring?: string;
 }
 
-/** The round picture of a user or a chat. */
+/** The round picture of a user or chat. */
 export function avatar(face: Face, size = 48, { online, ring }: AvatarOptions = {}): Html {
   const picture = mediaUrl(face.avatar);
   const moving = face.avatar_video && !face.saved && settings.animations && !settings.reduceMotion && size >= (settings.liteMode ? 90 : 36);

@@ -1,15 +1,13 @@
 import { inApp } from '#core/platform';
 
-// In the application itself the native side asks `handleBack`.
+// In the Android app, the native side calls `quorvexBack`.
 const byWatcher = /Android/.test(navigator.userAgent) && !inApp && 'CloseWatcher' in window;
 const byHistory = !inApp && !byWatcher;
 
-/** What stands over the whole application answers every step back while it is there, whatever opens beneath it. */
+/** The back steps of open gates. While there are any, every back gesture goes to the last one. */
 export const gateSteps: (() => void)[] = [];
 
-/**
- * Runs a step back when the browser's back button, or the phone's gesture, comes while the layer is open: it would leave the page otherwise.
- */
+/** Runs `step` for the browser's back button or the phone's gesture while a layer is open. Otherwise the gesture would leave the page. */
 export function onBackGesture(step: () => void, signal: AbortSignal): void {
   if (signal.aborted) return;
   if (byWatcher) watch(step, signal);
@@ -20,7 +18,7 @@ let stepping = false;
 
 function watch(step: () => void, signal: AbortSignal): void {
   new CloseWatcher({ signal }).onclose = () => {
-    // The browser asks layers that opened without a touch in between all at once, topmost first.
+    // Chrome closes all layers that were opened without a touch in between at once, topmost first. Only the first counts.
     if (!stepping) {
       stepping = true;
       setTimeout(() => {
@@ -28,20 +26,20 @@ function watch(step: () => void, signal: AbortSignal): void {
       });
       (gateSteps.at(-1) ?? step)();
     }
-    // A watcher tells of one gesture only, and the layer may have stayed.
+    // A `CloseWatcher` reports one gesture, and the layer may still be open.
     if (!signal.aborted) watch(step, signal);
   };
 }
 
 /*
- * Where there are no watchers, every open layer has an entry in the browser's history, and going back from one closes the
- * layer on top. A layer that closes in another way leaves its entry to the next one that opens: taking it back would take
- * time, in which the next one may have opened. With no layer left, going back passes all those entries at once.
+ * Without `CloseWatcher`, every open layer has an entry in the browser's history, and going back closes the top layer. If a layer closes
+ * in another way, its entry stays for the next layer: `history.back()` is slow, and the next layer may open meanwhile. Without any layer,
+ * going back skips all entries that are left.
  */
 
 const layers: (() => void)[] = [];
 
-/** How many entries lie between the page as it was loaded and the present one. They outlast a reload. */
+/** How many entries lie between the loaded page and the present one. They survive a reload. */
 const depthOf = (state: unknown): number => Number((state as { layers?: number } | null)?.layers) || 0;
 let depth = depthOf(history.state);
 const markEntry = (): void => history.replaceState({ layers: depth }, '');
@@ -56,17 +54,17 @@ function addEntry(step: () => void, signal: AbortSignal): void {
   fillHistory();
 }
 
-/** Whether the page is on its way back by itself. */
+/** Set while the page itself goes back. */
 let returning = false;
 
 /**
- * To be called for a layer with a frame in it. Pages that were visited there have entries of their own, which outlive the frame:
- * going back to one would do nothing. So when the layer closes, its own entry is left at once, and these with it.
+ * Call this for a layer with a frame. Pages visited in the frame have history entries of their own, which outlive it, and going back to
+ * one would do nothing. So when the layer closes, the page leaves its entry and these at once.
  */
 export function forgetVisited(signal: AbortSignal): void {
   if (!byHistory || !('navigation' in window)) return;
   signal.addEventListener('abort', () => {
-    // Only the browser knows how many there are, and the page's own entries can be named.
+    // Only the browser knows how many entries the frame has added, but the page's own entry is known by its key.
     const entry = navigation.entries()[(navigation.currentEntry?.index ?? 0) - Math.max(depth - layers.length, 0)];
     if (!entry || entry === navigation.currentEntry) return;
     returning = true;
@@ -76,7 +74,7 @@ export function forgetVisited(signal: AbortSignal): void {
   });
 }
 
-/** The browser has moved the page aside already: moving it once more would show it twice. */
+/** The browser has already animated the gesture. */
 function withoutMovement(run: () => void): void {
   const { classList } = document.documentElement;
   const still = classList.contains('no-anim');
@@ -89,13 +87,13 @@ if (byHistory) {
   markEntry();
   addEventListener('popstate', (event) => {
     const before = depth;
-    // Somebody has opened another address of this page, which is no step back. The next layer takes the entry over.
+    // The user has opened another address of this page. Its entry serves the next layer.
     if (!event.state && location.hash) {
       depth++;
       return markEntry();
     }
     depth = depthOf(event.state);
-    // These steps were the application's own. Layers that have opened meanwhile stay.
+    // The page itself went back. Layers opened meanwhile stay.
     if (returning) {
       returning = false;
       return fillHistory();
@@ -105,7 +103,7 @@ if (byHistory) {
     if (!top) return history.go(-depth - 1);
     if (event.hasUAVisualTransition) withoutMovement(top);
     else top();
-    // The layer may have stayed.
+    // The layer may still be open.
     fillHistory();
   });
 }

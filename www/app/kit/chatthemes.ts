@@ -3,10 +3,10 @@ import { LOGO_PATH } from './logo';
 export interface ChatTheme {
   name: string;
   emoji: string;
-  /** `#rrggbb`, and the same as "r,g,b" for where it needs an opacity. */
+  /** `#rrggbb`, and `rgb` as "r,g,b" for colours with an opacity. */
   accent: string;
   rgb: string;
-  /** Backgrounds of the conversation, ready for a style. */
+  /** Backgrounds of the conversation, as CSS. */
   light: string;
   dark: string;
 }
@@ -19,7 +19,7 @@ const tile = (colour: string): string => {
 const sloped = (pattern: string, from: string, middle: string, to: string): string =>
   `${tile(pattern)}, linear-gradient(160deg, ${from}, ${middle} 55%, ${to})`;
 
-/** The colour themes that a chat can carry, in the order of the picker. */
+/** The colour themes of chats, in the order of the picker. */
 export const CHAT_THEMES: Readonly<Record<string, ChatTheme>> = {
   ocean: {
     name: 'Океан',
@@ -87,6 +87,6 @@ export const CHAT_THEMES: Readonly<Record<string, ChatTheme>> = {
   },
 };
 
-/** The theme of that key; null, like no theme, for a key that the table lacks. */
+/** The theme of a chat, or null if there is none of this name. */
 export const themeFor = (key: string | null | undefined): ChatTheme | null =>
   key && Object.hasOwn(CHAT_THEMES, key) ? CHAT_THEMES[key] : null;

@@ -6,11 +6,11 @@ import { haptic } from './touch';
 export interface Choice {
   value: string;
   label: string | Html;
-  /** What a screen reader says in place of a sign. */
+  /** For screen readers, where the label is a sign. */
   title?: string;
 }
 
-/** A choice of a few, side by side, with a mark that slides under the chosen one. `choices` makes it answer. */
+/** A few choices side by side, with a mark that slides under the chosen one. Needs `choices`. */
 export const segmented = (label: string, list: readonly Choice[], chosen?: string): Html => html`
   <div class="segmented" role="radiogroup" aria-label="${label}">
     <i class="slide-mark"></i>${list.map(
@@ -23,23 +23,21 @@ const KEYS: Record<string, number> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1
 
 export interface Choices {
   readonly value: string | undefined;
-  /** Marks another one as chosen; nobody is told. */
+  /** Marks a choice without calling `onChoose`. */
   choose(value: string): void;
 }
 
 const groups = new WeakMap<HTMLElement, Choices>();
-/** Ends what listens in a group. */
 const lives = new WeakMap<HTMLElement, AbortController>();
 
-/** After so many ms on a choice, the arrows have only passed the ones before it. */
+/** While the arrow keys move on within this time (ms), the choices passed aren't reported. */
 const SETTLED = 500;
 
-/** The choices to which an element in their group belongs. */
 export const choicesOf = (element: HTMLElement): Choices | undefined => groups.get(element.closest<HTMLElement>('[role="radiogroup"]')!);
 
 /**
- * Makes a group answer of which one is chosen: radio rows, segments, chips, tabs. Taps and arrow keys choose; what the arrows
- * only pass isn't told. The elements carry their role and `data-value`; they may be drawn again later.
+ * Makes a group of radio rows, segments, chips or tabs work: taps and arrow keys choose. Each choice needs a role and `data-value`. They
+ * may be drawn again later.
  */
 export function choices(group: HTMLElement, onChoose: (value: string, element: HTMLElement) => void): Choices {
   lives.get(group)?.abort();
@@ -66,12 +64,12 @@ export function choices(group: HTMLElement, onChoose: (value: string, element: H
       if (other.role === 'tab') other.ariaSelected = String(on);
       else other.ariaChecked = String(on);
       other.classList.toggle('active', on);
-      // The group is one stop of the Tab key.
+      // The Tab key stops at one choice only.
       other.tabIndex = on || (!element && other === list[0]) ? 0 : -1;
     }
     placeMark(slide);
   };
-  /** What was chosen before the arrows moved on, and where they are. */
+  /** The choice before the arrow keys began to move, and the present one. */
   let passing: { from?: HTMLElement; to: HTMLElement } | undefined;
   const settle = debounce(SETTLED, () => {
     const { from, to } = passing!;
@@ -112,7 +110,7 @@ export function choices(group: HTMLElement, onChoose: (value: string, element: H
     },
     { signal },
   );
-  // Fonts that arrive, another label and a turned phone move what lies under the mark.
+  // Loaded fonts, new labels and a turned phone move the chosen element.
   const sizes = new ResizeObserver(() => placeMark(false));
   sizes.observe(group);
   signal.addEventListener('abort', () => {

@@ -1,14 +1,14 @@
 import { toast } from './toast';
 
-/** Copies the text and says so; answers whether it did. */
-export async function copyText(text: string, said = 'Скопировано'): Promise<boolean> {
+/** Copies a text and shows a toast. Returns whether it worked. */
+export async function copyText(text: string, notice = 'Скопировано'): Promise<boolean> {
   const copied = await writeClipboard(text).catch(() => copyByHand(text));
-  if (copied) toast(said);
+  if (copied) toast(notice);
   return copied;
 }
 
 async function writeClipboard(text: string): Promise<boolean> {
-  // Plain-http pages have no clipboard: this throws there.
+  // Throws on pages over plain http, which have no clipboard.
   await navigator.clipboard.writeText(text);
   return true;
 }

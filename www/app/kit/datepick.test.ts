@@ -17,7 +17,7 @@ test.each([
   ['', ''],
 ])('%j reads "%s"', (value, text) => {
   expect(birthField(value).textContent).toContain(text || 'Не указана');
-  // What the field doesn't show must not be sent either.
+  // The form must not send a value that the field doesn't show.
   expect(birthField(value).value).toBe(text && value);
 });
 

@@ -7,7 +7,6 @@ import { haptic } from './touch';
 const YOUNGEST = 6;
 const OLDEST = 100;
 
-/** Dates travel as "YYYY-MM-DD"; anything else is no date. */
 function parse(value: string): Day | null {
   const [year, month, day] = (/^(\d{4})-(\d\d)-(\d\d)$/.exec(value) ?? []).slice(1).map(Number);
   return month >= 1 && month <= 12 && day >= 1 && day <= daysIn(year, month) ? { year, month, day } : null;
@@ -23,7 +22,7 @@ export interface DateField extends HTMLElement {
   show(value: string): void;
 }
 
-/** A form field for a date of birth; whoever sends the form reads its `value`. */
+/** A form field for a date of birth, with its `value`. */
 export function birthField(start = '', { label = 'Дата рождения', optional = true } = {}): DateField {
   const field = h<DateField>(html`<div class="date-field"></div>`);
   const set = (value: string) => {
@@ -58,7 +57,7 @@ export function birthField(start = '', { label = 'Дата рождения', op
   return field;
 }
 
-/** Asks for a date of birth; null when the sheet is closed without one. */
+/** Asks for a date of birth. Null when the user closes the sheet. */
 export async function pickDate(start = ''): Promise<string | null> {
   const newest = new Date().getFullYear() - YOUNGEST;
   const years = Array.from({ length: OLDEST - YOUNGEST + 1 }, (_, i) => newest - i);

@@ -8,7 +8,7 @@ const MONTH_NAMES = ['Январь', 'Февраль', 'Март', 'Апрель
 
 export interface Day {
   year: number;
-  /** 1 to 12. */
+  /** From 1 to 12. */
   month: number;
   day: number;
   hour?: number;
@@ -28,17 +28,16 @@ const padded = (count: number): string[] => Array.from({ length: count }, (_, i)
 interface Options {
   title: string;
   start: Day;
-  /** The years on offer, in their order. */
+  /** The years to choose from, in this order. */
   years: readonly number[];
-  /** Asks for the hour and the minute as well. */
+  /** Also asks for hour and minute. */
   time?: boolean;
   /** The small line under the chosen date. */
   note(chosen: Day): string;
-  /** Whether the date may be chosen. */
   accept?(chosen: Day): boolean;
 }
 
-/** Asks for a date with wheels; null when the sheet is closed without one. */
+/** Asks for a date with wheels. Null when the user closes the sheet. */
 export function askDate({ title, start, years, time, note, accept }: Options): Promise<Day | null> {
   return new Promise((resolve) => {
     const date = { ...start };

@@ -1,13 +1,13 @@
 import { type Toast, toast } from './toast';
 
-/** As long as a timer can wait. */
+/** The longest time that `setTimeout` takes, in ms. */
 const NO_END = 2 ** 31 - 1;
 
-/** Says what goes on for as long as it does. `say` changes the words, for what counts up. */
-export async function during<T>(text: string, work: (say: Toast['say']) => Promise<T>): Promise<T> {
+/** Shows a toast while the work goes on. `update` changes its text. */
+export async function during<T>(text: string, work: (update: Toast['update']) => Promise<T>): Promise<T> {
   const line = toast(text, NO_END);
   try {
-    return await work(line.say);
+    return await work(line.update);
   } finally {
     line();
   }

@@ -18,7 +18,7 @@ test('signs of markup reach neither the glyph nor the address', () => {
   expect($('img', box)!.dataset.ae).toBe(emojiUrl('👍'));
 });
 
-/** A picture that the test page can load, in place of the service's. */
+/** A picture that loads without the service. */
 const drawn = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>';
 const box = (address: string) => h(html`<span class="ae"><b>👍</b><img alt="" data-ae="${address}"></span>`);
 

@@ -65,7 +65,7 @@ test('a photo taken sideways stands upright', async () => {
     pen.fillStyle = '#00f';
     pen.fillRect(300, 0, 100, 200);
   });
-  // The camera's note: the top of the scene is at the left edge.
+  // An EXIF orientation of 6: the top of the scene is at the right edge.
   const exif = [
     0xff, 0xe1, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0,
   ];

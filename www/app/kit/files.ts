@@ -3,7 +3,7 @@ import { ApiError } from '#core/api';
 import { isCommon, isMoving } from '#core/cameranotes';
 import { toast } from './toast';
 
-/** Lets the user pick files. A picker closed without a choice gives an empty list. */
+/** Lets the user pick files. The list is empty when they cancel. */
 export function pickFiles(accept = '*/*', multiple = false, capture?: 'user' | 'environment'): Promise<File[]> {
   return new Promise((resolve) => {
     const input = document.createElement('input');
@@ -20,7 +20,7 @@ export function pickFiles(accept = '*/*', multiple = false, capture?: 'user' | '
   });
 }
 
-/** The file as an address that holds all of it. */
+/** The file as a `data:` address. */
 export function dataAddress(file: Blob): Promise<string> {
   const reader = new FileReader();
   return new Promise((done, fail) => {
@@ -36,7 +36,7 @@ export interface Picture {
   h: number;
 }
 
-/** Loads the picture without decoding it: enough to know its size as it will be shown. */
+/** Loads a picture without decoding it, which is enough for its size. */
 export function loadPicture(address: string): Promise<HTMLImageElement> {
   return new Promise((resolve, reject) => {
     const image = new Image();
@@ -46,7 +46,7 @@ export function loadPicture(address: string): Promise<HTMLImageElement> {
   });
 }
 
-/** A file may be gone or changed by the time it is needed, and a dropped folder only looks like one. */
+/** False for files that are gone or changed, and for dropped folders. */
 export const isReadable = (file: Blob): Promise<boolean> =>
   file
     .slice(0, 1)
@@ -56,7 +56,6 @@ export const isReadable = (file: Blob): Promise<boolean> =>
       () => false,
     );
 
-/** Whether the browser can show the file as a picture. */
 export async function isPicture(file: Blob): Promise<boolean> {
   const address = URL.createObjectURL(file);
   const shown = await loadPicture(address).then(
@@ -67,14 +66,11 @@ export async function isPicture(file: Blob): Promise<boolean> {
   return shown;
 }
 
-/**
- * A picture that the browser can't show would be an empty box for whoever gets it: it goes as a file. The user learns it, unless
- * they want that for all of them.
- */
+/** Turns pictures that this browser can't show into plain files: others would see an empty box. The user is told, unless `quietly`. */
 export async function asSeen(files: readonly File[], quietly = false): Promise<File[]> {
   const seen = await Promise.all(
     files.map(async (file) => {
-      // Some systems give photos of phones (HEIC) no type.
+      // Some systems give HEIC photos no type.
       const isPhoto = file.type.startsWith('image/') || /\.hei[cf]$/i.test(file.name);
       return !isPhoto || (await isPicture(file)) ? file : new File([file], file.name, { lastModified: file.lastModified });
     }),
@@ -85,11 +81,14 @@ export async function asSeen(files: readonly File[], quietly = false): Promise<F
   return seen;
 }
 
-/** What the canvas of a phone takes: pixels in all, and on one side. */
+/** The largest canvas of phones: pixels in all, and on one side. */
 const MOST_PIXELS = 2 ** 24;
 const LONGEST = 2 ** 14;
 
-/** The size at which a picture goes out. Of a long strip, such as a screenshot of a whole page, the width counts: it is to be read. */
+/**
+ * The size at which a picture is sent. For long strips, as screenshots of a whole page, `max` applies to the width, so that they stay
+ * readable.
+ */
 function smallSize(width: number, height: number, max: number): [w: number, h: number] {
   const [short, long] = [width, height].sort((a, b) => a - b);
   const readable = Math.max(max / long, (max * 9) / 16 / short);
@@ -97,7 +96,7 @@ function smallSize(width: number, height: number, max: number): [w: number, h: n
   return [Math.max(1, Math.round(width * factor)), Math.max(1, Math.round(height * factor))];
 }
 
-/** Makes a picture small enough to send. A moving one passes as it is, and so does what can't be drawn, with a size of 0 × 0. */
+/** Makes a picture small enough to send. Animated pictures stay as they are. What can't be drawn does too, with a size of 0 × 0. */
 export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<Picture> {
   const address = URL.createObjectURL(file);
   try {
@@ -106,7 +105,8 @@ export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<P
     const isStill = file.type.startsWith('image/') && file.type !== 'image/gif' && !(await isMoving(file));
     if (!isStill) return { blob: file, w: naturalWidth, h: naturalHeight };
     const [w, h] = smallSize(naturalWidth, naturalHeight, max);
-    // From the file itself, the browser decodes and shrinks beside the page; drawings and damaged pictures it takes from the element alone.
+    // From the file, the browser decodes and shrinks outside the main thread. SVG and damaged pictures work only through the `img`
+    // element.
     const small = await createImageBitmap(file, { resizeWidth: w, resizeHeight: h, resizeQuality: 'high' }).catch(() => null);
     const canvas = new OffscreenCanvas(w, h);
     const pen = canvas.getContext('2d')!;
@@ -115,7 +115,7 @@ export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<P
     pen.drawImage(small ?? image, 0, 0, w, h);
     small?.close();
     const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: q });
-    // A photo of a kind that not every browser shows, or a drawing, goes as JPEG even if that is larger.
+    // Drawings and photos of rarer formats are sent as JPEG even if that is larger, since not every browser shows them.
     return { blob: blob.size < file.size || !(await isCommon(file)) ? blob : file, w, h };
   } catch {
     return { blob: file, w: 0, h: 0 };
@@ -124,7 +124,7 @@ export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<P
   }
 }
 
-/** Makes a picture smaller that others will see. One that the browser can't open would be broken for them too. */
+/** Makes a picture smaller. Throws when the browser can't open it, since others couldn't either. */
 export async function shrinkPicture(file: Blob, max: number, q?: number): Promise<Blob> {
   const { blob, w } = await compressImage(file, max, q);
   if (!w) throw new ApiError('Эту картинку не удалось открыть');
@@ -137,7 +137,7 @@ export interface VideoMeta {
   duration: number;
 }
 
-/** What the file tells of itself; zeros when it is no video. */
+/** Size and length of a video; zeros when the file is none. */
 export function videoMeta(file: Blob): Promise<VideoMeta> {
   return new Promise((resolve) => {
     const video = document.createElement('video');
@@ -156,7 +156,7 @@ export function videoMeta(file: Blob): Promise<VideoMeta> {
   });
 }
 
-/** The size at which a GIF or film shows. One that the browser can't open would be an empty place for others, too. */
+/** The size at which a GIF or film is shown. Throws when the browser can't open it, since others couldn't either. */
 export async function movingSize(file: File): Promise<Pick<VideoMeta, 'w' | 'h'>> {
   const { w, h } = await (file.type.startsWith('video/') ? videoMeta(file) : compressImage(file));
   if (!w) throw new ApiError('Этот файл не удалось открыть');

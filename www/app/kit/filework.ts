@@ -5,24 +5,24 @@ import { showError } from './actions';
 import { during } from './during';
 import { wouldLose } from './loss';
 
-/** A file that waits for its turn. The service takes its key once: nobody knows whether a request without an answer has arrived. */
+/** A file that waits for its turn. The service accepts each key once, so an unanswered request can be repeated. */
 type Waiting<T> = T & { file: File; key: string };
 
 interface Options<T> {
-  /** Brings one file to the service, and says what it is for. */
+  /** Sends one file to the service. */
   add(waiting: Waiting<T>): Promise<unknown>;
-  /** What is said meanwhile, of so many files. */
+  /** The text of the toast while it works. */
   going(count: number): string;
-  /** Hears how many were added, if any were. */
+  /** Called with the number of added files, unless it is 0. */
   done(count: number): void;
 }
 
 /**
- * Work that many files need, one after the other. It lies on the device until all are through, and goes on after a reload
- * (`goOnWith`). One that fails keeps none of the others away.
+ * Sends many files one after another. They lie on the device until all are through, and go on after a reload (`goOnWith`). A failed file
+ * doesn't stop the others.
  */
 export function fileWork<T extends object>(name: string, { add, going, done }: Options<T>) {
-  /** By name, size, time and purpose, the keys of files that aren't there yet: the same one may be chosen again after an error. */
+  /** The keys of unsent files, by name, size, time and purpose: after an error, the user may choose the same file again. */
   const keys = new Map<string, string>();
   const markOf = ({ file, key: _, ...what }: Waiting<T>): string => JSON.stringify([file.name, file.size, file.lastModified, what]);
   const placeOf = ({ key }: Waiting<T>): string => `${name} ${key}`;
@@ -36,7 +36,7 @@ export function fileWork<T extends object>(name: string, { add, going, done }: O
           added++;
         } catch (error) {
           showError(error);
-          // Without an answer it stays for the next visit, or until it is chosen again.
+          // Without an answer, the file stays for the next visit, or until the user chooses it again.
           if (error instanceof ApiError && isUnanswered(error)) continue;
         }
         keys.delete(markOf(one));
@@ -47,11 +47,11 @@ export function fileWork<T extends object>(name: string, { add, going, done }: O
     if (added) done(added);
     return added;
   };
-  /** One tab at a time is at it, and what it has done is nothing for the others. */
+  /** Two tabs that resume at once must not send the same files. */
   const alone = <R>(run: () => Promise<R>): Promise<R> => inOneTab(name, run);
 
   return {
-    /** Takes these files, which the user has just chosen for `what`. Answers how many were added. */
+    /** Sends files that the user has just chosen. Returns how many were added. */
     async take(files: readonly File[], what: T): Promise<number> {
       const waiting = files.map((file) => {
         const one: Waiting<T> = { ...what, file, key: '' };
@@ -72,14 +72,14 @@ export function fileWork<T extends object>(name: string, { add, going, done }: O
       }
     },
 
-    /** Goes on with what an earlier visit had no time for. */
+    /** Goes on with the files of an earlier visit. */
     resume: (): Promise<unknown> =>
       alone(async () => {
         const waiting: Waiting<T>[] = [];
         for (const place of begunNames(`${name} `)) {
           const [one] = await heldBegun<Waiting<T>>(place);
           if (one) waiting.push(one);
-          // The device had no room for it.
+          // There was no room for the file, so only its name is left.
           else await holdBegun(place, [], 0);
         }
         if (waiting.length) await addAll(waiting);

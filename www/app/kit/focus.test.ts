@@ -12,7 +12,7 @@ const person = (name: string, act = 'accept') =>
 let app: HTMLElement;
 const draw = (...rows: Html[]) => fill($('.list', app)!, html`${rows}`);
 const focused = () => document.activeElement as HTMLElement;
-/** The name of the row that has the focus, and what is focused there. */
+/** The row with the focus, and the button in it. */
 const place = () => [focused().closest<HTMLElement>('.item')?.dataset.id, focused().dataset.act];
 
 beforeEach(() => {
@@ -65,7 +65,6 @@ test('a button that goes leaves the focus with its row, whatever the row is call
   $('[data-act="whole"]', app)!.focus();
   $('[data-act="whole"]', app)!.remove();
   await expect.poll(() => focused().ariaLabel).toBe('Запись');
-  // The row is drawn again, with what has changed.
   redraw($('.list', app)!, html`<article aria-label="Запись Сони"><p>Вся запись</p></article>`);
   expect(focused().ariaLabel).toBe('Запись Сони');
 });

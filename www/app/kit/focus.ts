@@ -1,35 +1,35 @@
 /*
- * Where the thing with the focus goes, the focus goes to what stands for it: the same thing where it was built anew, its like in
- * the next row, or else the part of the screen that it was in. It never goes to something that acts differently: whoever presses
- * Enter once more would set that off without having heard of it.
+ * When the focused element leaves the page, its successor gets the focus: the same thing where it was drawn anew, the same kind of button
+ * in the next row, or else the part of the screen around it. Never a button that does something else: somebody who presses Enter twice
+ * would set that off unawares.
  */
 
 import { $$ } from './html';
 
-/** What Tab may lead to. */
+/** Elements that Tab can reach. */
 export const FOCUSABLE =
   ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, iframe, [tabindex]):not([tabindex="-1"])';
 
-/** Whether somebody writes or chooses there. Nothing takes the focus from such a place but what they ask for. */
+/** Whether the user types or chooses there. Nothing may take the focus from such a field unasked. */
 export const isField = (element: Element | null): boolean => !!element?.matches('input, textarea, select, [contenteditable]');
 
-/** The parts of the screen in which one goes on. The place of a conversation, while none is open, holds nothing to go on with. */
+/** The parts of the screen that can have the focus as a whole. An empty conversation column can't. */
 const PARTS = '[role="dialog"], .page, .side-panel, .tab, [role="tabpanel"], #app > section:not(.desk-empty)';
 
-/** What stands for one thing, with its buttons: from there, Tab goes on to the others. */
+/** Elements that stand for one thing with its buttons, such as a row. From there, Tab goes on to the buttons. */
 const WHOLES = 'article, .item, [data-id], [role="group"], .composer';
 
 let byKeys = false;
 addEventListener('pointerdown', () => (byKeys = false), { capture: true, passive: true });
 addEventListener('keydown', () => (byKeys = true), { capture: true });
-// Screen readers press without a pointer, and without a key of which the page hears. A label presses its field in the same way.
+// Screen readers click without a pointer, and without a key event. So does a label for its field, which doesn't count.
 const pressedByReader = ({ isTrusted, detail, target }: MouseEvent) => isTrusted && !detail && !(target instanceof HTMLInputElement);
 addEventListener('click', (event) => pressedByReader(event) && (byKeys = true), { capture: true });
 
-/** Whether the last press came from a key or a screen reader: such a user goes on from where the focus is. */
+/** Whether the last press came from a key or a screen reader. Such a user needs the focus to stay where they are. */
 export const goesByKeys = (): boolean => byKeys;
 
-/** A key that is still held down has done its work: whatever gets the focus now isn't meant to be pressed by it. */
+/** Ignores the key that is held down at this moment, so that it doesn't press what gets the focus next. */
 export function spareHeldKey(): void {
   const life = new AbortController();
   const options = { capture: true, signal: life.signal };
@@ -42,7 +42,7 @@ export function spareHeldKey(): void {
   addEventListener('keyup', () => life.abort(), options);
 }
 
-/** Tab goes round inside the panel. */
+/** Keeps Tab inside the panel. */
 export function keepTab(panel: HTMLElement, event: KeyboardEvent): void {
   if (event.key !== 'Tab') return;
   const stops = $$(FOCUSABLE, panel).filter((element) => element.checkVisibility({ visibilityProperty: true }));
@@ -53,7 +53,10 @@ export function keepTab(panel: HTMLElement, event: KeyboardEvent): void {
   (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
 }
 
-/** Buttons that had the focus when they were switched off to wait for their answer. It is still theirs while nobody else has it. */
+/**
+ * Buttons that lost the focus because they were disabled while they wait for an answer. They get it back, unless something else has it by
+ * then.
+ */
 export const awaiting = new Set<HTMLElement>();
 
 const isUsable = (element: Element): boolean =>
@@ -61,14 +64,14 @@ const isUsable = (element: Element): boolean =>
   element.checkVisibility({ visibilityProperty: true }) &&
   !element.matches(':disabled, :is([inert], [aria-hidden="true"]), :is([inert], [aria-hidden="true"]) *');
 
-/** The row or the part of the screen around an element, or what is in front of the user by now. */
+/** The row or part of the screen around an element, or the topmost part when the element is gone. */
 function partOf(element: Element | null): HTMLElement | undefined {
   const around = element?.isConnected && element.closest<HTMLElement>(`${WHOLES}, ${PARTS}`);
   if (!around) return $$(PARTS).findLast(isUsable);
   return isUsable(around) ? around : partOf(around.parentElement);
 }
 
-/** Puts the focus on an element, or on the part of the screen around it where it is out of use. */
+/** Focuses an element, or the part of the screen around it if the element can't be used. */
 export function giveFocus(element: HTMLElement | null): void {
   const target = element && isUsable(element) ? element : partOf(element);
   if (!target) return;
@@ -77,21 +80,20 @@ export function giveFocus(element: HTMLElement | null): void {
   spareHeldKey();
 }
 
-/** What an element does tells it from those beside it; those that only have a place in a row, or nothing but words, are known by what they say. */
+/** Identifies a button among those beside it: by its data attributes, or by its text when it has no `data-act`, or only `data-at`. */
 export const nameOf = (one: HTMLElement): string =>
   JSON.stringify([one.dataset, one.getAttribute('href'), (!one.dataset.act || one.dataset.at) && one.textContent]);
 
 const rowOf = (one: Element): string | undefined => one.closest<HTMLElement>('[data-id]')?.dataset.id;
 
 interface Departure {
-  /** The element itself, or what was around it when that left in its turn. */
+  /** The element, or the one around it that was removed later. */
   node: Node;
-  /** What left together with it. */
+  /** What was removed together with it. */
   piece: Node;
   change: MutationRecord;
 }
 
-/** How a node left the page. */
 function departure(node: Node, changes: readonly MutationRecord[]): Departure | undefined {
   let piece = node;
   while (piece.parentNode) piece = piece.parentNode;
@@ -101,13 +103,13 @@ function departure(node: Node, changes: readonly MutationRecord[]): Departure | 
 
 const along = (node: Node | null, way: 'nextSibling' | 'previousSibling'): Node[] => (node ? [node, ...along(node[way], way)] : []);
 
-/** What stood beside a node, and then beside its row: at each step what followed it, then what came before. */
+/** What was beside a removed node, and then beside its row: first what followed, then what came before. */
 function neighbours(node: Node, piece: Node, change: MutationRecord): Node[] {
   if (node !== piece)
     return [
       ...along(node.nextSibling, 'nextSibling'),
       ...along(node.previousSibling, 'previousSibling'),
-      // It may have left its piece before that left the page.
+      // The node may have been removed from `piece` before that left the page.
       ...(node.parentNode ? neighbours(node.parentNode, piece, change) : []),
     ];
   const gone = [...change.removedNodes] as Node[];
@@ -121,7 +123,7 @@ function neighbours(node: Node, piece: Node, change: MutationRecord): Node[] {
   ];
 }
 
-/** What stands for an element that has left the page. */
+/** The successor of an element that has left the page. */
 function heir(element: HTMLElement, changes: readonly MutationRecord[]): HTMLElement | undefined {
   const left = departure(element, changes);
   if (!left) return undefined;
@@ -134,7 +136,7 @@ function heir(element: HTMLElement, changes: readonly MutationRecord[]): HTMLEle
   const row = rowOf(element);
   const same = all(target).find((one) => nameOf(one) === nameOf(element) && rowOf(one) === row) ?? rowNow(row);
   if (same) return same;
-  // Without a name it may do anything, unless it is a whole, as a message is.
+  // A button without `data-act` may do anything, so it has no equal in other rows. Groups have.
   const isAlike = (one: HTMLElement) =>
     (act || id || one.matches('[role="group"]')) &&
     one.dataset.act === act &&
@@ -147,7 +149,7 @@ function heir(element: HTMLElement, changes: readonly MutationRecord[]): HTMLEle
     const like = all(there).find(isAlike);
     if (like) return like;
   }
-  // No other row has such a button: the next one has the focus as a whole.
+  // No other row has such a button, so the next row itself gets the focus.
   const whole = element.closest<HTMLElement>(WHOLES);
   const isRow = (one: HTMLElement) => one.classList[0] === whole?.classList[0];
   if (whole && whole !== element && !whole.isConnected)
@@ -162,7 +164,7 @@ interface Followed {
   at: HTMLElement | null;
 }
 
-/** What had the focus last. */
+/** The element that had the focus last. */
 const focus: Followed = { at: null };
 const followed = new Set([focus]);
 
@@ -174,7 +176,7 @@ function settle(changes: readonly MutationRecord[]): void {
 
 const watcher = new MutationObserver(settle);
 
-/** Gives the focus on at once, where a change must not wait for the end of its turn. */
+/** Passes the focus on at once, without waiting for the `MutationObserver`. */
 export const passFocus = (): void => settle(watcher.takeRecords());
 
 watcher.observe(document.documentElement, { childList: true, subtree: true });
@@ -193,7 +195,7 @@ addEventListener(
     if (relatedTarget || left !== focus.at) return;
     requestAnimationFrame(() => {
       if (document.activeElement !== document.body || focus.at !== left || awaiting.has(left)) return;
-      // Whoever clicks beside everything wants no focus.
+      // Whoever clicks on an empty place wants no focus.
       if (isUsable(left)) focus.at = null;
       else giveFocus(left);
     });
@@ -201,7 +203,7 @@ addEventListener(
   { capture: true },
 );
 
-/** Tells what stands for an element by now, until the signal fires. */
+/** Keeps track of an element: the returned function gives it, or its successor, until the signal fires. */
 export function follow(element: HTMLElement | null, signal: AbortSignal): () => HTMLElement | null {
   const one: Followed = { at: element === document.body ? null : element };
   followed.add(one);
@@ -212,7 +214,7 @@ export function follow(element: HTMLElement | null, signal: AbortSignal): () => 
   };
 }
 
-/** Who has the focus, or waits for it to come back while what is around has it. */
+/** The focused element, or the disabled button that waits to get the focus back. */
 export function focusedNow(): HTMLElement | null {
   const at = document.activeElement as HTMLElement | null;
   return [...awaiting].findLast((one) => at?.contains(one)) ?? at;

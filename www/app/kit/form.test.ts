@@ -42,7 +42,7 @@ test('a refusal stands beneath its field until that changes, and a form is sent 
   await vi.waitFor(() => expect(refusals()).toEqual(['Имя занято']));
   expect([button.disabled, site.value, form.elements.namedItem('name')]).toEqual([false, 'anna', $('[aria-invalid]', form)]);
 
-  // What isn't said of one field may be wrong about any.
+  // A refusal without a field disappears as soon as any field changes.
   button.click();
   answer!.fail(new ApiError('Это имя уже занято', 409));
   await vi.waitFor(() => expect(refusals()).toEqual(['Это имя уже занято']));

@@ -6,19 +6,17 @@ import { icon } from './icons';
 interface FieldOptions {
   value?: string | number | null;
   type?: 'text' | 'password' | 'email' | 'tel' | 'url' | 'datetime-local';
-  /** The most characters that fit. */
   max?: number;
-  /** A box of several lines. */
   lines?: boolean;
   autocomplete?: string;
-  /** For names, codes and addresses: no capital letters, no spelling. */
+  /** For names, codes and addresses: no capital letters, no spell check. */
   plain?: boolean;
   inputmode?: string;
-  /** What to know beforehand, beneath the field. */
+  /** A note beneath the field. */
   hint?: string;
 }
 
-/** A field of a form. What is wrong with it will stand beneath it. */
+/** A field of a form. `refuse` shows errors beneath it. */
 export function field(name: string, label: string, options: FieldOptions = {}): Html {
   const { value, type = 'text', max, lines, autocomplete = 'off', plain, inputmode, hint } = options;
   const common = html`name="${name}" placeholder=" " autocomplete="${autocomplete}" ${max && html`maxlength="${max}"`}
@@ -27,7 +25,6 @@ export function field(name: string, label: string, options: FieldOptions = {}): 
   return html`<div class="field-box"><label class="field">${input}<span class="field-name">${label}</span></label>${hint && html`<p class="hint">${hint}</p>`}</div>`;
 }
 
-/** A field whose value is one of a few. */
 export const selectField = (name: string, label: string, list: readonly [value: string, label: string][], chosen = ''): Html => html`
   <div class="field-box">
     <label class="field">
@@ -39,8 +36,8 @@ export const selectField = (name: string, label: string, list: readonly [value: 
 let refusals = 0;
 
 /**
- * Says beneath a field of the form what is wrong with it, until it changes; without a field, above the button. It is heard once:
- * by itself, or with the field that gets the focus next.
+ * Shows an error beneath a field until the field changes, or above the button without one. Screen readers read it once: at once, or when
+ * the field gets the focus.
  */
 export function refuse(form: HTMLFormElement, name: string | null, message: string): void {
   const text = h(html`<p class="hint error" id="refusal-${++refusals}">${message}</p>`);
@@ -51,9 +48,9 @@ export function refuse(form: HTMLFormElement, name: string | null, message: stri
     const button = $('.btn.primary', form);
     if (button) button.before(text);
     else form.append(text);
-    // The button may stand outside, in a foot that is always in sight.
+    // The button may be in a foot outside the scrolling part.
     text.scrollIntoView({ block: 'nearest' });
-    // Nobody knows which field it is about: whichever changes, it may not hold any longer.
+    // The error may be about any field, so it goes as soon as one changes.
     form.addEventListener('input', () => text.remove(), { once: true });
     return;
   }
@@ -64,7 +61,7 @@ export function refuse(form: HTMLFormElement, name: string | null, message: stri
   input.addEventListener('input', () => accept(form, input), { once: true });
 }
 
-/** Takes the refusals of one field, or of all, away. */
+/** Removes the errors of one field, or of all. */
 function accept(form: HTMLFormElement, input?: HTMLElement): void {
   for (const field of input ? [input] : $$('[aria-invalid]', form)) {
     field.closest('.error')?.classList.remove('error');
@@ -74,15 +71,15 @@ function accept(form: HTMLFormElement, input?: HTMLElement): void {
   if (!input) for (const text of $$('[id^="refusal-"]', form)) text.remove();
 }
 
-/** The values by the names of the fields, trimmed where they aren't secret. */
+/** The values by field name. All but passwords are trimmed. */
 export type Values = Record<string, string>;
 
 interface FormOptions {
-  /** What is wrong, by the name of the field. */
+  /** Errors by field name. */
   check?(values: Values): Record<string, string | false | null | undefined>;
-  /** Sends the form. What the service refuses stands in its words in the form, and what was typed is still there. */
+  /** Sends the form. If it rejects, the form shows the error and keeps what was typed. */
   submit(values: Values): Promise<unknown>;
-  /** The button, where it lies outside the form. */
+  /** For a button outside the form. */
   button?: HTMLElement | null;
 }
 
@@ -95,7 +92,7 @@ export function valuesOf(form: HTMLFormElement): Values {
   return values;
 }
 
-/** Makes a form answer: it checks, sends once, shows that it is busy and says beneath the fields what was refused. */
+/** Makes a form work: it checks the fields, sends once, shows that it is busy, and shows errors beneath the fields. */
 export function bindForm(form: HTMLFormElement, { check, submit, button }: FormOptions): void {
   form.noValidate = true;
   const send = button ?? $('.btn.primary', form);
@@ -119,7 +116,7 @@ export function bindForm(form: HTMLFormElement, { check, submit, button }: FormO
       }
     });
   });
-  // Without a button of its own, a form with several fields leaves Enter unheard.
+  // Browsers submit a form with several fields on Enter only if the button is inside.
   form.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement) || !button) return;
     event.preventDefault();

@@ -5,9 +5,9 @@ export interface Size {
   h: number;
 }
 
-/** What a picture has to fill, and how large it may be in it. */
+/** The picture, its frame, and the range of its scale. */
 export interface Bounds {
-  /** Its size at a scale of 1. */
+  /** At a scale of 1. */
   picture: Size;
   frame: Size;
   least: number;
@@ -17,8 +17,8 @@ export interface Bounds {
 const between = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
 
 /**
- * A picture that is moved and zoomed behind a frame, and leaves no gap there as long as it is large enough. Places count from
- * the frame's centre.
+ * The position and scale of a picture that is moved behind a frame. It leaves no gap in the frame as long as it is large enough.
+ * Coordinates count from the frame's centre.
  */
 export class Framed implements Point {
   scale = 1;
@@ -28,7 +28,7 @@ export class Framed implements Point {
 
   constructor(private readonly bounds: () => Bounds) {}
 
-  /** Puts it back where it may be. */
+  /** Moves the picture back if there is a gap. */
   settle(): void {
     const { picture, frame } = this.bounds();
     const room = { x: Math.max(0, (picture.w * this.scale - frame.w) / 2), y: Math.max(0, (picture.h * this.scale - frame.h) / 2) };
@@ -42,7 +42,7 @@ export class Framed implements Point {
     this.settle();
   }
 
-  /** The part of the picture under the point stays there. */
+  /** Zooms around a point. */
   zoomTo(scale: number, { x, y }: Point = { x: 0, y: 0 }): void {
     const { least, most } = this.bounds();
     const next = between(scale, least, most);
@@ -53,12 +53,12 @@ export class Framed implements Point {
     this.settle();
   }
 
-  /** A finger has come or left. */
+  /** Call when a finger touches or leaves. */
   take({ x, y, span }: Grip): void {
     this.held = { x, y, span, scale: this.scale };
   }
 
-  /** Goes with the fingers: one moves it, two zoom it as well. */
+  /** Moves the picture with one finger; two also zoom it. */
   follow({ x, y, span }: Grip): void {
     this.moveBy(x - this.held.x, y - this.held.y);
     if (span) this.zoomTo((this.held.scale * span) / this.held.span, { x, y });

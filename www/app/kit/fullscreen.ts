@@ -1,9 +1,9 @@
 interface PhoneVideo extends HTMLVideoElement {
-  /** Some phones show nothing but a video alone on the full screen. */
+  /** iPhones show only a video itself on the full screen. */
   webkitEnterFullscreen?(): void;
 }
 
-/** Gives the element the whole screen, or takes it back. A wide video turns the phone on its side. */
+/** Shows the element on the full screen, or ends that. With a wide video, the phone turns on its side. */
 export async function toggleFullScreen(el: HTMLElement, video?: PhoneVideo | null): Promise<void> {
   try {
     if (document.fullscreenElement) await document.exitFullscreen();
@@ -12,6 +12,6 @@ export async function toggleFullScreen(el: HTMLElement, video?: PhoneVideo | nul
       if (video && video.videoWidth > video.videoHeight) await screen.orientation.lock('landscape');
     } else video?.webkitEnterFullscreen?.();
   } catch {
-    // The browser may refuse either: the video plays on where it is.
+    // The browser may refuse both.
   }
 }

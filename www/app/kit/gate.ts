@@ -5,25 +5,24 @@ import { appRoot, reveal } from './overlays';
 import { nameWindow } from './windowtitle';
 import './gate.css';
 
-/** What may stand over the whole application, the lowest first. */
+/** The gates by their order, the lowest first. */
 const LEVELS = ['mail', 'chat code', 'app lock', 'update'] as const;
 
 interface GateOptions {
   level: (typeof LEVELS)[number];
-  /** Nothing of the application is drawn while the gate stands: not for the eye, not on paper. */
+  /** The application isn't drawn beneath the gate, not even when printing. */
   hides?: boolean;
-  /** Where one begins to type. */
+  /** The field that gets the focus. */
   field?: HTMLElement;
-  /** Gets every key first. */
+  /** Gets every key event first. */
   onKey?(event: KeyboardEvent): void;
-  /** A step back, by Escape or the phone's gesture. Without it the gate just stays. */
+  /** Escape or the back gesture. Without it, the gate stays. */
   onBack?(): void;
-  /** Nothing stands above the gate: from the beginning, or again. */
+  /** Called when no other gate covers this one. */
   onTop?(): void;
 }
 
 export interface Gate {
-  /** Fires when the gate closes. */
   signal: AbortSignal;
   close(): void;
 }
@@ -32,15 +31,15 @@ interface Standing extends GateOptions {
   el: HTMLElement;
 }
 
-/** The gates that stand, in the order of their levels. */
+/** The open gates in the order of `LEVELS`. */
 const standing: Standing[] = [];
 
 let shown: Standing | undefined;
 
-/** What stays in sight and reach above the gates, and nothing else of the application: calls. Only an update covers them. */
+/** Calls, which stay visible and usable above all gates but the update. */
 const above = new Set<HTMLElement>();
 
-/** A part of the application stands above the gates, until the returned function is called. */
+/** Keeps an element above the gates until the returned function is called. */
 export function standAbove(el: HTMLElement): () => void {
   el.dataset.aboveGates = '';
   above.add(el);
@@ -54,15 +53,15 @@ export function standAbove(el: HTMLElement): () => void {
   };
 }
 
-/** What fills the window above the gate. */
+/** The call that fills the window above the gate. */
 const cover = (): HTMLElement | undefined => ('spares' in appRoot().dataset ? [...above].find(({ ariaModal }) => ariaModal) : undefined);
 
-/** Only the highest gate can be seen and used. */
+/** Shows the highest gate and makes everything beneath inert. */
 function arrange(): void {
   const top = standing.at(-1);
   const app = appRoot();
   for (const el of above) if (!el.isConnected) above.delete(el);
-  // The code of the application is to be asked for, but its lock has still to load: no other gate opens the way.
+  // Set while the module of the application's lock still loads: other gates must not open the way before it.
   const awaited = 'awaitsLock' in app.dataset;
   const spares = !awaited && !!top && top.level !== 'update' && above.size > 0;
   app.toggleAttribute('data-spares', spares);
@@ -82,14 +81,14 @@ function arrange(): void {
   now?.onTop?.();
 }
 
-/** The key that a gate was given last, as long as it is held down. */
+/** The key that is held down, and the gate that got it. */
 let held: { key: string; by: Standing } | undefined;
 
-/** No key reaches the application beneath. What the browser does with one, in a field of the gate or on a button, it still does. */
+/** Keeps all keys from the application beneath. The browser still types them into fields of the gate and presses its buttons. */
 function takeKey(event: KeyboardEvent): void {
   const top = standing.at(-1);
   const { type, key, repeat } = event;
-  // Whoever is slow to let go of the key that closed a gate doesn't go on with it beneath.
+  // A key that is still held down after its gate has closed must not act on what is beneath.
   if (repeat && key === held?.key && top !== held.by) {
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -100,7 +99,7 @@ function takeKey(event: KeyboardEvent): void {
   event.stopImmediatePropagation();
   if (!held || cover()) return;
   if (key === 'Escape' && !event.isComposing) {
-    // The gate may close at once: the key isn't for what then has the focus again.
+    // If the gate closes at once, the key must not reach the element that gets the focus back.
     event.preventDefault();
     top.onBack?.();
   } else top.onKey?.(event);
@@ -110,8 +109,8 @@ for (const type of ['keydown', 'keyup'] as const) addEventListener(type, takeKey
 const begin = ({ field, el }: Standing): void => (cover() ?? field ?? el).focus({ preventScroll: true });
 
 /**
- * A page in a frame, as a mini-app, can take the focus from a gate that covers it, and would get the code that is being typed. Its
- * frame is then removed, after the event `expelled` has told whoever has opened it.
+ * A foreign page in a frame, such as a mini-app, can take the focus while a gate covers it, and would get the code that the user types.
+ * So the frame is removed, after an event `expelled` for its owner.
  */
 function expel(): void {
   const app = appRoot();
@@ -125,7 +124,7 @@ function expel(): void {
 }
 addEventListener('blur', expel);
 
-/** Raises a screen over everything else. It stands outside the application's own element, which signing out empties. */
+/** Opens a gate over everything. It is outside `appRoot()`, which is emptied on signing out. */
 export function openGate(el: HTMLElement, options: GateOptions): Gate {
   const life = new AbortController();
   const { signal } = life;
@@ -135,7 +134,7 @@ export function openGate(el: HTMLElement, options: GateOptions): Gate {
   const above = standing.findIndex(({ level }) => LEVELS.indexOf(level) > rank);
   standing.splice(above < 0 ? standing.length : above, 0, gate);
 
-  // Nothing shows beside an element that fills the screen.
+  // An element on the full screen would cover the gate.
   if (document.fullscreenElement) void document.exitFullscreen().catch(ignore);
   el.classList.add('gate');
   el.role = 'dialog';
@@ -146,7 +145,7 @@ export function openGate(el: HTMLElement, options: GateOptions): Gate {
   arrange();
   begin(gate);
   onBackGesture(() => options.onBack?.(), signal);
-  // While the window itself has no focus, nothing tells who is to have it.
+  // While the window has no focus, no event tells that a frame takes it.
   const watch = setInterval(expel, 100);
   signal.addEventListener('abort', () => clearInterval(watch));
   reveal([el], signal);

@@ -11,8 +11,8 @@ type Piece = Html | string | number | boolean | null | undefined | readonly Piec
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
 /**
- * For the few places that build text by hand; `html` escapes by itself. Signs that turn the reading direction are left out:
- * with them, "fdp.exe" reads as "exe.pdf".
+ * Escapes text, for the few places that build markup by hand. Characters that turn the reading direction are removed: with them,
+ * "fdp.exe" reads as "exe.pdf".
  */
 export const esc = (value: unknown): string =>
   String(value ?? '').replace(/[&<>"'\u202A-\u202E\u2066-\u2069]/g, (sign) => ENTITIES[sign] ?? '');
@@ -23,23 +23,23 @@ const piece = (value: Piece): string => {
   return Array.isArray(value) ? value.map(piece).join('') : esc(value);
 };
 
-/** Builds markup. Texts are escaped, `Html` and lists of it go in as they are, null, undefined and false leave nothing. */
+/** Builds markup. Strings are escaped; `Html` and lists of it go in as they are; null, undefined and false leave nothing. */
 export function html(strings: TemplateStringsArray, ...values: Piece[]): Html {
   let out = strings[0];
   for (let i = 0; i < values.length; i++) {
-    // `aria-…` attributes need their "false"; anywhere else `false` leaves nothing.
+    // `aria-…` attributes need the word "false".
     const off = values[i] === false && /\baria-[a-z]+="$/.test(strings[i]);
     out += (off ? 'false' : piece(values[i])) + strings[i + 1];
   }
   return new Html(out);
 }
 
-/** Takes markup that this program wrote itself. Never pass it a value from outside. */
+/** Takes markup that is written in this program. Never pass it a value from outside. */
 export const trusted = (markup: string): Html => new Html(markup);
 
 export const none = trusted('');
 
-/** One drawing that fails, for a record that is odd, leaves the others beside it alone. */
+/** Draws a part alone: if an odd record makes it fail, the parts beside it still show. */
 export function drawAlone(draw: () => Html): Html {
   try {
     return draw();
@@ -49,7 +49,7 @@ export function drawAlone(draw: () => Html): Html {
   }
 }
 
-/** The markup of each item; one that can't be drawn is left out. */
+/** The markup of each item. Items that can't be drawn are left out. */
 export const each = <T>(items: readonly T[], draw: (item: T, index: number) => Html): Html[] =>
   items.map((item, i) => drawAlone(() => draw(item, i)));
 
@@ -58,19 +58,18 @@ const workshop = document.createElement('template');
 /** The first element of the markup. */
 export function h<E extends HTMLElement = HTMLElement>(markup: Html): E {
   workshop.innerHTML = markup.toString().trim();
-  // The element moves into this document at once: later, pictures and videos in it would begin anew.
+  // Elements of a template belong to another document. Adopted only on insertion, their pictures and videos would load again.
   return document.adoptNode(workshop.content.firstElementChild as E);
 }
 
-/** Takes a layer out of the page. A caret left in it would have the browser look for its place with every frame. */
+/** Removes a layer from the page. If the caret stayed in it, the browser would search its place in every frame. */
 export function discard(layer: Element): void {
   const selection = getSelection();
-  // For a caret in an inert part the browser names no node, though it is there: it is removed as well.
+  // For a caret in an inert part, `anchorNode` is null.
   if (!selection?.anchorNode || layer.contains(selection.anchorNode)) selection?.removeAllRanges();
   layer.remove();
 }
 
-/** Replaces what the element holds. */
 export function fill(element: Element, content: Html | Element): void {
   if (content instanceof Html) element.innerHTML = content.toString();
   else element.replaceChildren(content);
@@ -85,5 +84,5 @@ export const $$ = <E extends HTMLElement = HTMLElement>(selector: string, root: 
   ...root.querySelectorAll<E>(selector),
 ];
 
-/** `#rrggbb`, or nothing: the only colours from outside that may reach a style. */
+/** A colour from outside that may go into a style: `#rrggbb`, or null. */
 export const colour = (value: unknown): string | null => (typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value) ? value : null);

@@ -3,7 +3,7 @@ import { ICONS, LATER, type LaterIcon } from './iconset';
 
 export type IconName = keyof typeof ICONS | LaterIcon | 'verified';
 
-/** For tables whose names come as data; a name written out is checked by the compiler. */
+/** Lets names through that come as data. Names written in the code are checked by the compiler. */
 type Name<N extends string> = N & (string extends N ? unknown : IconName);
 
 const later: ReadonlySet<string> = new Set(LATER);
@@ -29,7 +29,7 @@ const svg = (cls: string, mark: string, size: number, drawing: string): Html =>
 
 let loading: Promise<void> | null = null;
 
-/** Puts the rest of the icons into the document, where those already drawn find them. Worth calling when the page is idle. */
+/** Loads the rest of the icons. Those that are drawn already appear then. */
 export function loadIcons(): Promise<void> {
   loading ??= import('./iconset-more').then(
     ({ MORE_ICONS }) => {

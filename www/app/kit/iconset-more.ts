@@ -1,4 +1,4 @@
-// Named as in `iconset`, the library would be one module to the bundler, and these paths would come with the first script.
+// `?more` makes this a second copy of the library for the bundler. Otherwise these paths would be in the first script.
 import {
   mdiAccountCancelOutline,
   mdiAccountCheckOutline,
@@ -112,7 +112,6 @@ import {
 } from '@mdi/js?more';
 import type { LaterIcon } from './iconset';
 
-/** Icons that the first screens don't need. */
 export const MORE_ICONS: Record<LaterIcon, string> = {
   addBox: mdiPlusBoxOutline,
   addUser: mdiAccountPlusOutline,

@@ -40,7 +40,7 @@ import {
   mdiTrayArrowDown,
 } from '@mdi/js';
 
-/** The icons of the sign-in, the feed and the chat list. The others are in `iconset-more`, which comes once the feed stands there. */
+/** The icons of the first screens. `iconset-more` has the others, and loads later. */
 export const ICONS = {
   arrowUp: mdiArrowUp,
   back: mdiArrowLeft,
@@ -83,7 +83,7 @@ export const ICONS = {
   users: mdiAccountMultipleOutline,
 };
 
-/** The names that `iconset-more` draws. They stand here too, so that an unknown name is told from one that still loads. */
+/** The names in `iconset-more`, so that a wrong name can be told from one that isn't loaded yet. */
 export const LATER = [
   'addBox',
   'addUser',

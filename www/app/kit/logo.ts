@@ -1,14 +1,13 @@
 import { type Html, trusted } from './html';
 
-/** The mark in a box of 100 × 100. */
+/** In a box of 100 × 100. */
 export const LOGO_PATH =
   'M3 18Q0 10 9 10H23Q30 10 33 17L62 82Q56 94 49 94Q41 94 37 86ZM97 10Q98 20 93 31L71.5 76Q69 80 67 76L54.5 48Q66 10 97 10Z';
 
 let drawn = 0;
 
-/** The application's icon. */
 export function logoSvg(size = 40): Html {
-  // Several may stand on one page, so each has its own names for its colours.
+  // Each copy on the page needs its own gradient ids.
   const id = `logo${++drawn}`;
   const mark = `transform="translate(226 230) scale(5.6)" d="${LOGO_PATH}"`;
   const tile = 'width="1024" height="1024" rx="230"';

@@ -1,6 +1,6 @@
 import { bus } from '#core/bus';
 
-/** Files, uploads and the like that would be lost with the page. */
+/** What would be lost with the page, such as uploads. */
 const lost = new Set<unknown>();
 
 const askToStay = (event: Event): void => event.preventDefault();
@@ -10,14 +10,14 @@ function guard(): void {
   else removeEventListener('beforeunload', askToStay);
 }
 
-/** Notes whether the page would take something with it, should it go away now: then the browser asks first. */
+/** Notes whether something would be lost if the page closed at this moment. Then the browser asks first. */
 export function wouldLose(what: unknown, now: boolean): void {
   if (now) lost.add(what);
   else lost.delete(what);
   guard();
 }
 
-// Who signs out takes nothing along, and nothing may hold that up.
+// Nothing may hold up signing out.
 bus.on('page:end', () => {
   lost.clear();
   guard();

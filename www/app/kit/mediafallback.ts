@@ -2,12 +2,12 @@ import { mediaBlobUrl } from '#core/address';
 import { ignore } from '#core/async';
 import { bus } from '#core/bus';
 
-/** Players set the mark on an element that was asked to play before its source could. */
+/** Players set `__wantPlay` on an element that was asked to play before its source could. */
 type Media = (HTMLImageElement | HTMLMediaElement) & { __wantPlay?: boolean };
 
 const tried = new WeakSet<Media>();
 
-/** Gives an element that failed to load its file a local copy of it, once. */
+/** If an element fails to load its file, it gets a local copy, once. */
 export function attachMediaFallback(element: Media): void {
   const source = element.currentSrc || element.src;
   if (!source || /^(blob|data):/.test(source) || tried.has(element)) return;
@@ -15,7 +15,7 @@ export function attachMediaFallback(element: Media): void {
   const fragment = source.includes('#') ? source.slice(source.indexOf('#')) : '';
   mediaBlobUrl(source).then(
     (copy) => {
-      // It may show another file by now.
+      // The element may show another file by now.
       if ((element.currentSrc || element.src) !== source) return;
       element.src = copy + fragment;
       if (element.__wantPlay && element instanceof HTMLMediaElement) element.play().catch(ignore);
@@ -24,13 +24,13 @@ export function attachMediaFallback(element: Media): void {
   );
 }
 
-/** A picture without words of its own leaves its place empty: better than the browser's sign for something broken. */
+/** Hides a picture without `alt` that failed to load: browsers would draw a broken image. */
 function hide(picture: HTMLImageElement): void {
   picture.style.visibility = 'hidden';
   picture.addEventListener('load', () => picture.style.removeProperty('visibility'), { once: true });
 }
 
-/** What has failed since there was a connection. Most of it has left the page when there is one again. */
+/** What failed to load since the last connection. */
 let failed: WeakRef<Media>[] = [];
 
 const isBroken = (element: Media): boolean =>
@@ -51,8 +51,7 @@ document.addEventListener(
   'error',
   ({ target }) => {
     if (target instanceof HTMLImageElement && !target.alt) hide(target);
-    // Nothing is fetched for an emoji without a picture, which keeps its glyph, nor for media that open once: no copy of them may
-    // stay.
+    // Emoji without a picture keep their character. Media that open only once (`data-once`) must not be copied.
     if (target instanceof HTMLElement && (target.dataset.ae || 'once' in target.dataset)) return;
     if (!(target instanceof HTMLImageElement || target instanceof HTMLMediaElement)) return;
     failed.push(new WeakRef(target));

@@ -32,7 +32,7 @@ const open = (count = 6) =>
   );
 const menu = () => $$('.sheet').at(-1)!;
 
-/** How much room there is between the two. */
+/** The distance between two boxes. */
 const gap = (a: DOMRect, b: DOMRect): number => Math.max(a.left - b.right, b.left - a.right, a.top - b.bottom, b.top - a.bottom);
 
 test.each([

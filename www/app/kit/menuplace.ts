@@ -7,17 +7,17 @@ interface Spot {
   top: number;
   right: number;
   bottom: number;
-  /** Lies in the right half of its part of the screen: a menu opens towards the middle. */
+  /** The button is in the right half of its part of the screen, so the menu opens to the left. */
   onRight?: boolean;
-  /** The sheet, dialog or menu in which that was. */
+  /** The sheet, dialog or menu that was pressed. */
   panel: Element | null;
-  /** The last one outside of that. */
+  /** The last press outside of `panel`. */
   before?: Spot;
 }
 
 let last: Spot | undefined;
 
-/** In px. Across what is wider, the pointer tells the place. */
+/** Beneath a button wider than this (px), the menu opens at the pointer. */
 const WIDE = 240;
 
 function spotOf(event: PointerEvent): Omit<Spot, 'panel' | 'before'> {
@@ -25,7 +25,7 @@ function spotOf(event: PointerEvent): Omit<Spot, 'panel' | 'before'> {
   const button = event.type === 'click' && (event.target as Element).closest?.('button, a, label, [role], [data-act]');
   if (!button) return { left: x, top: y, right: x, bottom: y };
   const box = boxIn(appRoot(), button);
-  // The keyboard presses without a pointer.
+  // A click by keyboard has no pointer position (`detail` is 0).
   if (event.detail && box.right - box.left > WIDE) return { ...box, left: x, right: x };
   const part = boxIn(appRoot(), button.closest('.page, .tab, .side-panel, .sheet, .modal') ?? appRoot());
   return { ...box, onRight: box.left + box.right > part.left + part.right };
@@ -37,23 +37,23 @@ function note(event: Event): void {
   for (let spot = last; spot; spot = spot.before) if (spot.panel === panel) before = spot.before;
   last = { ...spotOf(event as PointerEvent), panel, before };
 }
-// After a long touch there is no click, and not always a menu event.
+// A long touch ends without a click, and on some phones without `contextmenu`.
 for (const type of ['pointerdown', 'click', 'contextmenu']) addEventListener(type, note, { capture: true, passive: true });
 
-/** What was chosen in a menu that has closed was asked for where that menu was. */
+/** The last press whose panel is still open. If a menu has closed, that is the press that opened it. */
 function asked(): Spot | undefined {
   let spot = last;
   while (spot?.panel && (!spot.panel.isConnected || spot.panel.matches('[inert]'))) spot = spot.before;
   return spot;
 }
 
-/** In px, to the edges of the window and to the button. */
+/** Distances in px to the edges of the window and to the button. */
 const EDGE = 8;
 const GAP = 4;
 
 /**
- * Puts a menu where it was asked for: under the button that was pressed, or above it if there is more room; at the pointer after
- * a right click or a long touch. All of it stays in the window.
+ * Places a menu under the pressed button, or above it if there is more room; at the pointer after a right click or long touch. The menu
+ * stays inside the window.
  */
 export function placeMenu(menu: HTMLElement, signal: AbortSignal): void {
   const spot = asked();

@@ -5,11 +5,11 @@ import { toast } from './toast';
 
 interface MomentOptions {
   title?: string;
-  /** All in milliseconds since the epoch, as the service counts. */
+  /** In ms since 1970. */
   start?: number | null;
   from?: number;
   to?: number;
-  /** Whether the time of day matters; it does unless said otherwise. */
+  /** True by default. */
   time?: boolean;
 }
 
@@ -20,18 +20,18 @@ const dayOf = (moment: number): Required<Day> => {
 
 const momentOf = ({ year, month, day, hour = 0, minute = 0 }: Day): number => {
   const at = new Date(2000, month - 1, 1, hour, minute);
-  // The years before 100 would count from 1900.
+  // `new Date` takes years below 100 for those of the last century.
   at.setFullYear(year, month - 1, day);
   return at.getTime();
 };
 
-/** "5 марта 2027, 09:30", in the time of this device. */
+/** "5 марта 2027, 09:30", in local time. */
 export function momentText(moment: number, time = true): string {
   const day = dayOf(moment);
   return inWords(day) + (time ? `, ${two(day.hour)}:${two(day.minute)}` : '');
 }
 
-/** Asks for a day and a time in any year, or between two moments; null when the sheet is closed without one. */
+/** Asks for a day and a time, if wanted between two moments. Null when the user closes the sheet. */
 export async function pickMoment({ title = 'Дата и время', start, from, to, time = true }: MomentOptions = {}): Promise<number | null> {
   const moment = start ?? Math.max(Date.now(), from ?? 0);
   const [first, last] = [from === undefined ? 1900 : dayOf(from).year, to === undefined ? 2100 : dayOf(to).year];
@@ -48,22 +48,22 @@ export async function pickMoment({ title = 'Дата и время', start, from
   return chosen && momentOf(time ? chosen : { ...chosen, hour: 0, minute: 0 });
 }
 
-/** What the service is to do at a time needs some seconds to get there. Tells the user when the time has come already. */
+/** Whether a moment is far enough in the future to reach the service in time. Otherwise shows a toast. */
 export function isAhead(moment: number): boolean {
   const ahead = moment > Date.now() + 30_000;
   if (!ahead) toast('Выберите время в будущем');
   return ahead;
 }
 
-/** A time of today or of a day to come, on the clock of this device. */
+/** The time of day on the day `days` from today. */
 export const clockOn = (days: number, hour: number): number => new Date().setHours(24 * days + hour, 0, 0, 0);
 
 export interface MomentField extends HTMLElement {
-  /** The chosen time in ms. It isn't called `value`, which buttons turn into a text. */
+  /** The chosen time in ms. It isn't called `value`, since a button turns that into a text. */
   moment: number | null;
 }
 
-/** A form field for a day and a time; whoever sends the form reads its `moment`. */
+/** A form field for a day and a time, with its `moment`. */
 export function momentField(label: string, { start = null, ...options }: MomentOptions = {}): MomentField {
   const field = h<MomentField>(html`<button type="button" class="field moment-field"></button>`);
   const set = (value: number | null) => {

@@ -2,11 +2,10 @@ import { inBackground } from '#core/platform';
 import { isStill } from './motion';
 import { isScrolling } from './scrolling';
 
-/** The colours of names go round once in this time. */
+/** The colours of premium names come round once in this time, in ms. */
 const ROUND = 4000;
 /**
- * The colours move in steps of so many ms, which nobody sees in colours this soft. An animation would have every frame drawn for
- * as long as one such name is in view.
+ * How often the colours move, in ms. Nobody sees the steps, and a CSS animation would redraw every frame while such a name is visible.
  */
 const STEP = 100;
 
@@ -16,17 +15,14 @@ document.adoptedStyleSheets.push(sheet);
 const { style } = sheet.cssRules[0] as CSSStyleRule;
 const names = document.getElementsByClassName('nm');
 
-/**
- * Whether the user can see a name: not on another tab, under a page or scrolled away. The question that needs the layout comes
- * last.
- */
+/** Whether a name is visible: not in another tab, under a page or scrolled away. The check that needs the layout comes last. */
 function inSight(name: Element): boolean {
   if (name.closest('[inert], .tab:not(.active)')) return false;
   const { top, bottom } = name.getBoundingClientRect();
   return bottom > Math.max(0, top) && top < innerHeight;
 }
 
-/** After so many steps the names in sight are looked for again: each search has the browser lay out the page. */
+/** After how many steps to look for visible names again: each search makes the browser lay out the page. */
 const LOOKS = 10;
 
 let step = 0;

@@ -10,7 +10,7 @@ export function vb(face: Face): Html {
   return html`${face.verified && icon('verified', 17, 'vbadge')}${face.emoji_status ? animEmoji(face.emoji_status, 20, 'estatus') : star}`;
 }
 
-/** The name in its premium colours, if it has some. */
+/** A name in its premium colours, if it has any. */
 export function nameHtml(face: Face, cls = ''): Html {
   const style = NAME_STYLES.includes(face.name_style ?? '') ? `nm nm-${face.name_style}` : '';
   return html`<span class="${`${cls} ${style}`.trim()}">${face.name || face.title}</span>`;
@@ -25,7 +25,7 @@ const kindOf = (chat: Titled): [IconName, number] | null => {
   return chat.peer?.is_bot ? ['bot', 17] : null;
 };
 
-/** The mark before a chat's title that tells its kind. */
+/** The icon before a chat's title that shows its kind. */
 export function titleIcons(chat: Titled): Html {
   const kind = kindOf(chat);
   return kind ? icon(...kind) : none;

@@ -1,6 +1,6 @@
 import { esc, type Html, trusted } from './html';
 
-/** Each navigation icon has a shape and, drawn over it, the details that stay visible when the shape is filled. */
+/** The shape of each tab's icon, and the details over it that stay visible when the shape is filled. */
 const SHAPES: Record<string, [shape: string, details?: string]> = {
   home: [
     'M3.6 10.9 12 4l8.4 6.9V19a1.6 1.6 0 0 1-1.6 1.6H5.2A1.6 1.6 0 0 1 3.6 19Z',
@@ -21,11 +21,11 @@ const SHAPES: Record<string, [shape: string, details?: string]> = {
   ],
 };
 
-/** A tab's icon as an outline; with `Fill` after its name, filled. */
+/** A tab's icon as an outline, or filled if its name ends with `Fill`. */
 export function navIcon(name: string, size = 28, cls = ''): Html {
   const filled = name.endsWith('Fill');
   const [shape, details] = SHAPES[filled ? name.slice(0, -4) : name] ?? [];
-  // The second person stands beside the first, not on it.
+  // The details of `users` lie beside its shape, so they keep the icon's colour.
   const ink = filled && !name.startsWith('users') ? ' stroke="var(--bg2)"' : '';
   return trusted(
     `<svg class="${esc(cls)}" width="${size}" height="${size}" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${shape ? `<path d="${shape}"${filled ? ' fill="currentColor"' : ''}/>` : ''}${details ? `<path d="${details}"${ink}/>` : ''}</svg>`,

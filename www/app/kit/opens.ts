@@ -1,9 +1,6 @@
 import { comes, stillWanted } from './pages';
 
-/**
- * What a tap opens, loaded on first use. Its turn is taken before the module loads: whoever taps something else meanwhile, or
- * steps back, wants that, and nothing comes up over it.
- */
+/** Loads a screen when it is first opened. If the user taps something else or goes back before it has loaded, it doesn't open. */
 export function opens<A extends unknown[], R>(load: () => Promise<(...args: A) => R>) {
   return async (...args: A): Promise<Awaited<R> | undefined> => {
     const wanted = stillWanted();

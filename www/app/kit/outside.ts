@@ -1,7 +1,6 @@
 import { straight } from '#common/messages/plaintext';
 import { toast } from './toast';
 
-/** Whether the native side has taken the address over. */
 function byBridge(address: string, download: boolean): boolean {
   const bridge = window.QuorvexNative;
   if (!bridge?.openUrl) return false;
@@ -13,7 +12,7 @@ function byBridge(address: string, download: boolean): boolean {
   }
 }
 
-/** The scheme of an address as the browser reads it; nothing when it is that of the page itself, or would run in its name. */
+/** The scheme of an address as the browser reads it; undefined for scripts and invalid addresses. */
 function schemeOf(address: string): string | undefined {
   const scheme = address && URL.canParse(address, location.href) ? new URL(address, location.href).protocol : undefined;
   return scheme === 'javascript:' || scheme === 'vbscript:' ? undefined : scheme;
@@ -23,17 +22,17 @@ function schemeOf(address: string): string | undefined {
 export function openOutside(address: string): void {
   const scheme = schemeOf(address);
   if (!scheme || scheme === 'data:') return;
-  // A file that was decrypted here is this page's own, and whatever it holds would run as such.
+  // A decrypted file has the origin of this page, and scripts in it would run with its rights. So it is saved instead.
   if (scheme === 'blob:') return void saveFile(address);
   if (!byBridge(address, false)) window.open(address, '_blank', 'noopener');
 }
 
-/** Saves the file behind an address, under the given name or its own. */
+/** Saves the file behind an address. */
 export async function saveFile(address: string, name = ''): Promise<void> {
   if (!schemeOf(address) || byBridge(address, true)) return;
   const { origin, protocol, pathname } = new URL(address, location.href);
   const ownName = name || decodeURIComponent(pathname.split('/').pop() ?? '');
-  // Browsers keep a file's name only for addresses of the page's own origin, so others are saved from a copy.
+  // Browsers ignore `download` for other origins, so such files are fetched first.
   if (origin !== location.origin && protocol !== 'data:') {
     toast('Скачиваем файл…');
     const answer = await fetch(address).catch(() => null);
@@ -43,7 +42,7 @@ export async function saveFile(address: string, name = ''): Promise<void> {
   follow(address, ownName);
 }
 
-/** Saves a file that was made here, or is here already. */
+/** Saves a file that is in memory. */
 export function download(file: Blob, name: string): void {
   const address = URL.createObjectURL(file);
   follow(address, name);

@@ -7,21 +7,20 @@ import { vb } from './names';
 import { type Named, namedFor } from './rows';
 
 export interface UserItemOptions {
-  /** The second line; what the user is doing when left out. */
+  /** The second line. By default, the user's presence. */
   sub?: string | Html;
-  /** More after the name: a role, a tag. */
+  /** Follows the name: a role, a tag. */
   tag?: Html | null | false;
-  /** A mark or a word at the end. */
   end?: Html | null | false;
-  /** Buttons of their own at the end, with a `data-act` each. Null where there are none. */
+  /** Buttons at the end, each with `data-act`. */
   buttons?(named: Named): Html | null;
-  /** For rows of which several can be chosen. */
+  /** For lists in which several can be chosen. */
   checked?: boolean;
   size?: number;
   cls?: string;
 }
 
-/** The row of a person. It carries the user's id in `data-id`; the list around it listens. */
+/** The row of a person, with their id in `data-id`. */
 export function userItem(record: User, options: UserItemOptions = {}): Html {
   const { sub, tag, end, buttons, checked, size = 48, cls = '' } = options;
   const user = userStatus(record);
@@ -39,5 +38,4 @@ export function userItem(record: User, options: UserItemOptions = {}): Html {
   return html`<div class="item ${cls}" data-id="${user.id}"><button type="button" class="item-main">${who}</button>${own}</div>`;
 }
 
-/** Somebody writes. */
 export const typingDots = html`<span class="dots"><i></i><i></i><i></i></span>`;

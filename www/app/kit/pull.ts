@@ -1,15 +1,15 @@
 interface Pull {
   axis: 'x' | 'y';
-  /** Whether a finger that comes down here may start the movement. */
+  /** Whether a touch at this place may begin the gesture. */
   mayStart(x: number, target: Element): boolean;
-  /** The finger has moved this far, in the window's pixels, never below 0. */
+  /** Called while the finger moves, with the distance in the window's pixels, at least 0. */
   follow(distance: number): void;
-  /** The finger has left; 0 when the movement was broken off. */
+  /** Called when the finger leaves, with 0 when the gesture was cancelled. */
   release(distance: number): void;
   signal: AbortSignal;
 }
 
-/** Lets a finger pull a layer to the right or down. Movements that go astray at their start are left to the browser. */
+/** Lets a finger pull a layer to the right or down. If it begins in another direction, the browser handles the gesture. */
 export function pull(layer: HTMLElement, { axis, mayStart, follow, release, signal }: Pull): void {
   let start: { x: number; y: number } | null = null;
   let distance: number | null = null;

@@ -1,7 +1,6 @@
 import { socket } from '#core/net/socket';
 import { modal } from './dialog';
 
-/** What a tap on the pill of a lost connection opens. */
 export async function offerReconnect(): Promise<void> {
   const again = await modal({
     title: 'Соединение',

@@ -1,25 +1,25 @@
 import { passFocus } from './focus';
 import { type Html, h, html } from './html';
 
-/** What a row does tells it from all others, as it tells a place that is somebody else's. Most elements have no name. */
+/** Identifies an element by its data attributes. Most elements have none. */
 const nameOf = ({ dataset }: HTMLElement): string =>
   [dataset.act, dataset.id, dataset.value, 'keep' in dataset && `keep ${dataset.keep}`].filter(Boolean).join();
 
 function attributes(old: HTMLElement, wanted: HTMLElement): void {
-  // What has the focus only thanks to its tabindex would lose it.
+  // Without its `tabindex`, the element would lose the focus.
   const held = old === document.activeElement ? 'tabindex' : '';
   for (const name of old.getAttributeNames()) if (name !== held && !wanted.hasAttribute(name)) old.removeAttribute(name);
   for (const name of wanted.getAttributeNames()) {
     const value = wanted.getAttribute(name)!;
     if (old.getAttribute(name) === value) continue;
     old.setAttribute(name, value);
-    // A field that was changed once shows what it is told, not its attribute. What is being written is its user's; a slider
-    // keeps the focus long after it was moved, and a finger on it gives it none.
+    // Once a field was changed, the `value` attribute no longer shows. Text fields in use belong to the user. A slider keeps the focus
+    // long after it was moved, so it is updated even then.
     if (name === 'value' && old instanceof HTMLInputElement && (old.type === 'range' || !old.matches(':focus, :active'))) old.value = value;
   }
 }
 
-/** Which of the old nodes becomes the wanted one. Only a name is looked for among all that follow: the rest may be wanted later. */
+/** Finds the old node that becomes the wanted one. Elements without a name must come next, since the later ones may be wanted later. */
 function match(before: readonly ChildNode[], at: number, wanted: Node): number {
   if (!(wanted instanceof HTMLElement)) return before[at]?.isEqualNode(wanted) ? at : -1;
   const name = nameOf(wanted);
@@ -48,15 +48,15 @@ function children(old: Element, wanted: Element): void {
   for (const gone of before.slice(at)) gone.remove();
 }
 
-/** Gives an element what a fresh one of its kind has and holds. What is the same stays: a picture that has loaded must not flicker. */
+/** Gives an element the attributes and content of a fresh one. Equal parts stay as they are, so that loaded pictures don't flicker. */
 export function renew(element: HTMLElement, fresh: HTMLElement): void {
   attributes(element, fresh);
   children(element, fresh);
 }
 
 /**
- * Brings what an element holds to the given markup and leaves alone what is the same: the scrolling stays, and so do the
- * focus, a finger on a slider and a video that plays. What stands in an element with `data-keep` is somebody else's.
+ * Changes the content of an element to the given markup and keeps equal parts: scroll positions, the focus, a finger on a slider and
+ * playing videos survive. Elements with `data-keep` keep their content.
  */
 export function redraw(element: Element, content: Html): void {
   children(element, h(html`<div>${content}</div>`));

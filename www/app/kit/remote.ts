@@ -5,21 +5,21 @@ import { fault, skeletonList } from './states';
 
 interface Options<A> {
   load(): Promise<A>;
-  /** Draws the answer: its markup takes the place of what is there, unless the function has filled the element itself. */
+  /** Returns the markup of an answer, or fills the element itself. */
   draw(answer: A): unknown;
-  /** What stands there until the first answer. */
+  /** Shown until the first answer. */
   waits?: Html;
   signal?: AbortSignal;
 }
 
 export interface Remote {
-  /** Asks again. What is shown stays until the answer, unless `anew`. */
+  /** Loads again. The old content stays until the answer, unless `anew`. */
   reload(anew?: boolean): Promise<void>;
-  /** The question is another one now: neither what is shown nor what the service still answers to earlier ones fits it. */
+  /** Call this when the question has changed: the old content and late answers no longer fit. */
   forget(): void;
 }
 
-/** A part of a screen that shows what the service answers, with the fault and "Повторить" when nothing came. */
+/** A part of a screen that loads from the service. Errors show in its place, with "Повторить". */
 export function remote<A>(box: HTMLElement, { load, draw, waits = skeletonList(), signal }: Options<A>): Remote {
   const begin = latest();
   let shown = false;
@@ -45,7 +45,7 @@ export function remote<A>(box: HTMLElement, { load, draw, waits = skeletonList()
 
   box.addEventListener('click', (event) => {
     if (!(event.target as Element).closest('[data-act="again"]')) return;
-    // Another part may lie around this one.
+    // Another `remote` may contain this one.
     event.stopPropagation();
     void reload(true);
   });

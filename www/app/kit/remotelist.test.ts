@@ -11,7 +11,7 @@ interface Person {
   name: string;
 }
 
-/** A service that answers when the test says so. */
+/** A list whose requests the test answers. */
 function setUp() {
   const asked: { query: string; after?: number; answer(items: Person[], next?: number): void; refuse(status?: number): void }[] = [];
   const box = h(html`<div style="height:500px;overflow-y:auto"></div>`);
@@ -58,14 +58,14 @@ test('what fails can be tried again, and late answers change nothing', async () 
   expect(box.textContent).toContain('Анна');
   asked[3].answer([]);
   await shows('Никого не найдено');
-  // That was said of other words than these.
+  // The answer belongs to an earlier query.
   type('ян');
   await vi.waitFor(() => expect(asked[4]?.query).toBe('ян'));
   asked[4].refuse();
   await shows('Нет соединения с сервером');
   expect(box.textContent).not.toContain('Никого не найдено');
 
-  // With rows to show, a reload that fails leaves them there.
+  // If a reload fails, the rows stay.
   void list.reload();
   asked[5].answer([person(3, 'Яна')]);
   await shows('Яна');
@@ -74,7 +74,7 @@ test('what fails can be tried again, and late answers change nothing', async () 
   await vi.waitFor(() => expect($('.toast')?.textContent).toBe('Нет соединения с сервером'));
   expect(box.textContent).toContain('Яна');
 
-  // Under other words they would pass for what was found.
+  // After a new query, the old rows would look like its results.
   type('зоя');
   await vi.waitFor(() => expect(asked[7]?.query).toBe('зоя'));
   asked[7].refuse();
@@ -96,7 +96,7 @@ test('further pages come as the user nears the end, once each', async () => {
   asked[1].refuse();
   await vi.waitFor(() => expect($('.remote-end .btn', box)).not.toBeNull());
   $('.remote-end .btn', box)!.click();
-  // Somebody has joined meanwhile and moved the others by one.
+  // Somebody has joined meanwhile, which moves the other rows by one.
   asked[2].answer(page(50), undefined);
   await vi.waitFor(() => expect(list.items).toEqual([...page(1), ...page(51).slice(0, 49)]));
   box.scrollTop = box.scrollHeight;
@@ -116,7 +116,7 @@ test('the next connection brings what only a connection was missing for, once', 
   const page = Array.from({ length: 50 }, (_, at) => person(at + 1));
   lost.asked[1].answer(page, 50);
 
-  // So it is with a further page.
+  // The same for a further page.
   await vi.waitFor(() => {
     lost.box.scrollTop = lost.box.scrollHeight;
     expect(lost.asked).toHaveLength(3);

@@ -1,58 +1,57 @@
 import { debounce } from '#core/async';
 import { againButton } from './again';
+import { announce } from './announce';
 import { $, fill, Html, html, none } from './html';
 import { icon } from './icons';
 import { LongList, type LongListOptions } from './longlist';
 import { remote } from './remote';
-import { say } from './say';
 import { skeletonList } from './states';
 
 export interface Page<T, C> {
   items: readonly T[];
-  /** What to ask the next page with; nothing after the last one. */
+  /** The `after` of the next request; missing on the last page. */
   next?: C | null | '';
 }
 
-/** A page of so many rows at most, each older than the one above it. A service that knows no pages gives the same again. */
+/** A page of rows with falling ids. A service without paging answers every request with the same rows, so the list ends there. */
 export function pageBefore<T extends { id: number | null }>(items: readonly T[], size: number, before?: number): Page<T, number> {
   const last = items.at(-1)?.id ?? 0;
   return { items, next: items.length === size && last < (before ?? Number.POSITIVE_INFINITY) ? last : undefined };
 }
 
 interface Request<C> {
-  /** The trimmed words of the search field. */
+  /** The trimmed text of the search field. */
   query: string;
-  /** For a further page: what the one before it gave as `next`. */
+  /** `next` of the page before. */
   after?: C;
   signal?: AbortSignal;
 }
 
 interface Options<T, C> extends Omit<LongListOptions<T>, 'key' | 'onEnd'> {
-  /** Asks the service: for everything there is, or for a page. */
+  /** Loads all rows, or a page of them. */
   load(request: Request<C>): Promise<readonly T[] | Page<T, C>>;
-  /** Its `id` when not given. */
+  /** By default, the item's `id`. */
   key?(item: T): string | number;
   empty: Html | ((query: string) => Html);
-  /** Puts a search field with this label above the list. */
+  /** Adds a search field with this label. */
   search?: string;
-  /** What stands between the field and the rows, drawn with every answer. */
+  /** Markup between the search field and the rows, drawn with every answer. */
   head?(items: readonly T[], query: string): Html | null;
-  /** How the rows stand: on a card, from edge to edge in a sheet, or each on a card of its own, also side by side. */
+  /** A list on a card, rows from edge to edge as in a sheet, posts, or a grid of cards. */
   look?: 'list' | 'actions' | 'posts' | 'cards';
   waits?: Html;
 }
 
 export interface RemoteList<T> {
   readonly items: readonly T[];
-  /** The search field, where there is one. */
   readonly input: HTMLInputElement | null;
-  /** Asks again from the first page. What is shown stays until the answer, unless `anew`. */
+  /** Loads the first page again. The old rows stay until the answer, unless `anew`. */
   reload(anew?: boolean): Promise<void>;
-  /** The question is another one now, where somebody else holds it: what is shown doesn't fit it. */
+  /** Call this when a question outside the search field has changed: the old rows no longer fit. */
   forget(): void;
-  /** Shows other items in place of these, after a change whose outcome is known. */
+  /** Replaces the items without asking the service. */
   show(items: readonly T[]): void;
-  /** Draws the rows of these items again. */
+  /** Redraws the rows with these keys. */
   refresh(...keys: (string | number)[]): void;
 }
 
@@ -62,8 +61,8 @@ export const searchField = (label: string): Html =>
 const idOf = (item: unknown): string | number => (item as { id: number }).id;
 
 /**
- * A list whose rows come from the service: grey rows while it waits, the fault with "Повторить", an empty state, a search,
- * further pages as the user nears the end, and only the rows near the eye.
+ * A list that loads from the service: placeholders while it loads, errors with "Повторить", an empty state, a search field, paging, and
+ * only the rows near the window are drawn.
  */
 export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C>): RemoteList<T> {
   const { key = idOf, signal, search, head, look = 'list', empty } = options;
@@ -72,9 +71,9 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
   const body = $('.remote-list', box)!;
   let items: readonly T[] = [];
   let next: C | undefined;
-  /** A further page is on its way, or has failed to come. */
+  /** A further page is being loaded, or has failed. */
   let paging = false;
-  /** What stands in the body as long as there are rows. */
+  /** The content of `body` while there are rows. */
   let frame: { above: HTMLElement; rows: LongList<T>; end: HTMLElement } | null = null;
 
   const query = () => input?.value.trim() ?? '';
@@ -108,7 +107,7 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
       const page = await ask(next);
       paging = false;
       fill(end, none);
-      // Another answer has taken the place of this list.
+      // The list was replaced meanwhile.
       if (items !== before || signal?.aborted) return;
       const known = new Set(items.map(key));
       items = [...items, ...page.items.filter((item) => !known.has(key(item)))];
@@ -127,7 +126,8 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
       paging = false;
       if (frame) fill(frame.end, none);
       draw();
-      if (query()) say(items.length ? `Найдено: ${items.length}${next ? ' и больше' : ''}` : ($('.empty h2', body) ?? body).textContent);
+      if (query())
+        announce(items.length ? `Найдено: ${items.length}${next ? ' и больше' : ''}` : ($('.empty h2', body) ?? body).textContent);
     },
     waits: options.waits ?? html`<div class="${look}">${skeletonList()}</div>`,
     signal,
@@ -140,7 +140,7 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
   const soon = debounce(250, () => void part.reload());
   if (input) {
     input.oninput = () => {
-      // An answer to the earlier words may still come, and doesn't fit these.
+      // The answer to the earlier query may still come.
       part.forget();
       soon();
     };

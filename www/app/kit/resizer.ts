@@ -6,10 +6,10 @@ import { scale } from './scale';
 const KEY = 'side_w';
 const USUAL = 380;
 
-/** Gives the list column a width, as far as the window allows; 0 is the usual one. Answers the width in effect. */
+/** Sets the width of the list column, as far as the window allows; 0 is the default. Returns the resulting width. */
 function apply(width: number): number {
   const root = document.documentElement.style;
-  // Beside the usual column an enlarged interface would leave the page less than a phone has.
+  // With enlarged letters, the page beside the list would be narrower than a phone.
   const most = innerWidth / scale() - (width ? 560 : 420);
   const fitting = Math.round(Math.max(280, Math.min(680, most, width || USUAL)));
   if (fitting === USUAL) root.removeProperty('--side-w');
@@ -21,7 +21,7 @@ const restore = (): number => apply(Number(ls.get(KEY)) || 0);
 window.addEventListener('resize', restore);
 bus.on('settings', restore);
 
-/** The edge of the list column: pulled, it changes the width, a double click brings the default back. */
+/** The right edge of the list column. Dragging changes its width, a double click resets it. */
 export function sideResizer(): HTMLElement {
   const el = h(html`<div class="side-resizer" title="Потяните, чтобы изменить ширину списка. Двойной щелчок — по умолчанию"></div>`);
   let width = 0;

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { h, html } from './html';
 import { richText } from './richtext';
 
-/** The markup with addresses shortened to what differs. */
+/** The markup without the attributes that all links share. */
 const draw = (text: unknown, commands = false): string =>
   richText(text, { commands }).toString().replaceAll(' data-ext="1" target="_blank" rel="noopener noreferrer"', '');
 
@@ -26,14 +26,14 @@ describe('markup', () => {
     ['***да***', '*<b>да</b>*'],
     ['||а **б** ~~в~~||', spoiler('а <b>б</b> <s>в</s>')],
     ['**а\nб** ____ ||', '**а\nб** ____ ||'],
-    // What crosses in the text is nested in the markup, and a spoiler still hides all of its words.
+    // Crossing markers become nested elements, and a spoiler still hides all of its words.
     ['**а ||б** в||', `<b>а ${spoiler('б')}</b>${spoiler(' в')}`],
 
     ['```js\n\n**а** < б\n```', block('**а** &lt; б')],
     ['```js```', block('js')],
     ['```js\n```', block('js')],
     ['а\n```б```\nв', `а\n${block('б')}в`],
-    // What follows a block stands at the start of its line.
+    // Text after a block counts as the beginning of a line.
     ['```а```\n@anna', `${block('а')}${user('anna')}`],
     ['```а```\n#тег', `${block('а')}${tag('тег')}`],
     ['```а```\n> б', `${block('а')}<blockquote>б</blockquote>`],
@@ -80,7 +80,7 @@ describe('markup', () => {
 
 const SAFE = ['a', 'b', 'blockquote', 'br', 'code', 'i', 'pre', 's', 'span'];
 
-/** Whatever the text, its markup has only the elements above, each closed where it stands, and no address but links. */
+/** Checks that any text gives only the known elements, properly nested, and no addresses but links. */
 function check(text: string): void {
   const host = h(html`<div><span>${richText(text, { commands: true })}</span><u></u></div>`);
   expect(host.lastElementChild?.previousElementSibling, text).toBe(host.firstElementChild);
@@ -153,7 +153,7 @@ describe('hostile texts', () => {
     'a long run of %j takes no time',
     (part) => {
       const start = performance.now();
-      // The marker at the end keeps a text without others from taking the short way.
+      // With a marker in the text, it takes the slow way.
       richText(`${part.repeat(20_000 / part.length)}*`, { commands: true });
       expect(performance.now() - start).toBeLessThan(250);
     },

@@ -1,15 +1,12 @@
 import { HELD, type Piece, setAside } from '#common/messages/links';
 import { esc, type Html, none, trusted } from './html';
 
-/*
- * Finished pieces wait in a list while the rest is marked up, and their numbers stand for them in the text, written in
- * noncharacters as `HELD` is.
- */
+/* Finished pieces of markup wait in a list. In the text, their numbers stand for them, written in Unicode noncharacters. */
 const MENTION = '\uFDD1';
 const BLOCK = '\uFDDA';
 const FIRST_DIGIT = 0xfde0;
 
-/** Paired markers. In the text, two noncharacters from `FIRST_MARK` on take the place of each pair. */
+/** Paired markers. In the text, two noncharacters from `FIRST_MARK` on replace each pair. */
 const MARKS = [
   { pattern: /\*\*([^*\n]+)\*\*/g, open: '<b>', close: '</b>' },
   { pattern: /__([^_\n]+)__/g, open: '<i>', close: '</i>' },
@@ -18,7 +15,7 @@ const MARKS = [
 ];
 const FIRST_MARK = 0xfdd2;
 
-/** Whether anything but escaping is to be done. Most messages have nothing of it. */
+/** Texts without any of these only need escaping. Most messages are such. */
 const MARKED = /[`*_~|>@#\u{E0065}]|:\/\//u;
 
 const EVERYONE = /(?<=^|[\s(])@(?:all|всех|все)(?![a-z\d_\u0400-\u04FF])/gi;
@@ -26,7 +23,10 @@ const USER = /(?<=^|[\s(])@([a-z]\w{3,31})/gi;
 const TAG = /(?<=^|[\s(\uFDD1])#([\p{L}\d_]{2,64})/gu;
 const COMMAND = /(?<=^|\s)\/\w{1,32}/g;
 const QUOTE = /(?:(?<![^\n])&gt;[^\n]*\n?)+/g;
-/** A block ends its line by itself. The break after it stays until here: what follows has to stand at the start of a line. */
+/**
+ * A code block ends its line by itself, so the line break after it is dropped. Only here, since what follows must be found at the
+ * beginning of a line.
+ */
 const WAITING = /\uFDD0([\uFDE0-\uFDE9]+)(?:\uFDD1|\uFDDA(?:\n|<br>)?)?|[\uFDD2-\uFDD9]/g;
 
 const link = (address: string, label: string): string =>
@@ -39,7 +39,7 @@ const drawn = (piece: Piece): string => {
   return `<pre class="code-block">${esc(piece.words.replace(/^\n+|\n+$/g, ''))}</pre>`;
 };
 
-/** The text of a message with its markup drawn. `commands` marks the commands of a bot. */
+/** The text of a message as markup. `commands` also marks the commands of a bot. */
 export function richText(source: unknown, { commands = false } = {}): Html {
   let text = String(source ?? '');
   if (!text) return none;
@@ -67,7 +67,7 @@ export function richText(source: unknown, { commands = false } = {}): Html {
   text = text.replace(QUOTE, (lines) => {
     const quoted = lines.replace(/\n$/, '').split('\n');
     const inner = quoted.map((line) => line.replace(/^&gt;\s?/, '')).join('<br>');
-    // A lone ">" is a sign, not a quote of nothing.
+    // A lone ">" is no quote.
     return inner ? `<blockquote>${inner}</blockquote>` : lines;
   });
 
@@ -81,7 +81,7 @@ export function richText(source: unknown, { commands = false } = {}): Html {
         open.push(mark);
         return mark.open;
       }
-      // Markers may cross, elements may not: what was opened inside closes with this one and opens again after it.
+      // Markers may cross, elements may not: elements opened inside are closed with this one and opened again.
       const [, ...crossed] = open.splice(open.lastIndexOf(mark));
       open.push(...crossed);
       return [...crossed.toReversed().map((other) => other.close), mark.close, ...crossed.map((other) => other.open)].join('');

@@ -14,7 +14,7 @@ function draw(target: HTMLElement, event: PointerEvent): void {
   setTimeout(() => circle.remove(), 650);
 }
 
-/** A touch that waits: it may still turn out to be the start of a scroll. */
+/** A touch that may still become a scroll. */
 let waiting: { event: PointerEvent; release(): void; cancel(): void } | null = null;
 
 const cancel = (): void => waiting?.cancel();

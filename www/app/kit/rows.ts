@@ -6,31 +6,32 @@ import { haptic } from './touch';
 /** The colours of icon tiles. */
 export type Tint = 'violet' | 'blue' | 'cyan' | 'green' | 'orange' | 'pink' | 'red' | 'grey';
 
-/** Calls a button by what it does, as an attribute of it. */
+/** Makes the `aria-label` of a button. */
 export type Named = (label: string) => Html;
 
-/** For the buttons of a row: each says whose it is, too. Those of a whole list would all sound the same. */
+/**
+ * Labels the buttons of a row with the row's name, as "Удалить: Анна". Otherwise all rows would have the same buttons for screen readers.
+ */
 export const namedFor =
   (whose: string): Named =>
   (label) =>
-    // Some tell a number behind a colon already.
+    // Some labels have a colon already.
     html`aria-label="${label}${label.includes(':') ? ',' : ':'} ${whose}"`;
 
 type Content = string | number | Html | null | undefined | false;
 
-/** Facts with a dot between any two that share a line. An empty one leaves no dot, nor does the end of a line. */
+/** Short facts, joined with dots. A dot is hidden at the end of a line. */
 export const facts = (...parts: Content[]): Html =>
   html`<span class="facts">${parts.filter(Boolean).map((part, at) => html`<span>${at > 0 && html`<i> · </i>`}${part}</span>`)}</span>`;
 
 interface RowOptions {
   icon?: IconName;
-  /** Puts the icon on a tile of this colour. */
+  /** The colour of the tile behind the icon. */
   tint?: Tint;
-  /** In the icon's place: an avatar, a cover. */
+  /** In place of the icon: an avatar, a cover. */
   picture?: Html;
-  /** A smaller second line. */
   sub?: Content;
-  /** What the row stands for, as `data-id`. */
+  /** Becomes `data-id`. */
   id?: string | number;
   danger?: boolean;
   disabled?: boolean;
@@ -48,7 +49,7 @@ const button = (attributes: Html, label: Content, options: RowOptions, end: Html
     ${front(options)}${words(label, options)}${end}
   </button>`;
 
-/** A row that leads somewhere or does something, named to `onActs` by `act`. A value may stand at its end. */
+/** A row that leads somewhere or does something. `onActs` gets its `act`. */
 export const row = (act: string, label: Content, options: RowOptions & { value?: Content } = {}): Html =>
   button(
     html`data-act="${act}"`,
@@ -57,23 +58,23 @@ export const row = (act: string, label: Content, options: RowOptions & { value?:
     html`${options.value && html`<span class="value">${options.value}</span>`}${!options.danger && icon('chevron', 20)}`,
   );
 
-/** A row that tells something and does nothing. */
+/** A row without an action. */
 export const factRow = (label: Content, value: Content, options: RowOptions = {}): Html =>
   html`<div class="item">${front(options)}${words(label, options)}<span class="value">${value}</span></div>`;
 
-/** A row that is on or off: `flip` turns it over. */
+/** A row with a switch. `flip` changes it. */
 export const switchRow = (act: string, label: Content, on: boolean, options: RowOptions = {}): Html =>
   button(html`data-act="${act}" role="switch" aria-checked="${on}"`, label, options, html`<span class="switch"></span>`);
 
-/** One of many that can be chosen together: `flip` turns it over. */
+/** A row with a check box. `flip` changes it. */
 export const checkRow = (act: string, label: Content, on: boolean, options: RowOptions = {}): Html =>
   button(html`data-act="${act}" role="checkbox" aria-checked="${on}"`, label, options, html`<span class="check"></span>`);
 
-/** One of several of which one is chosen: `choices` listens around them. */
+/** A row with a radio button. `choices` handles its group. */
 export const choiceRow = (value: string, label: Content, on: boolean, options: RowOptions = {}): Html =>
   button(html`data-value="${value}" role="radio" aria-checked="${on}"`, label, options, html`<span class="check radio"></span>`);
 
-/** Turns a switch or a check over and tells how it stands now. When `save` fails, it turns back and the user is told why. */
+/** Changes a switch or check box and returns its new state. If `save` fails, it changes back and the user sees the error. */
 export function flip(element: HTMLElement, save?: (on: boolean) => Promise<unknown>): boolean {
   const on = element.ariaChecked !== 'true';
   haptic(6);

@@ -1,12 +1,11 @@
-/** So long after its last step, scrolling is over. */
+/** Scrolling counts as over when there was no step for this time, in ms. */
 const REST = 150;
 
-/** What is being scrolled, with the time of its last step. */
+/** The time of each element's last step. */
 const last = new WeakMap<Element, number>();
 let going: Element | null = null;
 let timer = 0;
 
-/** Whether somebody scrolls at the moment. */
 export const isScrolling = (): boolean => !!going;
 
 function rest(): void {
@@ -15,8 +14,8 @@ function rest(): void {
 }
 
 /**
- * While somebody scrolls, all the page's time is theirs: what moves by itself rests beneath the class `scrolls`. A single step
- * is a list that was put somewhere, which costs no more than that.
+ * Sets the class `scrolls` while the user scrolls, which pauses animations beneath it. A single scroll event doesn't count: a program has
+ * set the position.
  */
 document.addEventListener(
   'scroll',

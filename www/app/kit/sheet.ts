@@ -9,16 +9,16 @@ import { isDesk } from './side';
 
 export interface SheetOptions {
   title?: string | Html;
-  /** Text is escaped. */
+  /** Strings are escaped. */
   body?: string | Html | HTMLElement;
   foot?: string | Html | HTMLElement;
-  /** As high as the window allows, whatever it holds. */
+  /** As high as the window allows, whatever its content. */
   full?: boolean;
-  /** On wide windows it stands where it was asked for, at a button or the pointer. */
+  /** On wide windows, a menu at the pressed button or the pointer. */
   menu?: boolean;
-  /** A page or link has opened it: it takes no press that was meant for something else. */
+  /** Set for sheets that a page or link opens. They ignore presses that were meant for something else. */
   unasked?: boolean;
-  /** Asked when the user leaves: null lets them go, else the answer tells whether they give up their work. */
+  /** Asked before the user closes the sheet: null when nothing would be lost, else whether they agree to lose it. */
   mayLeave?(): Promise<boolean> | null;
   onClose?(): void;
 }
@@ -36,7 +36,7 @@ const fillWith = (element: Element, content: string | Html | HTMLElement): void 
   else fill(element, content);
 };
 
-/** Opens a sheet that rises from the bottom edge. */
+/** Opens a sheet from the bottom edge. */
 export function sheet({ title, body = '', foot, full, menu, unasked, mayLeave, onClose }: SheetOptions): Sheet {
   const floats = menu && isDesk();
   const el = h(html`
@@ -62,7 +62,7 @@ const scrolled = (from: Element, within: Element): boolean => {
   return false;
 };
 
-/** A finger pulls the sheet down while nothing under it can scroll up; far enough, and it closes. */
+/** Closes the sheet when a finger pulls it down far enough. Content that can scroll up scrolls instead. */
 function pullDown(el: HTMLElement, close: () => void, signal: AbortSignal): void {
   pull(el, {
     axis: 'y',
@@ -82,17 +82,16 @@ function pullDown(el: HTMLElement, close: () => void, signal: AbortSignal): void
 
 export interface ActionItem<T = string> {
   label: string;
-  /** A smaller second line. */
   sub?: string;
   icon?: IconName;
-  /** What the list answers; the label where there is none. */
+  /** What `actionSheet` resolves to; the label by default. */
   value?: T | null;
   danger?: boolean;
-  /** What holds now, where one of several is chosen. */
+  /** Marks the present choice. */
   current?: boolean;
 }
 
-/** Offers a list of actions and answers the value of the chosen one, or null. Missing entries are skipped. */
+/** Offers a list of actions. Resolves to the value of the chosen one, or null. Falsy items are skipped. */
 export function actionSheet<T = string>(
   items: readonly (ActionItem<T> | null | undefined | false | '')[],
   title: string | Html = '',
@@ -112,7 +111,7 @@ export function actionSheet<T = string>(
     });
     const rows = () => $$('.action', body);
     oneStop(body, { rows, signal });
-    // While the focus is on the sheet itself, an arrow leads into its rows.
+    // While the sheet itself has the focus, an arrow key leads to its rows.
     el.addEventListener('keydown', ({ target, key }) => {
       if (target === el && /^Arrow(Up|Down)$/.test(key))
         rows()

@@ -18,7 +18,7 @@ import { nameWindow } from './windowtitle';
 
 export { showOffline } from './connection';
 
-/** The tabs in their order. The bar shows those whose screen exists. */
+/** The tabs in their order. The bar shows only registered ones. */
 export const TABS = [
   { id: 'feed', label: 'Главная', icon: 'home' },
   { id: 'chats', label: 'Чаты', icon: 'chat' },
@@ -36,7 +36,7 @@ let current: TabId = 'chats';
 
 const container = (id: TabId): HTMLElement | null => $(`#tab-${id}`);
 
-/** Gives a tab its screen; the function fills the container, once, when the tab is first shown. */
+/** Registers the screen of a tab. `render` is called when the tab is first shown. */
 export function registerTab(id: TabId, render: (container: HTMLElement) => unknown): void {
   renderers.set(id, render);
   drawBar();
@@ -45,12 +45,12 @@ export function registerTab(id: TabId, render: (container: HTMLElement) => unkno
 
 let ahead: Promise<unknown> | undefined;
 
-/** Soon after the start one part after the other loads by itself, so that the first tap on its tab only has to draw it. */
+/** Loads modules in advance, one after another, soon after the start. So the first tap on a tab only has to draw it. */
 export function loadAhead(load: () => Promise<unknown>): void {
   bus.on('start:online', () => {
     if (saverActive()) return;
     ahead ??= new Promise<void>((go) => after(3000, go));
-    // A part that didn't load is asked for again by a tap on its tab.
+    // If a module fails to load, a tap on its tab tries again.
     ahead = ahead.then(load).catch(ignore);
   });
 }
@@ -62,14 +62,14 @@ function draw(id: TabId): void {
   const render = renderers.get(id);
   if (!element?.classList.contains('active') || !render || rendered.has(id)) return;
   rendered.add(id);
-  // A tab that didn't load is asked for again by its button, the next time it is shown, or with the next connection.
+  // If a tab fails to load, the next visit tries again, and so do "Повторить" and the next connection.
   Promise.resolve(render(element)).catch((error) => {
     rendered.delete(id);
     fill(element, fault(error));
   });
 }
 
-/** Lasts until the next change of the tab. */
+/** Aborts with the next change of tabs. */
 let elsewhere = new AbortController();
 
 export function switchTab(id: TabId): void {
@@ -97,13 +97,13 @@ function press(id: TabId): void {
     haptic(8);
     return switchTab(id);
   }
-  // A side panel covers the list: a tap on the tab closes that first.
+  // An open side panel covers the list, so the tap only closes it.
   if (closeSide()) return;
   container(id)?.scrollTo({ top: 0, behavior: smoothly() });
   bus.emit('tab:reselect', id);
 }
 
-/** What the badges count. */
+/** The badges in words, for screen readers. */
 const counts: Record<string, (count: number) => string> = {
   chats: (count) => plural(count, 'непрочитанное сообщение', 'непрочитанных сообщения', 'непрочитанных сообщений'),
   friends: (count) => plural(count, 'заявка', 'заявки', 'заявок'),
@@ -111,7 +111,7 @@ const counts: Record<string, (count: number) => string> = {
 
 const badgeText = (count: number): string => (count > 99 ? '99+' : String(count));
 
-/** Shows a count on a tab's button, nothing for 0. */
+/** Shows a number on a tab's button, or nothing for 0. */
 function setNavBadge(id: string, count = 0): void {
   badges.set(id, count);
   const button = $(`.navbar > [data-tab="${id}"]`);
@@ -135,7 +135,7 @@ function drawBar(): void {
     );
     setNavBadge(id, badges.get(id));
   }
-  // A single button would lead nowhere.
+  // A bar with one button is hidden.
   document.documentElement.classList.toggle('one-tab', shown.length < 2);
   markButton();
 }
@@ -147,13 +147,13 @@ function markButton(): void {
     button.classList.toggle('active', active);
     button.ariaCurrent = active ? 'page' : null;
   }
-  // The mark behind the button finds its place without being measured: on a slow phone that would hold up the tab.
+  // The mark's place is computed, not measured: a layout would delay the tab on slow phones.
   const pill = $('.nav-pill');
   pill?.style.setProperty('--tabs', String(buttons.length));
   pill?.style.setProperty('--tab', String(buttons.findIndex(({ dataset }) => dataset.tab === current)));
 }
 
-/** Tells the style sheets how wide the bar beside a list is: nothing where it lies over the list. */
+/** Sets `--bar` to the width of scroll bars, or 0 where they lie over the content. */
 function measureBar(): void {
   const list = h(html`<div style="position:absolute;width:50px;overflow-y:scroll"></div>`);
   document.body.append(list);
@@ -163,11 +163,11 @@ function measureBar(): void {
 
 window.addEventListener('resize', measureBar);
 
-/** Builds the frame in which every screen lives. What already stands in the root, a sign-in on its way out, stays on top. */
+/** Builds the frame of all screens. What is in the root already, such as a closing sign-in, stays on top. */
 export function buildShell(root: HTMLElement): void {
   rendered.clear();
   root.prepend(
-    // The bar comes before the lists in the page: some have no end, and the Tab key would never reach it.
+    // The bar comes first, since some lists never end and Tab would never get behind them.
     h(
       html`<nav class="navbar" aria-label="Разделы"><span class="logo" title="Vantiro">${logoSvg(42)}</span><span class="nav-pill"></span></nav>`,
     ),
@@ -183,7 +183,7 @@ export function buildShell(root: HTMLElement): void {
     connectionPill(),
   );
   liveRegion();
-  // The first tab has no column whose width it could change.
+  // The first tab has no list column, so the resizer can wait.
   after(1000, () => void untilLoaded(() => import('./resizer')).then(({ sideResizer }) => root.append(sideResizer())));
   onActs($('.tabs', root)!, { again: (button) => draw(button.closest('.tab')!.id.replace('tab-', '') as TabId) });
   $('.navbar', root)!.onclick = (event) => {

@@ -2,12 +2,12 @@ import { follow, giveFocus } from './focus';
 import { $, $$, discard } from './html';
 import { moveOut, reveal } from './overlays';
 
-/** Whether the window shows list and page side by side. */
+/** Whether the window shows the list and a page side by side. */
 export const isDesk = (): boolean => innerWidth >= 900;
 
 /**
- * Whoever came with the keyboard, or on the phone with a screen reader, goes on from there when the page or panel closes. In a
- * text field, only a keyboard that needs no room on the screen is waited for.
+ * Returns a function that gives the focus back when the page or panel closes, if the user came by keyboard or, on a phone, perhaps with a
+ * screen reader. Text fields on touch screens are left out: the screen keyboard would open.
  */
 export function wayBack(from: Element | null, signal: AbortSignal): () => void {
   const left = from instanceof HTMLElement && from !== document.body && (from.matches(':focus-visible') || !isDesk());
@@ -23,22 +23,21 @@ export interface SidePanel {
 
 interface SideOptions {
   onClose?(): void;
-  /** Hears whether the panel is in sight (`true`) or lies beneath pages, whenever that changes. */
+  /** Called with false when a page covers the panel, and with true when it is visible again. */
   onTop?(top: boolean): void;
 }
 
 let panel: SidePanel | null = null;
 let turned: SideOptions['onTop'];
 
-/** Tells the open panel whether it is in sight. */
 export const turnSide = (top: boolean): void => turned?.(top);
 
-/** Shows an element in the place of the list, on wide windows. The panel that is open gives way. */
+/** Shows a panel in the place of the list, on wide windows. It replaces the open one. */
 export function openSide(el: HTMLElement, { onClose, onTop }: SideOptions = {}): SidePanel {
   closeSide(true);
   const life = new AbortController();
   const goBack = wayBack(document.activeElement, life.signal);
-  // The list beneath is out of sight, and out of use.
+  // The list beneath the panel must not get the focus.
   const beneath = $$('.tabs > *');
   const cover = (covered: boolean) => {
     for (const part of beneath) part.inert = covered;
@@ -71,7 +70,7 @@ export function openSide(el: HTMLElement, { onClose, onTop }: SideOptions = {}):
   return mine;
 }
 
-/** Closes the side panel; false when there is none. */
+/** Closes the side panel. Returns false when there is none. */
 export function closeSide(instant = false): boolean {
   const open = panel;
   open?.close(instant);

@@ -4,7 +4,7 @@ import { beep, MSG_SOUNDS, previewSound, RINGTONES, ringtone } from './sounds';
 
 const before = { ...settings };
 const presets = Object.entries(MSG_SOUNDS).concat(Object.entries(RINGTONES).map(([name, preset]) => [`ring ${name}`, preset]));
-/** No two of them are equally long. */
+/** Tells the sounds by their length, which differs for each. */
 const nameOf = ({ duration }: AudioBuffer) =>
   presets.find(([, { n }]) => Math.abs(Math.max(...n.map(([, start, length]) => start + length)) + 0.02 - duration) < 0.001)?.[0];
 let tunes: (string | undefined)[];
@@ -50,7 +50,7 @@ test.each<[string, Partial<typeof settings>, 'in' | 'notify', string | undefined
   ['sounds off', { sounds: false }, 'in', undefined],
 ])('a message with %s', async (_, changes, kind, expected) => {
   Object.assign(settings, changes);
-  // The browser lets the first sound begin a moment later, and each tune is put together once.
+  // The first sound may begin late. Each tune is rendered once.
   for (const name in MSG_SOUNDS) previewSound('msg', name);
   await vi.waitFor(() => expect(tunes).toHaveLength(Object.keys(MSG_SOUNDS).length - 1));
   previewSound('call', 'retro');

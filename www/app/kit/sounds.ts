@@ -7,13 +7,13 @@ type Note = [pitch: number, start: number, length: number];
 
 export interface TonePreset {
   name?: string;
-  /** The waveform, "sine" when absent. */
+  /** "sine" by default. */
   w?: OscillatorType;
-  /** The loudness of each note, 0.12 when absent. */
+  /** The volume, 0.12 by default. */
   v?: number;
-  /** The notes; none is silence. */
+  /** Without notes, it is silence. */
   n: Note[];
-  /** Ringtones: ms from the start of one repetition to the next. */
+  /** For ringtones: the time between two repetitions, in ms. */
   gap?: number;
 }
 
@@ -157,13 +157,13 @@ function playNotes(preset: TonePreset | undefined): void {
       source.connect(context.destination);
       source.start();
     };
-    // Before the first touch of the page the browser holds sounds back; one that comes late would only startle.
+    // Before the first touch of the page, browsers hold sounds back. A late sound would only startle.
     const late = context.state !== 'running' && context.resume().then(() => Date.now() - asked > 500);
     Promise.all([tuneOf(preset, context.sampleRate), late]).then(play, ignore);
   } catch {}
 }
 
-/** Tunes are played again and again: in one piece, and not note by note, each time costs the browser less. */
+/** Rendered tunes. Playing notes one by one would cost the browser more each time. */
 const tunes = new Map<TonePreset, AudioBuffer>();
 
 async function tuneOf(preset: TonePreset, sampleRate: number): Promise<AudioBuffer> {
@@ -191,11 +191,11 @@ const player = new Audio();
 let played = 0;
 
 /**
- * Plays a sound file of the user's own, in place of the one that plays; the returned function stops it. `instead` runs for a
- * file that this browser can't play: silence would hide a call.
+ * Plays the user's own sound file and stops the one before. The returned function stops it. `instead` runs if the browser can't play the
+ * file: silence would hide a call.
  */
 function playFile(address: string, instead: () => void, loop = false): () => void {
-  // A message that comes during a call must not silence the ring.
+  // The sound of a message must not interrupt a ringing call.
   if (!loop && player.loop && !player.paused) return () => {};
   const mine = ++played;
   player.src = address;
@@ -205,22 +205,22 @@ function playFile(address: string, instead: () => void, loop = false): () => voi
     if (name === 'NotSupportedError' && mine === played) instead();
   });
   return () => {
-    // The same file may have begun anew, as a ring.
+    // The same file may be playing again for something else.
     if (mine !== played) return;
     played++;
     player.pause();
   };
 }
 
-let heard = 0;
+let beepedAt = 0;
 
-/** The sound of a sent message, of one in the open chat, or of anything else that came in. */
+/** The sound of a sent message, of one in the open chat, or of a notice. */
 export function beep(kind: 'out' | 'in' | 'notify' = 'in'): void {
   if (!settings.sounds) return;
   if (kind === 'out') return playNotes(SENT);
-  // Messages that come together sound once: all their sounds at a time are only loud.
-  if (performance.now() - heard < 150) return;
-  heard = performance.now();
+  // Messages that come together make one sound.
+  if (performance.now() - beepedAt < 150) return;
+  beepedAt = performance.now();
   const key = (kind === 'notify' && settings.notifySound) || settings.msgSound || (kind === 'notify' ? 'chime' : 'classic');
   if (key === 'custom' && settings.msgCustom) playFile(settings.msgCustom, () => playNotes(MSG_SOUNDS.classic));
   else playNotes(MSG_SOUNDS[key] ?? MSG_SOUNDS.classic);
@@ -247,7 +247,7 @@ export function ringtone(outgoing = false): () => void {
   };
 }
 
-/** Lets the user hear a sound before choosing it, even with sounds off. */
+/** Plays a sound to choose from, even with sounds off. */
 export function previewSound(kind: 'call' | 'msg', key: string): void {
   if (key !== 'custom') return playNotes((kind === 'call' ? RINGTONES : MSG_SOUNDS)[key]);
   const own = kind === 'call' ? settings.ringCustom : settings.msgCustom;

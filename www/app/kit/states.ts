@@ -11,18 +11,18 @@ const SKELETON = html`
     </span>
   </div>`;
 
-/** Grey rows in the place of a list that still loads. */
+/** Placeholders for the rows of a loading list. */
 export const skeletonList = (n = 6): Html => html`${Array(n).fill(SKELETON)}`;
 
-/** What stands in the place of a list without rows: what will be here, and the way to fill it. */
+/** Shown in place of an empty list: what will be here, and how to add it. */
 export const emptyState = (name: IconName, title: string, text = '', button: Html | false = false): Html =>
   html`<div class="empty">${icon(name, 48)}<h2>${title}</h2>${text && html`<p>${text}</p>`}${button}</div>`;
 
-/** Stands in the place of what didn't come. Whatever it is in answers `again`. */
+/** Shown in place of what failed to load. The `onActs` around it needs an act `again`. */
 export function fault(error: unknown): Html {
   if (!(error instanceof ApiError)) console.error(error);
   const title = error instanceof ApiError ? error.message : 'Не удалось загрузить';
-  // A refusal of the service has nothing to do with the network.
+  // A refusal has nothing to do with the network.
   const refused = error instanceof ApiError && error.status > 0;
   return emptyState('info', title, refused ? '' : 'Проверьте сеть и попробуйте ещё раз', againButton(error));
 }

@@ -2,15 +2,15 @@ import { drawnSize } from './scale';
 import { isDesk } from './side';
 
 /**
- * For what comes and goes by itself above that at which a finger may be aimed: the page scrolls by as much as the change has moved
- * most of these elements, or the first of them. Answers how many pixels are left, below 0 at the top of the page.
+ * Makes a `change` above the given elements without moving them under the user's finger: the page scrolls along with most of them, or
+ * with the first. Returns by how many pixels they have moved all the same, as at the top of the page.
  */
 export function keepStill(candidates: readonly (Element | null | undefined)[], change: () => void): number {
   const places = new Map<Element, number>();
   for (const one of candidates) if (one?.checkVisibility({ visibilityProperty: true })) places.set(one, one.getBoundingClientRect().top);
   const [first] = places.keys();
   const scroller = first?.closest<HTMLElement>('.page-body, .tab');
-  // Whoever comes back from a page to the top of a tab sees all of it.
+  // When the user comes back to the top of a tab, they are to see the change.
   const isAway = !scroller?.scrollTop && !isDesk() && scroller?.closest('.covered');
   scroller?.style.removeProperty('padding-bottom');
   change();
@@ -24,7 +24,7 @@ export function keepStill(candidates: readonly (Element | null | undefined)[], c
   const scroll = () => scroller.scrollBy({ top: moved(), behavior: 'instant' });
   if (moved()) scroll();
   if (moved() >= 1) {
-    // A short page gets as much room at its end as it needs to scroll so far.
+    // A short page needs more room at its end to scroll that far.
     const room = Number.parseFloat(getComputedStyle(scroller).paddingBottom) + scroller.clientHeight;
     scroller.style.paddingBottom = `${room}px`;
     scroll();

@@ -3,15 +3,15 @@ import { $, fill, type Html, h, html } from './html';
 
 export interface Pane {
   label: string | Html;
-  /** Fills the pane each time it is shown. The signal fires when another one takes its place, so that late answers come to nothing. */
+  /** Fills the pane each time it is shown. The signal fires when another pane takes its place. */
   draw(pane: HTMLElement, signal: AbortSignal): void;
 }
 
 interface Options<K extends string> {
-  /** What the parts are parts of, for screen readers. */
+  /** For screen readers. */
   label: string;
   start?: K;
-  /** Segments instead of an underlined bar: for few and short names. */
+  /** A segmented control in place of an underlined bar. For few and short names. */
   segments?: boolean;
   signal?: AbortSignal;
 }
@@ -19,11 +19,11 @@ interface Options<K extends string> {
 export interface Tabs<K extends string> {
   readonly current: K;
   show(key: K): void;
-  /** Changes the name of a part, for a count beside it. */
+  /** Changes the label of a tab, as for a number in it. */
   relabel(key: K, label: string | Html): void;
 }
 
-/** The parts of a page, one of them shown, under a bar with a mark that slides to it. */
+/** Tabs inside a page. */
 export function tabs<K extends string>(box: HTMLElement, panes: Record<K, Pane>, options: Options<K>): Tabs<K> {
   const { label, segments, signal } = options;
   const keys = Object.keys(panes) as K[];
@@ -39,7 +39,7 @@ export function tabs<K extends string>(box: HTMLElement, panes: Record<K, Pane>,
   const draw = () => {
     shown.abort();
     shown = new AbortController();
-    // A new element each time: what still writes into the old one changes nothing.
+    // A new element each time, so that late work on the old one shows nowhere.
     const pane = h(html`<div class="pane" role="tabpanel"></div>`);
     pane.ariaLabel = $(`[data-value="${current}"]`, bar)!.textContent;
     bar.nextElementSibling?.remove();
@@ -53,7 +53,7 @@ export function tabs<K extends string>(box: HTMLElement, panes: Record<K, Pane>,
   });
   signal?.addEventListener('abort', () => shown.abort());
   draw();
-  // On a narrow phone the bar is longer than its place.
+  // On narrow phones the bar scrolls. This shows the chosen tab.
   const first = $('[aria-selected="true"]', bar)!;
   bar.scrollLeft = first.offsetLeft + first.offsetWidth - bar.clientWidth;
 

@@ -65,7 +65,7 @@ test('the page takes on the settings, and drops a theme that is gone', async () 
   expect(document.body.style.zoom).toBe('');
   expect(root.classList.contains('no-anim')).toBe(false);
 
-  // Another tab changed them.
+  // Another tab has changed the settings.
   localStorage.setItem('qx_settings', '{"theme":"light"}');
   dispatchEvent(new StorageEvent('storage', { key: 'qx_settings' }));
   expect(root.dataset.theme).toBe('light');

@@ -23,10 +23,9 @@ export const ACCENTS: Record<string, Pair> = {
   night: ['#1F2A5A', '#4F5BD5'],
 };
 
-/** Offered to premium users only. */
 export const PREMIUM_ACCENTS = ['gold', 'aurora', 'sunset', 'night'];
 
-/** Black on black, or white on white, no switch or counter could be seen: such a colour moves as far as it takes. */
+/** Moves an accent colour away from black or white until switches and counters are visible. */
 function visible(own: string, light: boolean): string {
   let seen = own;
   for (let part = 0.05; light ? brightness(seen) > 0.65 : brightness(seen) < 0.045; part += 0.05)
@@ -45,11 +44,11 @@ function accents({ accent, customAccent }: Settings, light: boolean): Pair {
 
 export interface Look {
   theme: 'dark' | 'light';
-  /** Style variables. */
+  /** CSS variables. */
   vars: Record<string, string>;
 }
 
-/** What the settings come to on the root element, themes of one's own aside. */
+/** The look that the settings give, without custom themes. */
 export function look(wanted: Settings, systemLight: boolean): Look {
   const light = wanted.theme === 'light' || (wanted.theme === 'auto' && systemLight);
   const [accent, second] = accents(wanted, light);
@@ -68,16 +67,16 @@ export function look(wanted: Settings, systemLight: boolean): Look {
 
 const VIEWPORT = 'viewport-fit=cover, interactive-widget=resizes-content';
 
-/** Few people have a theme of their own: what colours the page with it loads when there is one. */
+/** Few people have custom themes, so their module loads only when it is needed. */
 let themes: typeof import('./themelook') | undefined;
 
-/** The style variables that the page has from here. */
+/** The CSS variables that were set by `applySettings`. */
 let given: string[] = [];
 
-/** Brings the settings onto the page: at once, unless a theme has to load. */
+/** Applies the settings to the page: at once, unless the module of custom themes has to load. */
 export async function applySettings(): Promise<void> {
   const hasTheme = () => !!colour(settings.customTheme?.accent);
-  // If the module doesn't load, the usual colours stay.
+  // If the module fails to load, the colours without a theme stay.
   if (hasTheme()) themes ??= await import('./themelook').catch(() => undefined);
 
   const root = document.documentElement;

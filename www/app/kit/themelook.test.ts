@@ -6,14 +6,14 @@ import { contrast, themeLook } from './themelook';
 
 const pen = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!;
 
-/** What the browser makes of a colour, as `#rrggbb`. */
+/** A CSS colour as `#rrggbb`. */
 function seen(value: string): string {
   pen.fillStyle = value;
   pen.fillRect(0, 0, 1, 1);
   return `#${[...pen.getImageData(0, 0, 1, 1).data.slice(0, 3)].map((part) => part.toString(16).padStart(2, '0')).join('')}`;
 }
 
-/** Letters, what they stand on in every conversation and on every page, and the least contrast between them. */
+/** Text colours, the backgrounds on which they appear, and the least contrast between them. */
 const PAIRS: [letters: string[], grounds: string[], least: number][] = [
   [['text', 'text2', 'text3', 'accent-text'], ['bg', 'bg2', 'card', 'elev', 'chat-bg'], 4.45],
   [['danger', 'ok', 'warn'], ['bg', 'bg2', 'card', 'elev', 'bubble-in'], 3],
@@ -23,11 +23,11 @@ const PAIRS: [letters: string[], grounds: string[], least: number][] = [
   [['bubble-out-text'], ['bubble-out'], 4],
   [['on-accent'], ['accent'], 4.4],
   [['on-accent'], ['accent2'], 2.5],
-  // A switch that is on has to differ from its ground.
+  // A switch that is on must stand out from its background.
   [['accent'], ['card', 'elev'], 1.4],
 ];
 
-/** The pairs that can't be read well, with their contrast. */
+/** The pairs with too little contrast. */
 function faults(theme: ThemeData): string[] {
   const { theme: word, vars } = themeLook(theme);
   const element = h(html`<i data-theme="${word}" style="${Object.entries(vars).map(([name, value]) => `${name}:${value};`)}"></i>`);

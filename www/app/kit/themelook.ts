@@ -4,11 +4,11 @@ import { colour } from './html';
 import type { Look } from './theme';
 
 /**
- * What a theme of one's own makes of the page. It may come from a stranger, with white letters on white: only real colours
- * count, and each is changed as far as it takes to read what stands on it or is written in it, and no further.
+ * The look of a custom theme. It may come from a stranger, with white text on white. Only valid colours count, and each is changed only
+ * as far as readable text needs.
  */
 
-/** From 1, the same, to 21, black on white. */
+/** From 1 for equal colours to 21 for black on white. */
 export function contrast(one: string, other: string): number {
   const [darker, brighter] = [brightness(one), brightness(other)].sort((a, b) => a - b);
   return (brighter + 0.05) / (darker + 0.05);
@@ -17,7 +17,7 @@ export function contrast(one: string, other: string): number {
 const READS = 4.6;
 const CLEAR = 7.5;
 
-/** The colour itself when it reads beside all the others; else the nearest one on the way to one of the aims that does. */
+/** The colour itself if its contrast with the others suffices, else the nearest sufficient one on the way to an aim. */
 function readable(own: string, others: string[], aims = ['#000000', '#ffffff'], reads = READS): string {
   let best = own;
   let most = 0;
@@ -31,11 +31,11 @@ function readable(own: string, others: string[], aims = ['#000000', '#ffffff'], 
   return best;
 }
 
-/** The same for what is read most: once it has to change, it becomes clear, not just legible. */
+/** The same for main text. If it has to change at all, it gets more than the least contrast. */
 const clearly = (own: string, other: string, aims?: string[]): string =>
   readable(own, [other], aims, contrast(own, other) < READS ? CLEAR : READS);
 
-/** How light letters of any hue have to be on these grounds, from 0 to 100. */
+/** The lightness (0 to 100) at which text of any hue is readable on these backgrounds. */
 function lightnessOn(grounds: string[], light: boolean): number {
   const values = grounds.map(brightness);
   const needed = light ? (Math.min(...values) + 0.05) / READS - 0.05 : (Math.max(...values) + 0.05) * READS - 0.05;
@@ -43,20 +43,20 @@ function lightnessOn(grounds: string[], light: boolean): number {
   return light ? Math.min(41, lightness) : Math.max(68, lightness);
 }
 
-/** The same as a part of `lch()`. */
+/** A lightness for `lch()` that keeps at least, or at most, this value. */
 const tone = (lightness: number, light: boolean): string => `${light ? 'min' : 'max'}(l, ${lightness})`;
 
-/** How much hue such letters can carry. Near black and white there is little, and browsers would take it from the lightness. */
+/** The chroma that such text can have. Near black and white there is little, and browsers would change the lightness instead. */
 function vivid(lightness: number, light: boolean): number {
   if (light) return Math.min(78, lightness * 1.8);
   return lightness > 68 ? (100 - lightness) * 2 : 130;
 }
 
-/** What lies over names in premium colours: more of it, the less the ground leaves them to be read by. */
+/** A layer over premium names: the less contrast the background allows, the more of it. */
 const veil = (lightness: number, light: boolean): string =>
   light ? `rgba(0,0,0,${(0.95 - lightness * 0.0128).toFixed(2)})` : `rgba(255,255,255,${((lightness - 68) / 32).toFixed(2)})`;
 
-/** What completes a theme that leaves out ground or text, and the colours of states, as in the styles. */
+/** Defaults for themes without background or text, and the colours of states. The style sheets have the same. */
 const USUAL = {
   dark: { bg: '#08080a', text: '#f6f5f4', danger: '#ff6b61', ok: '#36d07a', warn: '#ffc34d' },
   light: { bg: '#f5f5f7', text: '#131315', danger: '#b92216', ok: '#117a45', warn: '#8a5a00' },
@@ -64,26 +64,29 @@ const USUAL = {
 
 const clear = (hex: string, opacity: number): string => `rgba(${channels(hex).join(',')},${opacity})`;
 
-/** What is written on an accent. */
+/** The text colour on an accent. */
 const lettersOn = (accent: string): string => (brightness(accent) > 0.18 ? '#0e0e0e' : '#ffffff');
 
 function accents(accent: string, second: string | null): Record<string, string> {
   const letters = lettersOn(accent);
   return {
     '--accent': accent,
-    // Both lie under the same letters.
+    // Both have the same text on them.
     '--accent2': readable(second ?? lighter(accent), [letters], [accent], 2.5),
     '--accent-rgb': channels(accent).join(','),
   };
 }
 
-/** Own bubbles take their ground from the accent, shaded away from their letters: those have to be clearly dark or bright. */
+/**
+ * The text colour of the user's own bubbles. Their background is the accent, shaded away from the text, so the text must be clearly dark
+ * or bright.
+ */
 function ownLetters(wanted: string, accent: string): string {
   const bright = brightness(wanted) > 0.18 && brightness(accent) < 0.75;
   return bright ? readable(wanted, ['#000000'], ['#ffffff'], 18) : readable(wanted, ['#ffffff'], ['#000000'], 12.5);
 }
 
-/** The look of a theme. With high contrast, second lines read as well as the first. */
+/** The look of a theme. With high contrast, secondary text gets as much contrast as the main text. */
 export function themeLook(theme: ThemeData, highContrast = false): Look {
   const reads = highContrast ? CLEAR : READS;
   const own = (key: keyof ThemeData): string | null => colour(theme[key]);
@@ -101,13 +104,13 @@ export function themeLook(theme: ThemeData, highContrast = false): Look {
   const grounds = [bg, bg2, card, elev];
   const text2 = readable(own('text2') ?? mix(text, bg, 0.38), grounds, [text], reads);
 
-  // A switch that is on has to differ from its ground.
+  // A switch that is on must stand out from its background.
   const wanted = readable(own('accent') ?? '#ff6a00', grounds, [text], 1.5);
-  // On a few shades in the middle neither dark nor white letters read.
+  // On some middle shades, neither dark nor white text is readable.
   const accent = readable(wanted, [lettersOn(wanted)], undefined, 4.5);
   const bubble = own('bubble_in') ?? mix(bg, text, 0.1);
   const words = clearly(own('bubble_in_text') ?? text, bubble);
-  // The bubbles of others may be white in a dark application.
+  // Other people's bubbles may be white in a dark application.
   const lightBubble = brightness(words) < brightness(bubble);
   const [onPage, onBubble] = [lightnessOn(grounds, light), lightnessOn([bubble], lightBubble)];
   const state = (name: 'danger' | 'ok' | 'warn') => readable(usual[name], [...grounds, bubble]);
@@ -120,7 +123,7 @@ export function themeLook(theme: ThemeData, highContrast = false): Look {
       '--bg2': bg2,
       '--card': card,
       '--elev': elev,
-      // Counters have second lines' letters on it.
+      // Counters have secondary text on this colour.
       '--elev2': readable(mix(elev, text, 0.16), [text, text2], [elev], 3.6),
       '--float': under(light ? mix(card, '#ffffff', 0.6) : mix(elev, text, 0.06)),
       '--text': text,

@@ -23,7 +23,7 @@ export interface Toast {
   /** Takes the line away before its time. */
   (): void;
   /** Changes its words, for what counts up. */
-  say(text: string): void;
+  update(text: string): void;
 }
 
 /** Shows a short status line. */
@@ -46,8 +46,8 @@ export function toast(text: string, ms = 2200): Toast {
   liveRegion().append(line);
   arrange();
   reveal([line], life.signal);
-  const say = (words: string) => {
+  const update = (words: string) => {
     line.textContent = words;
   };
-  return Object.assign(hide, { say });
+  return Object.assign(hide, { update });
 }

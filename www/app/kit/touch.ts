@@ -2,22 +2,22 @@ import { after } from '#core/async';
 import { hasNative, native } from '#core/platform';
 import { settings } from '#core/settings';
 
-/** Vibrates for some milliseconds, or in a pattern of vibrations and pauses. */
+/** Vibrates for a time in ms, or in a pattern of vibrations and pauses. */
 export function haptic(ms: number | number[] = 10): void {
   if (!settings.vibrate) return;
   if (hasNative('vibrate')) return native('vibrate', Array.isArray(ms) ? ms[0] : ms);
-  // Before the first touch the browser would refuse and complain.
+  // Before the first touch, browsers refuse and log a warning.
   if (navigator.userActivation?.hasBeenActive) navigator.vibrate?.(ms);
 }
 
 interface LongPressOptions {
   ms?: number;
-  /** For lists: the nearest element of this selector under the finger is meant. */
+  /** For lists: `run` gets the nearest element that matches this selector. */
   match?: string;
   signal?: AbortSignal;
 }
 
-/** Answers a long touch, a right click and the menu key, each once. The tap that ends a long touch doesn't count. */
+/** Handles a long touch, a right click and the menu key, each once. The click that follows a long touch is ignored. */
 export function longPress(
   element: HTMLElement,
   run: (event: TouchEvent | MouseEvent, target: HTMLElement) => void,

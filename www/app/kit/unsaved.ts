@@ -3,27 +3,27 @@ import { wouldLose } from './loss';
 import { type Sheet, type SheetOptions, sheet } from './sheet';
 import { begin, changesIn, sending } from './touched';
 
-/** What of somebody's work is saved nowhere yet. */
+/** Keeps track of unsaved work. */
 export interface Unsaved {
-  /** Says that there are changes, or that the last one was taken back. */
+  /** Call this after each change, with false when nothing unsaved is left. */
   note(dirty: boolean): void;
-  /** Says whether a text is being written that will be a change only when it is done. */
+  /** Call this when the user begins or ends writing a text that becomes a change only when it is finished. */
   draft(writing: boolean): void;
-  /** To be called when a saving begins. The returned function ends it; false when there are changes since. */
+  /** Call this when saving begins, and the returned function after the answer. That returns false if there are changes since. */
   saving(): () => boolean;
-  /** Asks before the work is lost; null when there is none. For `mayLeave` of a page. */
+  /** For `mayLeave` of a page. */
   mayLeave(): Promise<boolean> | null;
 }
 
 interface Options {
-  /** What the user is asked before the work is lost: title, text, and the button that gives it up. */
+  /** The title, text and button of the question before the work is lost. */
   question: [title: string, text: string, leave: string];
-  /** Gets every turn of the mark. */
+  /** Called when the state changes. */
   show?(unsaved: boolean): void;
   signal: AbortSignal;
 }
 
-/** Watches over work that isn't saved: neither a step back nor a closed window takes it without a question. */
+/** Asks before unsaved work is lost, whether the user goes back or closes the window. */
 export function watchUnsaved({ question: [title, text, leave], show, signal }: Options): Unsaved {
   let dirty = false;
   let writing = false;
@@ -61,31 +61,30 @@ export function watchUnsaved({ question: [title, text, leave], show, signal }: O
   };
 }
 
-/** For `mayLeave` of what is sent in one piece: asks before changes are lost. `stand` tells them from how all stands now. */
+/** For `mayLeave` of a sheet that is sent as a whole: asks when `stand` returns something else than at the beginning. */
 export function whenChanged(stand: () => string): () => Promise<boolean> | null {
   const before = stand();
   return () =>
     stand() === before ? null : confirmDlg('Закрыть без сохранения?', 'Изменения пропадут.', 'Закрыть', true).then((agreed) => !!agreed);
 }
 
-/** For `mayLeave` of a form: asks before what the user has changed there is lost. */
+/** For `mayLeave` of a form: asks when the user has changed something. */
 export function whenTouched(form: ParentNode): () => Promise<boolean> | null {
   begin(form);
   return whenChanged(() => changesIn(form));
 }
 
-/** Watches the form of a page that stays open when it is saved. */
+/** For the form of a page that stays open after saving. */
 export function watchForm() {
   let form: ParentNode | undefined;
   let mayLeave: () => Promise<boolean> | null = () => null;
   return {
     mayLeave: () => mayLeave(),
-    /** The form is there. */
     begin(element: ParentNode): void {
       form = element;
       mayLeave = whenTouched(element);
     },
-    /** What goes out now is saved with the answer, and not what was changed meanwhile. */
+    /** Sends the form. Changes made before the answer stay unsaved. */
     async save(send: () => Promise<unknown>): Promise<void> {
       const saved = form && sending(form);
       await send();
@@ -95,11 +94,11 @@ export function watchForm() {
 }
 
 interface FormSheetOptions extends Omit<SheetOptions, 'mayLeave'> {
-  /** Tells how all stands, where the fields don't. */
+  /** The state of the sheet, where it isn't in its fields. */
   stand?(): string;
 }
 
-/** A sheet whose fields and switches are sent together: asks before what was changed there is lost. */
+/** A sheet with a form. Asks before changes are lost. */
 export function formSheet({ stand, ...options }: FormSheetOptions): Sheet {
   const opened = sheet({ ...options, mayLeave: () => mayLeave() });
   const mayLeave = stand ? whenChanged(stand) : whenTouched(opened.el);

@@ -11,10 +11,10 @@ import { actionSheet } from './sheet';
 
 const AROUND = 2 * Math.PI * 15;
 
-/** The uploads of conversations that are not on screen; those of the open one show in its rows. */
+/** Uploads outside the open conversation, which shows its own. */
 const away = (): UploadJob[] => [...uploadJobs.values()].filter((job) => job.chatId !== state.openChat && !job.secret);
 
-/** The fraction done of all together; a file of unknown size weighs as one byte. */
+/** The progress of all uploads together. A file of unknown size counts as one byte. */
 function fraction(list: Pick<UploadJob, 'p' | 'total'>[]): number {
   const sum = (of: (job: Pick<UploadJob, 'p' | 'total'>) => number) => list.reduce((all, job) => all + of(job), 0);
   return sum((job) => job.p * (job.total || 1)) / sum((job) => job.total || 1);
@@ -44,7 +44,7 @@ function build(): HTMLElement {
 
 async function stop(): Promise<void> {
   const list = away();
-  // The user has just opened the chat of the last one.
+  // The only upload left belongs to the chat that was just opened.
   if (!list.length) return;
   if (list.length === 1) return cancelUpload(list[0].temp);
   const picked = await actionSheet<number>(
@@ -79,10 +79,9 @@ const paint = perFrame(() => {
   $('circle + circle', pill)!.style.strokeDashoffset = String(AROUND * (1 - done));
 });
 
-/** The user may open or leave a conversation while its files are on their way. */
+/** Which uploads are shown depends on the open conversation, so the pill is redrawn every second. */
 let watching: ReturnType<typeof setInterval> | undefined;
 
-/** Looks after the uploads there are now. */
 export function watchUploads(): void {
   clearInterval(watching);
   if (uploadJobs.size) watching = setInterval(paint, 1000);

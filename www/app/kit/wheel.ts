@@ -2,7 +2,7 @@ import { after } from '#core/async';
 import { fill, h, html } from './html';
 import { haptic } from './touch';
 
-/** The height of a row, as the style sheet has it. */
+/** The height of a row, as in the style sheet. */
 const ROW = 44;
 
 const KEYS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1, PageUp: -5, PageDown: 5, Home: -999, End: 999 };
@@ -11,14 +11,14 @@ export type Rows = readonly (string | number)[];
 
 export interface Wheel {
   el: HTMLElement;
-  /** The chosen row: the one in the band, or the one that the wheel is turning to. */
+  /** The chosen row: the one in the band, or the one to which the wheel is turning. */
   index(): number;
-  /** Goes to a row at once. The wheel has to be in the document. */
+  /** Moves to a row at once. The wheel must be in the document. */
   jump(index: number): void;
   fill(rows: Rows): void;
 }
 
-/** A list that turns under a band; the row that comes to rest there is chosen. Fingers, the mouse wheel and keys turn it. */
+/** A wheel with rows: the one that comes to rest in the band is chosen. Fingers, the mouse wheel and keys turn it. */
 export function wheel(label: string, rows: Rows, onRest: () => void, signal: AbortSignal): Wheel {
   const el = h(html`<div class="wheel" role="spinbutton" tabindex="0" aria-label="${label}"></div>`);
   let goal: number | null = null;
@@ -47,7 +47,7 @@ export function wheel(label: string, rows: Rows, onRest: () => void, signal: Abo
     if (mark()) haptic(3);
     cancel();
     const rest = () => {
-      // A busy device pauses on the way.
+      // On a slow device, the wheel may pause on its way.
       if (goal !== null && goal !== inBand()) return;
       goal = null;
       onRest();
@@ -66,14 +66,14 @@ export function wheel(label: string, rows: Rows, onRest: () => void, signal: Abo
   let rolled = 0;
   el.addEventListener('wheel', (event) => {
     event.preventDefault();
-    // A notch of the mouse wheel is one row, however far the browser would scroll for it.
+    // A notch of the mouse wheel moves one row, however far the browser would scroll.
     rolled += Math.max(-ROW, Math.min(ROW, event.deltaY * (event.deltaMode ? ROW : 1)));
     const steps = Math.trunc(rolled / ROW);
     rolled -= steps * ROW;
     if (steps) turn(index() + steps);
   });
   const followFinger = (event: Event) => {
-    // The finger turns the wheel, not the sheet around it.
+    // Otherwise the gesture would pull the sheet down.
     event.stopPropagation();
     goal = null;
   };

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { hearAlone } from './sound';
+import { playAlone } from './sound';
 
 test('one thing is heard at a time, in all windows of a browser', async () => {
   const [song, voice] = [{ pause: vi.fn() }, { pause: vi.fn() }];
-  hearAlone(song);
-  hearAlone(voice);
-  hearAlone(voice);
+  playAlone(song);
+  playAlone(voice);
+  playAlone(voice);
   expect([song.pause.mock.calls.length, voice.pause.mock.calls.length]).toEqual([1, 0]);
 
   const other = new BroadcastChannel('sound');

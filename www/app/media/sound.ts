@@ -10,23 +10,23 @@ interface SoundOptions {
   onFail?(refused: boolean): void;
 }
 
-/** The one that plays or played last: what speaks is heard alone. */
-let heard: { pause(): void } | null = null;
+/** The one that plays or played last: what speaks is playing alone. */
+let current: { pause(): void } | null = null;
 
 /** The other windows of the application in this browser. */
 const windows = new BroadcastChannel('sound');
-windows.onmessage = () => heard?.pause();
+windows.onmessage = () => current?.pause();
 
 /** Silences what plays, for a call or a video that begins. */
 export function pauseSound(): void {
-  heard?.pause();
+  current?.pause();
   windows.postMessage(null);
 }
 
 /** Silences what else plays. */
-export function hearAlone(speaker: { pause(): void }): void {
-  if (heard !== speaker) heard?.pause();
-  heard = speaker;
+export function playAlone(speaker: { pause(): void }): void {
+  if (current !== speaker) current?.pause();
+  current = speaker;
   windows.postMessage(null);
 }
 
@@ -52,7 +52,7 @@ export class Sound {
     const useCopy = () => {
       // A player refuses some addresses that can be fetched: it gets a copy.
       mediaBlobUrl(source).then((copy) => {
-        const wanted = heard === this && !audio.paused;
+        const wanted = current === this && !audio.paused;
         audio.addEventListener('error', failed, { once: true });
         audio.src = copy;
         if (wanted) this.play(audio.playbackRate);
@@ -83,7 +83,7 @@ export class Sound {
 
   /** Plays on from where it was paused; any other sound falls silent. */
   play(rate = 1): void {
-    hearAlone(this);
+    playAlone(this);
     this.rate = rate;
     this.audio.play().catch((error: DOMException) => {
       // A pause while it loads is no failure, and a broken source reports itself.

@@ -2,7 +2,7 @@ import type { ChannelPost, Post } from '#common/types';
 import { after, afterFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { untilLoaded } from '#core/net/untilanswered';
-import { newsOf, noteSaid } from '#core/since';
+import { newsOf, noteChanged } from '#core/since';
 import { onAdded } from '#kit/added';
 import { $, type Html } from '#kit/html';
 import { isStill } from '#kit/motion';
@@ -55,7 +55,7 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
   const journals = new Set<Record<string, News>>();
   const renew = (of: string, answer: News) => {
     const news = newsOf(of, answer);
-    noteSaid(of, Object.keys(news), answer);
+    noteChanged(of, Object.keys(news), answer);
     for (const since of journals) since[of] = { ...since[of], ...news };
     const post = list.items.find((item) => key(item) === of);
     if (!post) return;

@@ -3,7 +3,7 @@ import { bus } from '../bus';
 import { ls } from '../ls';
 import { isCurrent } from '../net/session';
 import { checkMe } from '../records';
-import { differing, isNews, noteSaid } from '../since';
+import { differing, isNews, noteChanged } from '../since';
 import { state } from '../state';
 import { wished } from '../wishes';
 
@@ -22,7 +22,7 @@ export function keepMe(record: Me): void {
   const names = Object.keys({ ...old, ...record }) as (keyof Me)[];
   const from = (name: keyof Me) => (isNews('me', record, name) ? record : old);
   const me = Object.fromEntries(names.filter((name) => name in from(name)).map((name) => [name, from(name)[name]])) as unknown as Me;
-  noteSaid('me', differing(old, me), record);
+  noteChanged('me', differing(old, me), record);
   state.me = me;
   if (isCurrent()) ls.set('me', me);
   noteMark(me);

@@ -8,7 +8,7 @@ import { dropMessages } from '../messages/loaded';
 import { socket } from '../net/socket';
 import { userStatus } from '../people/presence';
 import { checkAll, checkChat, checkChatPart } from '../records';
-import { asOld, differing, newsOf, noteSaid } from '../since';
+import { asOld, differing, newsOf, noteChanged } from '../since';
 import { state } from '../state';
 import { saveChat, saveChats } from './cache';
 import { getRecords, type Journal, makeChange } from './journal';
@@ -16,7 +16,7 @@ import { noteCounted, updateUnread } from './unread';
 import { withMark } from './unsentmarks';
 import { withWishes } from './wishes';
 
-/** The name of a chat for `noteSaid` and `newsOf`. */
+/** The name of a chat for `noteChanged` and `newsOf`. */
 const nameOf = (id: number): string => `chat ${id}`;
 
 export const changeChat = (id: number, edit: (chat: Chat) => void): void =>
@@ -25,7 +25,7 @@ export const changeChat = (id: number, edit: (chat: Chat) => void): void =>
     if (!chat) return;
     const before = { ...chat };
     edit(chat);
-    noteSaid(nameOf(id), differing(before, chat));
+    noteChanged(nameOf(id), differing(before, chat));
   });
 
 /** Has the answers to earlier requests, which come later, take the chat as it is known at this moment. */
@@ -89,7 +89,7 @@ type ChatPart = Partial<Chat> & { id: number };
 
 /** `source` is the answer that brought the record, if there was one. */
 function mergeChat(chat: ChatPart, source?: object): void {
-  noteSaid(nameOf(chat.id), Object.keys(chat), source);
+  noteChanged(nameOf(chat.id), Object.keys(chat), source);
   const known = state.chats.get(chat.id);
   // A part of a chat that isn't in the list would make a record without type or title. Its next message brings the whole record.
   if (!known && !chat.type) return;
@@ -175,7 +175,7 @@ export function showChat(id: number | null): void {
 
 /** Forgets a chat that the user left or deleted. */
 export function removeChat(id: number): void {
-  noteSaid(nameOf(id), Object.keys(state.chats.get(id) ?? {}));
+  noteChanged(nameOf(id), Object.keys(state.chats.get(id) ?? {}));
   makeChange(id, () => state.chats.delete(id));
   dropMessages(id);
   membersSince.delete(id);

@@ -10,12 +10,12 @@ test('a chat shows the last wish, whatever comes meanwhile, and what the service
   const answers: { done(record: Partial<Chat>): void; fail(error: Error): void }[] = [];
   const ask = () => new Promise<Partial<Chat>>((done, fail) => answers.push({ done, fail }));
   const muted = () => state.chats.get(7)?.muted;
-  const say = (part: Partial<Chat>) => bus.emit('ws:chat', { id: 7, ...part });
+  const push = (part: Partial<Chat>) => bus.emit('ws:chat', { id: 7, ...part });
 
   const first = setInChat(7, 'muted', true, ask);
   const second = setInChat(7, 'muted', false, ask);
   expect(muted()).toBe(false);
-  say({ muted: true, title: 'Поход на Ладогу' });
+  push({ muted: true, title: 'Поход на Ладогу' });
   expect([muted(), state.chats.get(7)?.title]).toEqual([false, 'Поход на Ладогу']);
   answers[0].done({ id: 7, muted: true });
   await first;
@@ -24,6 +24,6 @@ test('a chat shows the last wish, whatever comes meanwhile, and what the service
   await expect(second).rejects.toThrow('Нельзя');
   expect(muted()).toBe(true);
 
-  say({ muted: false });
+  push({ muted: false });
   expect(muted(), 'afterwards the service alone decides').toBe(false);
 });

@@ -4,7 +4,7 @@ import { asOld } from '../since';
 import { state } from '../state';
 import { inTurn, wish } from '../wishes';
 import { upsertChat } from './chats';
-import { fieldOf, saidOf } from './wishes';
+import { confirmedOf, fieldOf } from './wishes';
 
 /** Changes one field of a chat at once, and takes it back if the service refuses. `ask` may return the new record. */
 export async function setInChat<K extends keyof Chat>(id: number, key: K, to: Chat[K], ask: () => Promise<unknown>): Promise<void> {
@@ -13,7 +13,7 @@ export async function setInChat<K extends keyof Chat>(id: number, key: K, to: Ch
     const record = (await ask()) as Chat | undefined;
     upsertChat(record?.id === id ? record : asOld(record, { id, [key]: to }));
   };
-  await wish(fieldOf(id, key), { from: chat && saidOf(chat, key), to, send, show: () => chat && upsertChat({ id }) });
+  await wish(fieldOf(id, key), { from: chat && confirmedOf(chat, key), to, send, show: () => chat && upsertChat({ id }) });
 }
 
 /** The pinned message of a chat, or of one topic. */

@@ -1,5 +1,5 @@
 import type { Message } from '#common/types';
-import { differing, isNews, noteSaid } from '../since';
+import { differing, isNews, noteChanged } from '../since';
 import { isSent, newestId, type Sent, state } from '../state';
 import { waitingIn } from './pending';
 
@@ -37,8 +37,8 @@ export interface Flight {
 }
 export const flights = new Set<Flight>();
 
-export const tellFlights = (chatId: number, tell: (flight: Flight) => void): void => {
-  for (const flight of flights) if (flight.chatId === chatId) tell(flight);
+export const eachFlight = (chatId: number, run: (flight: Flight) => void): void => {
+  for (const flight of flights) if (flight.chatId === chatId) run(flight);
 };
 
 export const sentOf = (chatId: number): Sent[] => (state.msgs.get(chatId) ?? []).filter(isSent);
@@ -71,7 +71,7 @@ export function dropMessages(chatId: number): void {
   state.hasMore.delete(chatId);
   state.partial.delete(chatId);
   reaches.delete(chatId);
-  tellFlights(chatId, (flight) => {
+  eachFlight(chatId, (flight) => {
     flight.stale = true;
   });
 }
@@ -122,18 +122,18 @@ export function insertMessage(chatId: number, list: Message[], message: Sent): v
   if (chatId !== state.openChat && list.length > IDLE * 2) trimMessages(chatId, IDLE);
 }
 
-/** The name of a message for `noteSaid` and `newsOf`. */
+/** The name of a message for `noteChanged` and `newsOf`. */
 const nameOf = (id: number): string => `message ${id}`;
 
 /** Changes a loaded message, and the same message in pages that are on their way. */
 export function editMessage(chatId: number, id: number, apply: (message: Sent) => Sent): void {
-  tellFlights(chatId, ({ edits }) => edits.push((message) => (message.id === id ? apply(message) : message)));
+  eachFlight(chatId, ({ edits }) => edits.push((message) => (message.id === id ? apply(message) : message)));
   const list = state.msgs.get(chatId);
   const at = list ? indexOf(list, id) : -1;
   if (!list || at < 0) return;
   const before = list[at] as Sent;
   list[at] = apply(before);
-  noteSaid(nameOf(id), differing(before, list[at]));
+  noteChanged(nameOf(id), differing(before, list[at]));
 }
 
 /** Whether a field of a message has changed since this answer was asked for. */

@@ -14,7 +14,7 @@ import { inBackground } from '../platform';
 import { checkMessage } from '../records';
 import { isMe, isSent, type Sent, state } from '../state';
 import { forgetCached, saveMessages } from './cache';
-import { dropMessages, editMessage, findMessage, indexOf, insertMessage, isLoaded, putMessage, reaches, tellFlights } from './loaded';
+import { dropMessages, eachFlight, editMessage, findMessage, indexOf, insertMessage, isLoaded, putMessage, reaches } from './loaded';
 import { adopt, answerPending, isDeleted, noteDeleted } from './pending';
 import { followQuotes } from './quotes';
 
@@ -64,7 +64,7 @@ export function onMessage(message: Message, ownSend = false): void {
 /** Adds a message to the chat's list and to the pages on their way. Returns whether it was new. */
 function mergeMessage(message: Sent, ownSend: boolean): boolean {
   const { id, chat_id: chatId } = message;
-  tellFlights(chatId, (flight) => {
+  eachFlight(chatId, (flight) => {
     flight.came.set(id, message);
     if (!ownSend) flight.heard = Math.max(flight.heard, id);
   });
@@ -115,7 +115,7 @@ bus.on('ws:message_edit', (message) => {
 
 export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): void {
   noteDeleted({ chat_id: chatId, id });
-  tellFlights(chatId, (flight) => {
+  eachFlight(chatId, (flight) => {
     flight.gone.add(id);
     flight.came.delete(id);
   });

@@ -2,7 +2,7 @@ import { standsIn } from '#common/messages/letters';
 import type { Message } from '#common/types';
 import { bus } from '../bus';
 import { isSent, state } from '../state';
-import { tellFlights } from './loaded';
+import { eachFlight } from './loaded';
 
 /** Updates the quote of a message in those that answer it. Of a deleted message, the quote only says that it was there. */
 export const requote =
@@ -19,7 +19,7 @@ export const requote =
 /** Updates all loaded messages that quote a changed or deleted one. */
 export function followQuotes(chatId: number, id: number, now: Message | null): void {
   const edit = requote(id, now);
-  tellFlights(chatId, ({ edits }) => edits.push(edit));
+  eachFlight(chatId, ({ edits }) => edits.push(edit));
   const list = state.msgs.get(chatId) ?? [];
   list.forEach((message, at) => {
     const changed = edit(message);

@@ -134,7 +134,7 @@ test('a silent connection is given up; any frame keeps it', async () => {
   await start();
   Line.last.accept();
   await pass(25_000);
-  Line.last.say('earn', 1);
+  Line.last.push('earn', 1);
   await pass(10_000);
   expect(socket.connected).toBe(true);
   await pass(15_000);
@@ -148,7 +148,7 @@ test('an abandoned connection has no say', async () => {
   socket.reconnectNow();
   expect(Line.all).toHaveLength(2);
   old.accept();
-  old.say('earn', 1);
+  old.push('earn', 1);
   await pass(1000);
   expect(Line.all).toHaveLength(2);
   expect(events).toEqual([]);
@@ -226,11 +226,11 @@ test('a refused session signs out, unless a new token has taken its place', asyn
   await start();
   Line.last.accept();
   void setToken('second');
-  Line.last.say('error', 'unauthorized');
+  Line.last.push('error', 'unauthorized');
   await settle();
   expect(Line.last.address).toContain('token=second');
   Line.last.accept();
-  Line.last.say('error', 'unauthorized');
+  Line.last.push('error', 'unauthorized');
   expect(events).toEqual(['ws:open', 'ws:open', 'logout']);
   void setToken(null);
 });

@@ -16,24 +16,24 @@ class FakeAudio extends EventTarget implements Sounding {
     if (this.refuse) throw new DOMException('', this.refuse);
     if (!this.paused) return;
     this.paused = false;
-    this.tell('play');
+    this.fire('play');
   }
   pause() {
     if (this.paused) return;
     this.paused = true;
-    this.tell('pause');
+    this.fire('pause');
   }
   load() {}
   removeAttribute() {
     this.src = '';
   }
-  tell(event: string) {
+  fire(event: string) {
     this.dispatchEvent(new Event(event));
   }
   end() {
     this.ended = true;
     this.pause();
-    this.tell('ended');
+    this.fire('ended');
   }
 }
 
@@ -79,7 +79,7 @@ beforeEach(() => {
     new Promise<string>((give, fail) => {
       copies.push({ address, give, fail: () => fail(new Error()) });
     });
-  player = new MusicPlayer({ audio, ahead, clock, copyOf, online: () => online, say: (text) => void said.push(text) });
+  player = new MusicPlayer({ audio, ahead, clock, copyOf, online: () => online, toast: (text) => void said.push(text) });
   life = new AbortController();
   bus.on('player:track', ({ title }) => void begun.push(title), life);
 });
@@ -91,7 +91,7 @@ const title = () => player.current?.title;
 test('moves through the queue, restarts what has played a while, and rests at the end', async () => {
   player.play(tracks('abc'), 1);
   expect([title(), player.playing, player.loading, audio.src]).toEqual(['b', true, true, 'https://x/b']);
-  audio.tell('playing');
+  audio.fire('playing');
   expect(player.loading).toBe(false);
   clock.pass(2500);
   expect(ahead.src, 'the next one is fetched ahead').toBe('https://x/c');
@@ -127,7 +127,7 @@ test('goes to a part of the track once its length is known', () => {
   player.seek(0.5);
   expect(audio.currentTime).toBe(0);
   audio.duration = 200;
-  audio.tell('loadedmetadata');
+  audio.fire('loadedmetadata');
   player.seek(0.5);
   expect([audio.currentTime, player.progress, player.current?.duration]).toEqual([100, 0.5, 200]);
   audio.currentTime = 199.8;
@@ -182,11 +182,11 @@ test('an endless queue goes on before its end, for whoever still listens to it',
 test('a sound that fails goes on from a copy, where it broke off', async () => {
   player.play(tracks('ab'));
   audio.currentTime = 30;
-  audio.tell('error');
+  audio.fire('error');
   copies[0].give('blob:copy');
   await settle();
   expect([copies[0].address, audio.src, audio.currentTime, said]).toEqual(['https://x/a', 'blob:copy', 30, []]);
-  audio.tell('error');
+  audio.fire('error');
   await settle();
   expect([copies.length, said.length]).toEqual([1, 1]);
 });
@@ -197,7 +197,7 @@ test.each<[string, () => void, string]>([
   ['silence', () => player.stop(), ''],
 ])('a late copy does not disturb what was chosen meanwhile: %s', async (_, choose, source) => {
   player.play(tracks('ab'));
-  audio.tell('error');
+  audio.fire('error');
   choose();
   copies[0].give('blob:copy');
   await settle();
@@ -206,7 +206,7 @@ test.each<[string, () => void, string]>([
 
 test('what cannot be had is passed over, unless something else was chosen', async () => {
   const lose = async () => {
-    audio.tell('error');
+    audio.fire('error');
     copies.at(-1)!.fail();
     await settle();
   };
@@ -243,7 +243,7 @@ test('without a connection, a track waits and goes on where it was', async () =>
   player.play(tracks('ab'));
   audio.currentTime = 42;
   online = false;
-  audio.tell('error');
+  audio.fire('error');
   copies[0].fail();
   await settle();
   clock.pass(5000);

@@ -2,7 +2,7 @@ import { mediaUrl } from '#core/address';
 import type { after } from '#core/async';
 import { ignore } from '#core/async';
 import { bus } from '#core/bus';
-import { hearAlone } from '../sound';
+import { playAlone } from '../sound';
 import { Queue, shuffled } from './queue';
 import type { PlayerTrack } from './track';
 
@@ -31,7 +31,7 @@ export interface Surroundings {
   /** Fetches a file in another way, for when the element can't. */
   copyOf(address: string): Promise<string>;
   online(): boolean;
-  say(text: string): void;
+  toast(text: string): void;
 }
 
 /** Brings more of a queue without an end, given what it holds. */
@@ -71,7 +71,7 @@ export class MusicPlayer {
       this.tellTime();
     });
     audio.addEventListener('play', () => {
-      hearAlone(this);
+      playAlone(this);
       bus.emit('player:change');
     });
     audio.addEventListener('pause', () => bus.emit('player:change'));
@@ -312,10 +312,10 @@ export class MusicPlayer {
     this.loading = wanted && !around.online();
     audio.pause();
     bus.emit('player:change');
-    if (this.loading) return around.say('Нет соединения с сервером');
+    if (this.loading) return around.toast('Нет соединения с сервером');
     // After a pause the player doesn't go on to the next track by itself.
-    if (!wanted || !(queue.next || this.more)) return around.say('Не удалось воспроизвести');
-    around.say('Не удалось загрузить трек — переключаю на следующий');
+    if (!wanted || !(queue.next || this.more)) return around.toast('Не удалось воспроизвести');
+    around.toast('Не удалось загрузить трек — переключаю на следующий');
     around.clock.after(1200, () => void this.next(), this.turn.signal);
   }
 

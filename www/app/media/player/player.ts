@@ -24,7 +24,7 @@ export const player = new MusicPlayer({
   clock: { now: () => performance.now(), after },
   copyOf: mediaBlobUrl,
   online: () => navigator.onLine && socket.connected,
-  say: toast,
+  toast,
 });
 
 bus.on('ws:open', () => player.reconnect());

@@ -8,12 +8,12 @@ import { api } from '#core/api';
 import { sortedChats } from '#core/chats/order';
 import { untilAnswered } from '#core/net/untilanswered';
 import { state } from '#core/state';
+import { announce } from '#kit/announce';
 import { avatar } from '#kit/avatar';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { LongList } from '#kit/longlist';
 import { vb } from '#kit/names';
 import { userItem } from '#kit/people';
-import { say } from '#kit/say';
 import { emptyState, fault } from '#kit/states';
 import { openChat } from '#screens';
 import { openPrivate } from './private';
@@ -102,7 +102,7 @@ export class Finding {
         this.signal,
       );
     this.waits.remove();
-    this.announce(...others, messages.length);
+    this.announceCounts(...others, messages.length);
   }
 
   /** With results from the device on screen, an error message helps nobody: the request is repeated until it succeeds. */
@@ -158,14 +158,14 @@ export class Finding {
     if (now && !this.isOver) this.show(this.readable(now));
   }
 
-  private announce(strange: number, people: number, messages: number): void {
+  private announceCounts(strange: number, people: number, messages: number): void {
     const chats = this.own.length + strange;
     const found = [
       chats && plural(chats, 'чат', 'чата', 'чатов'),
       people && plural(people, 'человек', 'человека', 'человек'),
       messages && plural(messages, 'сообщение', 'сообщения', 'сообщений'),
     ].filter(Boolean);
-    say(found.join(', ') || 'Никого не найдено');
+    announce(found.join(', ') || 'Никого не найдено');
     if (!this.results.childElementCount) fill(this.results, emptyState('search', 'Ничего не найдено', 'Попробуйте другой запрос'));
   }
 }

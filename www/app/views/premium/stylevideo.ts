@@ -25,8 +25,8 @@ export async function chooseVideo(look: VideoLook): Promise<void> {
   if (!file) return;
   const no = await refusal(file);
   if (no) return void toast(no);
-  await during('Загрузка видео…', async (say) => {
-    const { url } = await upload(file, `${look}.mp4`, (part) => say(`Загрузка видео… ${Math.round(part * 100)}%`));
+  await during('Загрузка видео…', async (update) => {
+    const { url } = await upload(file, `${look}.mp4`, (part) => update(`Загрузка видео… ${Math.round(part * 100)}%`));
     await changeMe({ [look]: url });
   });
   toast('Готово ✨');

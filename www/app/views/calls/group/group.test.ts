@@ -23,7 +23,7 @@ const call = () => running.group as GroupCall;
 const toasts = () => $$('.toast').map(({ textContent }) => textContent);
 const sent = <T extends keyof ClientFrames>(name: T) => Line.last.sent.filter(({ t }) => t === name).map(({ d }) => d as ClientFrames[T]);
 const answer = (more: Partial<Joined> = {}) =>
-  Line.last.say('gcall:joined', { chat_id: hike.id, mode: 'call', participants: [], now: Date.now(), ...more } satisfies Joined);
+  Line.last.push('gcall:joined', { chat_id: hike.id, mode: 'call', participants: [], now: Date.now(), ...more } satisfies Joined);
 
 /** Checks that every opened track was stopped. */
 async function allClosed(): Promise<void> {
@@ -89,7 +89,7 @@ test('what the service takes away is off, told once, and told to the others afte
   call().players.play(8, 'mic', call().devices.mic!);
   const player = plays.mock.contexts.at(-1) as HTMLMediaElement;
   expect(player.muted).toBe(true);
-  Line.last.say('gcall:media', { chat_id: 3, user_id: 8, video: false, screen: false, muted: false, deaf: false });
+  Line.last.push('gcall:media', { chat_id: 3, user_id: 8, video: false, screen: false, muted: false, deaf: false });
   expect(player.muted).toBe(false);
   plays.mockRestore();
   const camera = call().devices.picture;
@@ -109,9 +109,9 @@ test('what the service takes away is off, told once, and told to the others afte
   await call().action('mute');
   await call().action('cam');
   expect([call().devices.mic?.enabled, call().devices.cameraOn]).toEqual([true, true]);
-  Line.last.say('gcall:ended', { chat_id: 4 });
+  Line.last.push('gcall:ended', { chat_id: 4 });
   expect(running.group).not.toBeNull();
-  Line.last.say('gcall:ended', { chat_id: 3, reason: 'kicked' });
+  Line.last.push('gcall:ended', { chat_id: 3, reason: 'kicked' });
   expect([running.group, sent('gcall:leave'), toasts().at(-1)]).toEqual([null, [], 'Вас отключили от голосового канала']);
   await allClosed();
 });
@@ -134,14 +134,14 @@ test('whoever may neither speak nor show anything is not heard or seen, whatever
   await join(hike);
   answer();
   const media = { chat_id: 3, video: false, screen: false, muted: true, deaf: false };
-  Line.last.say('gcall:peer_joined', { user: ilya, ...media });
+  Line.last.push('gcall:peer_joined', { user: ilya, ...media });
   const plays = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
   for (const slot of ['mic', 'sound'] as const) call().players.play(8, slot, call().devices.mic!);
   const muted = () => plays.mock.contexts.map((player) => (player as HTMLMediaElement).muted);
   expect(muted()).toEqual([true, true]);
-  Line.last.say('gcall:media', { user_id: 8, ...media, muted: false });
+  Line.last.push('gcall:media', { user_id: 8, ...media, muted: false });
   expect(muted(), 'the sound of a screen that they don’t show').toEqual([false, true]);
-  Line.last.say('gcall:media', { user_id: 8, ...media, video: true, screen: true });
+  Line.last.push('gcall:media', { user_id: 8, ...media, video: true, screen: true });
   expect(muted()).toEqual([true, false]);
   plays.mockRestore();
 });

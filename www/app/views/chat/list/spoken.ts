@@ -5,10 +5,10 @@ import { isRead } from '#core/chats/readmarks';
 import { previewText } from '#core/messages/preview';
 import { inBackground } from '#core/platform';
 import { isMe, state } from '#core/state';
+import { announce, firstOfMany } from '#kit/announce';
 import { focusedNow } from '#kit/focus';
 import { h, html } from '#kit/html';
 import { liveRegion } from '#kit/overlays';
-import { firstOfMany, say } from '#kit/say';
 import type { ChatView } from '../view';
 import { unreadLine } from './unread';
 
@@ -55,7 +55,7 @@ export function announceReactions(view: ChatView, before: Message | undefined, r
   if (!before || !isMe(before.sender) || !view.onTop || inBackground()) return;
   const had = (emoji: string, user: number) => before.reactions?.some((given) => given.emoji === emoji && given.users.includes(user));
   const fresh = reactions.filter(({ emoji, users }) => users.some((user) => user !== state.me?.id && !had(emoji, user)));
-  if (fresh.length) say(`Реакция ${fresh.map(({ emoji }) => emoji).join(' ')} на ваше сообщение: ${cut(previewText(before))}`);
+  if (fresh.length) announce(`Реакция ${fresh.map(({ emoji }) => emoji).join(' ')} на ваше сообщение: ${cut(previewText(before))}`);
 }
 
 /**
@@ -70,7 +70,7 @@ export function announceChange(view: ChatView, message: Message, change: () => v
   const before = standing();
   change();
   const [was, now] = before ? [before, standing()] : [words, words && previewText(message)];
-  if (now && now !== was && view.onTop && !inBackground()) say(now);
+  if (now && now !== was && view.onTop && !inBackground()) announce(now);
 }
 
 /** Announces new messages of others in the open conversation. Of several in a row, it reads the first and then their number. */

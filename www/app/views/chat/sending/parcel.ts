@@ -69,14 +69,14 @@ const WIDE = 1280;
 async function shrink(video: Prepared, signal: AbortSignal): Promise<Prepared> {
   const { blob, name, media } = video;
   if (blob.size <= BIG && Math.max(media.w ?? 0, media.h ?? 0) <= WIDE) return video;
-  const told = toast('Сжатие видео… 0%', 3_600_000);
-  signal.addEventListener('abort', told);
-  const tell = (done: number) => told.say(`Сжатие видео… ${Math.round(done * 100)}%`);
+  const progress = toast('Сжатие видео… 0%', 3_600_000);
+  signal.addEventListener('abort', progress);
+  const show = (done: number) => progress.update(`Сжатие видео… ${Math.round(done * 100)}%`);
   const small = await import('#media/video/compress').then(
-    ({ compressVideo }) => compressVideo(blob, tell, { signal }),
+    ({ compressVideo }) => compressVideo(blob, show, { signal }),
     () => null,
   );
-  told();
+  progress();
   if (!small || signal.aborted) return video;
   toast(`Видео сжато: ${fsize(blob.size)} → ${fsize(small.size)}`);
   return { blob: small, name: `${name.replace(/\.[^.]*$/, '')}.${endingOf(small)}`, media };

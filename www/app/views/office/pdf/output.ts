@@ -32,7 +32,7 @@ async function pictures(pages: readonly PageView[], { doing, scale, quality, sig
   const done = [];
   try {
     for (const [index, { page, width, height, drawnAt }] of pages.entries()) {
-      if (count >= LONG) note.say(`${doing} ${index + 1} из ${count}`);
+      if (count >= LONG) note.update(`${doing} ${index + 1} из ${count}`);
       await drawPage(page, canvas, scale, signal);
       drawMarks(canvas, marks[index]);
       const jpeg = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', quality));

@@ -1,8 +1,8 @@
 import { type RunningGroupCall, running } from '#core/calls';
+import { announce } from '#kit/announce';
 import { type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
-import { say } from '#kit/say';
 import { openVoiceSettings } from '#screens';
 import type { ServerView } from '../page/view';
 
@@ -33,7 +33,7 @@ export function drawVoiceBar(server: ServerView): void {
   const call = !signal.aborted && running.group;
   const talks = !!call && call.chatId < 0;
   document.documentElement.classList.toggle('srv-voicebar', talks && onTop);
-  if (voice.hidden && talks) say('Голос подключён');
+  if (voice.hidden && talks) announce('Голос подключён');
   voice.hidden = !talks;
   redraw(voice, talks ? content(server, call) : none);
 }
