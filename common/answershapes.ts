@@ -2,7 +2,7 @@ import { afterEach } from 'vitest';
 
 declare module 'vitest' {
   interface TaskMeta {
-    /** The fields of all answers and frames that came up in a test. */
+    /** The fields of all answers and frames in a test. */
     answers?: string[];
   }
 }
@@ -13,7 +13,7 @@ let fresh: string[] = [];
 function fieldsOf(value: unknown, path: string): string[] {
   if (Array.isArray(value)) return value.flatMap((one) => fieldsOf(one, `${path}[]`));
   if (!value || typeof value !== 'object') return [];
-  // Records by their ids are alike.
+  // Records keyed by id all have the same shape.
   return Object.entries(value).flatMap(([name, inner]) => {
     const field = `${path}.${/^-?\d+$/.test(name) ? '0' : name}`;
     return [field, ...fieldsOf(inner, field)];
@@ -21,8 +21,8 @@ function fieldsOf(value: unknown, path: string): string[] {
 }
 
 /**
- * Notes which fields an answer has. Client tests make their answers by hand, tests of the service get real ones, and
- * `npm test` compares the two: a client that believes in a field which never comes would pass its own tests.
+ * Notes which fields an answer has. Client tests write their answers by hand, service tests get real ones, and `npm test` compares
+ * both: otherwise a client could rely on a field that the service never sends.
  */
 export function noteAnswer(request: string, data: unknown): void {
   for (const field of ['', ...fieldsOf(data, '')]) {
@@ -33,7 +33,7 @@ export function noteAnswer(request: string, data: unknown): void {
   }
 }
 
-/** Hands over with each test what was noted since the one before. Each file of tests calls it. */
+/** Passes the fields noted since the last test on to the reporter. Each test file calls this once. */
 export const reportAnswers = (): void =>
   afterEach(({ task }) => {
     task.meta.answers = fresh;

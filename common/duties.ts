@@ -1,6 +1,6 @@
 import type { StaffRole } from './records/admin';
 
-/** What the staff looks after: `service` is all that only administrators see, money and accounts above all. */
+/** Areas of work of the staff. `service` is for administrators: money, accounts and settings. */
 export type Duty = 'support' | 'reports' | 'service';
 
 export const DUTIES: Record<StaffRole, readonly Duty[]> = {

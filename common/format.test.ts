@@ -80,7 +80,7 @@ test.each([
   ['300.5', 300.5],
   ['1\u00a0234,5\u00a0₽', 1234.5],
   ['', 0],
-  // Thousands in another country's writing, and slips of the finger.
+  // Numbers in other notations, and typing errors.
   ['1,000', Number.NaN],
   ['1.000,50', Number.NaN],
   ['-300', Number.NaN],

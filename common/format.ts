@@ -102,16 +102,16 @@ export function fnum(n: number): string {
   return n >= 1000 ? short(1000, 'K') : String(n);
 }
 
-/** The compact count with its noun: "1 участник", "1.5K участников". */
+/** `fnum` with its noun: "1 участник", "1.5K участников". */
 export const counted = (n: number, one: string, few: string, many: string): string =>
   `${fnum(n)} ${pluralForm(Math.min(n, 1000), one, few, many)}`;
 
 export const firstWord = (name: string | null | undefined): string => (name ?? '').trim().split(/\s+/)[0];
 
-/** A link as it is shown: without its "https://". */
+/** A link for display, without "https://". */
 export const bareLink = (link: string): string => link.replace(/^https?:\/\//, '');
 
-/** A name or a saying in quotation marks. Those that it has itself are the inner ones: «Таверна „Северный ветер“». */
+/** A name in quotation marks. Its own ones become inner marks: «Таверна „Северный ветер“». */
 export const quoted = (text: unknown): string =>
   `«${String(text ?? '')
     .replaceAll('«', '„')

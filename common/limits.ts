@@ -1,40 +1,40 @@
-/** The numbers to which client and service hold alike. */
+/** Limits that client and service share. */
 
-/** How many of something people can have, without the subscription and with it. */
+/** The most of something that people can have, without and with the subscription. */
 const LIMITS = { pinned: [5, 10], folders: [3, 20], reactions: [1, 3] } as const;
 
 export type Limited = keyof typeof LIMITS;
 
 export const mostOf = (what: Limited, premium?: boolean): number => LIMITS[what][premium ? 1 : 0];
 
-/** How many there are at most of what doesn't depend on it. */
+/** Limits that are the same for everybody. */
 export const MOST_OF = {
-  /** In a poll, and in a list of things to do. */
+  /** Options of a poll, and items of a checklist. */
   answers: 10,
   items: 50,
-  /** Pictures and files of a post. */
+  /** Pictures and files in a post. */
   attachments: 10,
-  /** Pictures of a fault that somebody reports. */
+  /** Screenshots in a bug report. */
   shots: 6,
-  /** By which a server is found. */
+  /** Games by which a server can be found. */
   games: 10,
-  /** Of one giveaway. */
+  /** Winners of one giveaway. */
   winners: 100,
-  /** Messages that are passed on together. */
+  /** Messages forwarded at once. */
   forwarded: 100,
-  /** What one request may ask for. */
+  /** Items in a single request. */
   emojiAsked: 200,
   contactsAsked: 3000,
 } as const;
 
-/** How many a list gives at once. When fewer come, there are no more. */
+/** Items on a page of a list. A shorter page is the last one. */
 export const PER_PAGE = { found: 50, people: 60, posts: 50, shared: 100, audit: 60, requests: 50, history: 100 } as const;
 
-/** How many characters a text may have. */
+/** The most characters of a text. */
 export const LENGTHS = {
-  // A public name, of whomever or whatever, without the at sign.
+  // A username, without the at sign.
   name: 32,
-  // An emoji that stands for something, as a role's icon or in a search for stickers.
+  // An emoji as an icon, or in a search for stickers.
   emoji: 8,
   // Groups, channels, servers and bots.
   title: 80,
@@ -54,14 +54,14 @@ export const LENGTHS = {
   bot: 64,
   command: 256,
   menu: 24,
-  // In the profile of a bot.
+  // The profile of a bot.
   botAbout: 300,
   webAddress: 500,
   inlineHint: 64,
   // What people write about themselves and others.
   email: 254,
   realName: 40,
-  // First and last name, as people give them when they sign up.
+  // First and last name together, from the sign-up.
   fullName: 81,
   nick: 32,
   bio: 300,
@@ -76,13 +76,13 @@ export const LENGTHS = {
   voiceStatus: 100,
   passkey: 60,
   chatCode: 16,
-  // The name of a track or its artist.
+  // A track's title or artist.
   track: 200,
   playlist: 100,
   reason: 200,
   report: 500,
   bug: 4000,
-  // In a conversation, and under posts.
+  // Messages, posts and comments.
   quote: 500,
   question: 300,
   answer: 100,
@@ -94,7 +94,7 @@ export const LENGTHS = {
   post: 5000,
   comment: 2000,
   giveaway: 100,
-  // With money, gifts and packs of stickers.
+  // Money, gifts and sticker packs.
   payment: 200,
   card: 32,
   holder: 80,
@@ -105,7 +105,7 @@ export const LENGTHS = {
   goalAbout: 1000,
   pack: 64,
   packAbout: 300,
-  // What the staff tells everybody, and those who have asked it.
+  // Texts of the staff.
   broadcast: 4000,
   reply: 4000,
   changelog: 3000,
@@ -114,17 +114,17 @@ export const LENGTHS = {
 } as const;
 
 const MB = 1024 * 1024;
-/** In bytes: what stands for somebody or something, or above their page; a video of one's own profile; a history from elsewhere. */
+/** In bytes. `face`: avatars, covers and icons. `look`: videos in a profile. `history`: an exported chat. */
 export const LARGEST_FILE = { face: 15 * MB, look: 30 * MB, history: 200 * MB } as const;
 
-/** For how many ms a call rings, with one other person and with many. */
+/** How long a call rings, in ms: for one person, and for a group. */
 export const RINGS_FOR = { one: 45_000, many: 30_000 } as const;
-/** For how many ms a lost line keeps its place in a call. */
+/** How many ms somebody can be offline without losing their place in a call. */
 export const LINE_KEPT = 20_000;
 
-/** For how many ms codes are good: those that are mailed, and those that another device reads. */
+/** How many ms codes are valid: mailed ones, and QR codes for signing in. */
 export const CODE_LIVES = 15 * 60_000;
 export const QR_LIVES = 120_000;
 
-/** The lowest price of a chat, in rubles. */
+/** The lowest price at which a chat can be sold, in rubles. */
 export const LEAST_OFFER = 10;

@@ -2,12 +2,12 @@ type Fields = Record<string, unknown>;
 
 const isFields = (value: unknown): value is Fields => typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** A flag is 0 or 1 in some records, and what a record lacks is null in others. */
+/** Makes values comparable: some records have 0 and 1 for flags, and null for missing fields. */
 const plain = (value: unknown): unknown => (typeof value === 'boolean' ? Number(value) : (value ?? null));
 
 export const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(plain(one)) === JSON.stringify(plain(other));
 
-/** What tells an entry of a list from the others. */
+/** Identifies an item of a list. */
 const nameOf = (entry: unknown): unknown => (isFields(entry) ? (entry.id ?? JSON.stringify(entry)) : entry);
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
@@ -20,12 +20,12 @@ function mergedLists(now: unknown[], seen: unknown[], wanted: unknown[]): unknow
   const kept = now.filter((entry) => has.has(nameOf(entry)) || !had.has(nameOf(entry)));
   return [
     ...kept.map((entry) => (has.has(nameOf(entry)) ? merged(entry, had.get(nameOf(entry)), has.get(nameOf(entry))) : entry)),
-    // What somebody else has taken away comes back only where it was changed here.
+    // An item that somebody else has removed comes back only if it was changed here.
     ...wanted.filter((entry) => !there.has(nameOf(entry)) && !isLeft(nameOf(entry))),
   ];
 }
 
-/** Of what is allowed and denied, nothing stands on both sides: what was put on one of them here leaves the other. */
+/** An item that was moved here from `allow` to `deny`, or back, must not stay in both. */
 function withoutMoved(now: Fields, seen: Fields, wanted: Fields): Fields {
   const sides = [now, seen, wanted].map(({ allow, deny }) => ({ allow: listOf(allow), deny: listOf(deny) }));
   const [is, was, wish] = sides;
@@ -35,8 +35,8 @@ function withoutMoved(now: Fields, seen: Fields, wanted: Fields): Fields {
 }
 
 /**
- * What becomes of `now` when somebody makes `wanted` of what they had `seen`, and others have changed it since: only their own
- * changes count. Of a record these are single fields, of a list what was added and taken away.
+ * Merges an edit into a record that others have changed since. `seen` is what the editor began with, `wanted` the edited version,
+ * `now` the current one. Single fields of records and single items of lists are merged.
  */
 export function merged<T>(now: T, seen: unknown, wanted: unknown): T {
   if (isSame(wanted, seen)) return now;
@@ -51,14 +51,14 @@ export function merged<T>(now: T, seen: unknown, wanted: unknown): T {
   return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as T;
 }
 
-/** What goes out of a record that was edited: the fields that are others now, and in `seen` what these were. */
+/** The body of a request that saves an edited record: the changed fields, and their earlier values in `seen`. */
 export function changesOf<T extends object>(seen: T, now: T): Partial<T> & { seen: Partial<T> } {
   const names = (Object.keys(now) as (keyof T)[]).filter((name) => !isSame(seen[name], now[name]));
   const only = (record: T) => Object.fromEntries(names.map((name) => [name, record[name]])) as Partial<T>;
   return { ...only(now), seen: only(seen) };
 }
 
-/** The part of `before` that is another in `after`. */
+/** Where `before` differs from `after`. */
 function changedPart(before: string, after: string): [from: number, to: number] {
   let from = 0;
   while (from < before.length && before[from] === after[from]) from++;
@@ -68,8 +68,8 @@ function changedPart(before: string, after: string): [from: number, to: number] 
 }
 
 /**
- * A text with what was changed of it here and elsewhere, where the two places lie apart. Otherwise it is as it was wanted here:
- * both may have written the same.
+ * `merged` for texts: keeps both changes if they are in different places. Otherwise the result is `wanted`, since both may have
+ * written the same.
  */
 export function mergedText(now: string, seen: string, wanted: string): string {
   if (wanted === seen) return now;

@@ -1,20 +1,20 @@
-/** What pictures and films take to be drawn, told from their own bytes as browsers read them. Client and service ask the same. */
+/** Reads the size of pictures from their bytes, in the same way on client and service. */
 
 export interface Size {
   w: number;
   h: number;
 }
 
-/** Of phones' photos even the largest arrive smaller. */
+/** Larger than any photo that phones send. */
 export const MOST_PIXELS = 50_000_000;
-/** Of what shows again and again in lists: faces, covers, emoji. */
+/** For pictures that show many times in lists: avatars, covers, emoji. */
 export const MOST_FACE_PIXELS = 2048 * 2048;
 
 const view = (bytes: Uint8Array): DataView => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 const text = (bytes: Uint8Array, at: number, length: number): string => String.fromCharCode(...bytes.subarray(at, at + length));
 const larger = (one: Size, other: Size): Size => ({ w: Math.max(one.w, other.w), h: Math.max(one.h, other.h) });
 
-/** Photos of phones often lie on their side and say so. */
+/** Whether the EXIF data say that a photo is turned by 90 degrees. */
 function liesOnSide(exif: Uint8Array): boolean {
   if (text(exif, 0, 4) !== 'Exif') return false;
   const tiff = view(exif.subarray(6));
@@ -30,12 +30,12 @@ function jpegSize(bytes: Uint8Array): Size | undefined {
   const data = view(bytes);
   let turned = false;
   for (let at = 2; ; ) {
-    // Between two parts, anything may lie that isn't a marker, and a marker may have more than one sign before it.
+    // Anything may lie between two segments, and a marker may begin with several 0xff.
     while (bytes[at] !== 0xff) if (++at >= bytes.length) return undefined;
     while (bytes[at] === 0xff) at++;
     const marker = bytes[at++];
     if (marker === 0xd9 || marker === 0xda || marker === undefined) return undefined;
-    // These have nothing behind them.
+    // These markers have no segment after them.
     if (marker <= 1 || (marker >= 0xd0 && marker <= 0xd8)) continue;
     if (marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)) {
       const [h, w] = [data.getUint16(at + 3), data.getUint16(at + 5)];
@@ -45,14 +45,14 @@ function jpegSize(bytes: Uint8Array): Size | undefined {
       try {
         turned ||= liesOnSide(bytes.subarray(at + 2));
       } catch {
-        // Notes that break off turn nothing.
+        // Damaged EXIF data are ignored.
       }
     }
     at += data.getUint16(at);
   }
 }
 
-/** A picture is as large as its frames reach, whatever its screen is said to be. */
+/** Frames of a GIF can be larger than its header says, and browsers draw them. */
 function gifSize(bytes: Uint8Array): Size | undefined {
   const data = view(bytes);
   let size = { w: data.getUint16(6, true), h: data.getUint16(8, true) };
@@ -93,8 +93,8 @@ function webpSize(bytes: Uint8Array): Size | undefined {
 }
 
 /**
- * The size of a picture that every browser draws; nothing for whatever else, or what isn't clear about it. Of a moving one all bytes
- * are needed, of others the beginning.
+ * The size of a picture in a format that all browsers draw; undefined for anything else. Animations need all their bytes, other
+ * pictures only the beginning.
  */
 export function pictureSize(bytes: Uint8Array): Size | undefined {
   try {
@@ -107,13 +107,13 @@ export function pictureSize(bytes: Uint8Array): Size | undefined {
     else if (text(bytes, 0, 4) === 'RIFF' && text(bytes, 8, 4) === 'WEBP') size = webpSize(bytes);
     return size && size.w * size.h ? size : undefined;
   } catch (error) {
-    // It breaks off.
+    // The data end too early.
     if (error instanceof RangeError) return undefined;
     throw error;
   }
 }
 
-/** Whether a picture can be drawn without harm: a few bytes may ask for gigabytes. */
+/** Whether a picture is small enough to be drawn: a file of a few bytes can unpack to gigabytes. */
 export function isDrawable(bytes: Uint8Array, most = MOST_PIXELS): boolean {
   const size = pictureSize(bytes);
   return !!size && size.w * size.h <= most;

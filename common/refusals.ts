@@ -1,19 +1,19 @@
 /**
- * Why the service refuses something, where a program acts on it. It comes as the answer's `code`; the words beside it are for
- * people, and may change.
+ * Reasons of refusals on which the client acts. They come as `code` in the answer; the text beside it is for people, and may
+ * change.
  */
 export type RefusalCode =
-  /** Somebody causes too much at once. `retry_at` says when it goes on; clients wait by themselves. */
+  /** Too many requests. The client waits until `retry_at` and tries again. */
   | 'too_fast'
-  /** There is too little money for it. */
+  /** The balance is too low. */
   | 'short_of_money'
-  /** It isn't offered any more as the buyer has seen it. `now` may be the message that offers it, as it is by now. */
+  /** The offer has changed since the buyer saw it. `now` may be the current message with the offer. */
   | 'offer_changed'
-  /** The channel is only for those who pay for it. */
+  /** A paid channel. */
   | 'subscribers_only'
-  /** Whoever has left the chat takes no part in its giveaways any more. */
+  /** Somebody who has left the chat once can't join its giveaways. */
   | 'left_before'
-  /** All votes are given. */
+  /** No votes are left. */
   | 'no_votes'
-  /** The one vote is given; subscribers have more. */
+  /** The only free vote is given. Subscribers have more. */
   | 'more_votes_with_premium';

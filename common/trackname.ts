@@ -1,6 +1,6 @@
 import type { AudioMedia } from './types';
 
-/** Title and performer of a track: its tags, else what its file name tells. */
+/** Title and performer of a track, from its tags or else from its file name. */
 export function parseName({ name, title, performer }: Pick<AudioMedia, 'name' | 'title' | 'performer'>): {
   title: string;
   performer: string;

@@ -1,4 +1,4 @@
-/** The service's records, as they travel. The client and `service/` share them, so a field that changes on one side fails to compile on the other. */
+/** Records that client and service exchange. Both import them, so a change on one side must compile on the other. */
 export * from './types/answers';
 export * from './types/chats';
 export * from './types/frames';

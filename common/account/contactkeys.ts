@@ -1,9 +1,9 @@
 /**
- * Numbers and addresses in the one form in which they are compared. Both sides make their SHA-256 of it, so what is written
- * here must never change.
+ * The one form in which phone numbers and email addresses are hashed. Client and service must get the same hash, so this must never
+ * change.
  */
 
-/** The digits of a phone number with its country, however it was written; nothing when there are too few or too many. */
+/** The digits of a phone number with its country code, however it was written. Null for too few or too many. */
 export function normPhone(text: string | null | undefined): string | null {
   const written = (text ?? '').replace(/[^\d+]/g, '');
   let digits = written.replaceAll('+', '');
@@ -19,5 +19,5 @@ export function normEmail(text: string | null | undefined): string | null {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address) ? address : null;
 }
 
-/** The user's own number, typed after the "+7 " that stands there already: whoever goes on with 8 or +7 means it once. */
+/** The user's own number from a field that begins with "+7": people may type the 8 or +7 again. */
 export const typedPhone = (text: string): string | null => normPhone(text)?.replace(/^7[78](\d{10})$/, '7$1') ?? null;

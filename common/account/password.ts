@@ -9,7 +9,7 @@ const COMMON = new Set(
 const CLASSES = [/[a-zа-яё]/, /[A-ZА-ЯЁ]/, /[0-9]/, /[^a-zа-яёA-ZА-ЯЁ0-9]/];
 const classes = (password: string): number => CLASSES.filter((kind) => kind.test(password)).length;
 
-/** What is wrong with a password, in words for the user, or null. Client and service apply the same rules. */
+/** What is wrong with a password, in words for the user, or null. */
 export function pwProblem(password: string | null, username: string | null = ''): string | null {
   const text = password ?? '';
   const lower = text.toLowerCase();

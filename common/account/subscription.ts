@@ -1,9 +1,9 @@
 export interface Plan {
   months: number;
   title: string;
-  /** Rubles for the whole time. */
+  /** Rubles for the whole term. */
   total: number;
-  /** Percent less than month by month. */
+  /** Discount in percent. */
   less: number;
 }
 
@@ -13,6 +13,6 @@ const TERMS = [
   [12, 'Год', 20],
 ] as const;
 
-/** What the terms of a paid channel cost, from its price for a month. The service counts in the same way. */
+/** The terms of a paid channel, with prices based on one month. */
 export const plansOf = (price: number): Plan[] =>
   TERMS.map(([months, title, less]) => ({ months, title, less, total: Math.round(price * months * (100 - less)) / 100 }));

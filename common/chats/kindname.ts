@@ -1,6 +1,6 @@
 import type { Chat } from '../types';
 
-/** What a chat that people run is called, in the forms that sentences need. */
+/** The word for each kind of chat, in the forms that sentences need. */
 const FORMS = {
   channel: {
     what: 'канал',
@@ -34,9 +34,9 @@ const FORMS = {
   },
 };
 
-/** "Удалить " and `whom`, "удалён " and `from`. */
+/** Used as in `Удалить ${whom}` and `удалён ${from}`. */
 export const kindName = ({ server, type }: { server?: boolean; type?: Chat['type'] }): (typeof FORMS)['group'] =>
   FORMS[server ? 'server' : type === 'channel' ? type : 'group'];
 
-/** After "сообщения", of a chat that has parts: whoever asks from within one of them may mean only that. */
+/** Follows "сообщения" in questions about a whole chat: from within a topic, people might think only of that one. */
 export const ofAllParts = ({ server, forum }: Chat): string => (server ? ' всех каналов' : forum ? ' всех тем' : '');

@@ -1,14 +1,14 @@
 /**
- * What can be allowed in groups, in channels and on servers. Each right is declared here and nowhere else: what it is
- * called, who has it, and where it counts. `service/chats/rights.ts` works out who may do what.
+ * All rights in groups, channels and servers: their names, who has them, and where they apply. `service/chats/rights.ts` applies
+ * them.
  */
 
-/** What an administrator can be given. */
+/** A right that an administrator can be given. */
 interface Office {
   label: string;
-  /** Whether a new administrator is offered it. */
+  /** Whether new administrators get it by default. */
   usual: 0 | 1;
-  /** Where it means anything, if not everywhere. */
+  /** The only kind of chat where it applies. */
   only?: 'channel' | 'group' | 'server';
 }
 
@@ -28,24 +28,24 @@ const OFFICES = {
 
 export type AdminRight = keyof typeof OFFICES;
 
-/** What administrators are given one by one. Each brings the rights below that name it. */
+/** The rights that administrators are given one by one. Each includes the rights below that name it in `admins`. */
 export const ADMIN_RIGHTS: Record<AdminRight, Office> = OFFICES;
 
-/** The lists in which the pages of a server show them. */
+/** The sections on the pages of a server. */
 type Section = 'Полный доступ' | 'Управление сервером' | 'Участники' | 'Каналы' | 'Голосовые каналы' | 'Администраторы';
 
 interface Declared {
   label: string;
   hint?: string;
-  /** Which administrators have it: all, whoever may write there, or those who were given this. */
+  /** Which administrators have it: all, those who may write there, or those with this right from `ADMIN_RIGHTS`. */
   admins: AdminRight | 'all' | 'writers' | 'none';
-  /** Whether everybody on a server has it as long as nobody decides otherwise. */
+  /** Whether members of a server have it by default. */
   server?: 0 | 1;
-  /** The same in a group. Where it says `always`, nobody decides about it there. */
+  /** The default in a group. `always` and `never` can't be changed there. */
   group?: 0 | 1 | 'always' | 'never';
-  /** The channels of a server that can give or take it: those for texts, for voices, or both. */
+  /** The kinds of server channels that can give or deny it. */
   channels?: 'text' | 'voice' | 'both' | 'none';
-  /** Others read or hear of it: nobody does it who is silenced, or has to show who they are first. */
+  /** Whether it lets somebody be read or heard: silenced members and unproven newcomers lose it. */
   heard?: boolean;
 }
 
@@ -164,7 +164,7 @@ const FIRST = {
     deafen_members: { label: 'Отключать звук другим', admins: 'manage_calls', channels: 'voice' },
     move_members: { label: 'Перемещать между каналами', admins: 'manage_calls', channels: 'voice' },
   }),
-  // These no role gives.
+  // Roles can't give these.
   ...within('Администраторы', {
     add_admins: { label: 'Назначать администраторов', admins: 'add_admins' },
     post_messages: { label: 'Публиковать', admins: 'post_messages' },
@@ -175,9 +175,9 @@ const FIRST = {
 type First = keyof typeof FIRST;
 
 /**
- * A right that came later. Where it was a part of another, `was` names that one: the new right is like it in all that isn't
- * declared, and whoever has the other one in a data folder of before has the new one, too (`service/chats/newrights.ts`).
- * Where nobody could do it before, `was` is null and everything else is declared.
+ * A right added after the first release. `was` names the right that it was part of: undeclared fields come from there, and in older
+ * data whoever has that one gets the new one, too (`service/chats/newrights.ts`). With `null`, it is new for everybody, and all
+ * fields are declared.
  */
 type Later =
   ({ label: string; was: First } & Partial<Declared>) | ({ was: null; section: Section; hint?: string } & Required<Omit<Declared, 'hint'>>);
@@ -196,16 +196,16 @@ export const rightsWith = (fits: (right: Declared & { section: Section }) => boo
 
 type GroupOf<R> = R extends { group: infer G } ? G : R extends { was: infer W extends First } ? GroupOf<(typeof FIRST)[W]> : 'never';
 
-/** Those that everybody in a group has or not, as its administrators decide. Records of chats tell the user's own. */
+/** Rights that the administrators of a group give or take for all members. `my_perms` of a chat has those of the user. */
 export type GroupRight = { [K in Right]: [GroupOf<(typeof FIRST & typeof LATER)[K]>] extends [0 | 1] ? K : never }[Right];
 export const GROUP_RIGHTS = rightsWith(({ group }) => group === 0 || group === 1) as GroupRight[];
 
-/** Those that a server gives to everybody or to roles, as its pages list them. */
+/** Rights that a server gives to everybody or to roles, by section. */
 export const SERVER_RIGHTS: [title: string, keys: Right[]][] = [...new Set(Object.values(RIGHTS).map(({ section }) => section))]
   .filter((title) => title !== 'Администраторы')
   .map((title) => [title, rightsWith(({ section }) => section === title)]);
 
-/** Those that a channel can give or take. */
+/** Rights that a channel can give or deny. */
 export const CHANNEL_RIGHTS = rightsWith(({ channels = 'none' }) => channels !== 'none');
 
 export const HINTS = Object.fromEntries(Object.entries(RIGHTS).flatMap(([key, { hint }]) => (hint ? [[key, hint]] : [])));

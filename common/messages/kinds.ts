@@ -5,23 +5,23 @@ import type { MediaOf, Message, MessageType } from '../types';
 import { filesOf } from './content';
 
 interface Kind<T extends MessageType> {
-  /** The fields, however deep, by which people look for it besides its text: what it is called, or asks. */
+  /** Media fields, at any depth, in which search looks besides the text. */
   words: readonly string[];
-  /** The message in a few words. The first one is its sign, which also stands before a caption. */
+  /** A short description. It begins with an emoji, which also stands before a caption. */
   label?(media: MediaOf[T]): string;
-  /** The label says it all, whatever the text. */
+  /** The label never shows a caption. */
   uncaptioned?: true;
-  /** Its words can be changed later. */
+  /** Its text can be edited. */
   edit?: true;
-  /** Its file can be kept. */
+  /** Its file can be saved. */
   save?: true;
-  /** It belongs to its chat and can't be forwarded. */
+  /** It can't be forwarded. */
   stays?: true;
 }
 
 const GAMES: Record<string, string> = { ttt: 'Крестики-нолики', rps: 'Камень, ножницы, бумага' };
 
-/** What can be done with each kind of message, in the client and in the service alike. */
+/** What can be done with each kind of message. */
 const KINDS: { [T in MessageType]: Kind<T> } = {
   album: { words: [], label: () => '🖼 Альбом', edit: true },
   audio: { words: ['title', 'performer', 'name'], label: ({ title, name }) => `🎵 ${title ?? name ?? 'Аудио'}` },
@@ -51,7 +51,7 @@ const KINDS: { [T in MessageType]: Kind<T> } = {
   voice: { words: [], label: () => '🎤 Голосовое сообщение', edit: true, save: true },
 };
 
-/** What was shared in a chat, by the lists in which it is found. */
+/** The lists of shared media, with the kinds in each. */
 export const SHARED: Record<'media' | 'files' | 'voice', MessageType[]> = {
   media: ['image', 'gif', 'video', 'album'],
   files: ['file', 'audio'],
@@ -60,20 +60,20 @@ export const SHARED: Record<'media' | 'files' | 'voice', MessageType[]> = {
 
 type Any = Pick<Message, 'type' | 'media' | 'price'>;
 
-/** Services may know kinds that this client doesn't. */
+/** A newer service may send kinds that this client doesn't know. */
 const kindOf = (type: unknown): Partial<Kind<MessageType>> => own(KINDS as Record<string, Kind<MessageType>>, type) ?? {};
 
 export const canEdit = (message: Any): boolean => !!kindOf(message.type).edit && !filesOf(message).once;
 
 export const canSave = (message: Any): boolean => !!kindOf(message.type).save && !!filesOf(message).url && !filesOf(message).once;
 
-/** Paid posts and what may be seen only once stay where they are, too. */
+/** Paid posts and view-once media can't be forwarded either. */
 export const canForward = (message: Any): boolean => !kindOf(message.type).stays && !((message.price ?? 0) > 0) && !filesOf(message).once;
 
-/** What a message is in a few words, with or without a caption. Texts, and kinds that aren't known, are what they say. */
+/** A short description of a message, with its caption if there is one. Texts and unknown kinds are described by their text. */
 export function labelOf({ type, media }: Partial<Any>, caption = ''): string {
   const { label, uncaptioned } = kindOf(type);
-  // A label is made of words and numbers. What else stands in their place is odd.
+  // Labels only use simple values. Anything else in their place is damaged.
   const plain = Object.entries(media ?? {}).filter(([, value]) => typeof value !== 'object');
   const words = label?.(Object.fromEntries(plain));
   if (words === undefined) return caption;
@@ -86,6 +86,6 @@ const wordsAt = (media: object, fields: readonly string[]): string[] =>
     return value && typeof value === 'object' ? wordsAt(value, fields) : [];
   });
 
-/** What a message is called beside its text: its file, its question with the answers, its list. Nothing of what is to be bought first. */
+/** The words of a message besides its text, as a file name or a question with its answers. Empty for paid content. */
 export const namesOf = ({ type, media, price = 0 }: Any): string[] =>
   media && !(price > 0) ? wordsAt(media, kindOf(type).words ?? []) : [];

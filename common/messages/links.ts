@@ -1,31 +1,31 @@
 /**
- * What in a text is code, a custom emoji or a link. Whoever draws texts, makes them or looks for links in them asks here: what
- * the application opens and the filters of a group don't know would get past them.
+ * Finds code, custom emoji and links in texts. Everything that draws texts or checks their links uses this: otherwise a link that
+ * the application opens could get past a group's filters.
  */
 export type Piece =
   | { kind: 'block' | 'code'; words: string }
   | { kind: 'emoji'; id: string; fallback: string }
   | { kind: 'link'; address: string; label: string };
 
-/** Begins what stands for a finished piece. It is a noncharacter, which no keyboard types. */
+/** Marks the place of a piece in a text. It is a Unicode noncharacter, which no keyboard types. */
 export const HELD = '\uFDD0';
 const RESERVED = /[\uFDD0-\uFDEF]/g;
 
 const CODE_BLOCK = /```(?:[a-z\d]{1,12}\n)?((?:(?!```)[\s\S])+)```/gi;
 const CODE = /`([^`\n\uFDD0]{1,500})`/g;
 export const LABELLED = /\[([^\]\n\uFDD0]{1,200})\]\((https?:\/\/[^\s)\uFDD0]{3,500})\)/g;
-/** The bound is above every emoji that there is: endless chains of them would stop the page for seconds. */
+/** The limit is above any real emoji: without it, a very long chain would block the page for seconds. */
 const CUSTOM_EMOJI =
   /(\p{Extended_Pictographic}(?:[\uFE0F\u{1F3FB}-\u{1F3FF}]|\u200D\p{Extended_Pictographic}){0,20})?\u{E0065}([\u{E0030}-\u{E0039}]{1,10})\u{E007F}/gu;
-/** With the marks of punctuation after it. */
+/** May include punctuation at the end, see `addressEnd`. */
 export const ADDRESS = /https?:\/\/[^\s<\uFDD0]+/g;
 const MARKERS = ['**', '__', '~~', '||'];
 
-/** Where an address ends: a mark of punctuation or the closing half of a marker around it is not part of it. */
+/** The length of an address without the punctuation and the closing markers after it. */
 function addressEnd(address: string, text: string, at: number): number {
   const before = text.slice(text.lastIndexOf('\n', at) + 1, at);
   let end = address.length;
-  /** Brackets that are closed, and weren't opened within it. The others belong to it, as in the address of an article. */
+  /** Closing brackets without an opening one in the address. The others belong to it, as in links to articles. */
   let closed = address.split(')').length - address.split('(').length;
   for (;;) {
     if (address[end - 1] === ')' && closed-- <= 0) return end;
@@ -35,7 +35,7 @@ function addressEnd(address: string, text: string, at: number): number {
   }
 }
 
-/** The text with each piece replaced by what `hold` gives for it, which begins with `HELD`. */
+/** Replaces each piece of a text by what `hold` returns for it, which begins with `HELD`. */
 export const setAside = (text: string, hold: (piece: Piece) => string): string =>
   text
     .replace(RESERVED, '')

@@ -1,10 +1,10 @@
 import { clusters, graphemes } from './letters';
 import { LABELLED } from './links';
 
-/** The text without signs that turn the reading direction: with them, "fdp.exe" reads as "exe.pdf". */
+/** Removes characters that change the reading direction: with them, "fdp.exe" shows as "exe.pdf". */
 export const straight = (text: string): string => text.replace(/[\u202A-\u202E\u2066-\u2069]/g, '');
 
-/** The text without its markers, for previews and notifications. */
+/** The text without markup, for previews and notifications. */
 export function plainText(text: unknown): string {
   return straight(String(text ?? ''))
     .replace(/[\u{E0020}-\u{E007F}]/gu, '')
@@ -18,13 +18,13 @@ export function plainText(text: unknown): string {
     .replace(/^>\s?/gm, '');
 }
 
-/** A text as searches compare it: in any letter case, and with "ё" or without, as people type it. */
+/** A text for comparing in searches: lower case, with "е" for "ё". */
 export const folded = (text: string): string => text.toLowerCase().replaceAll('ё', 'е');
 
-/** Whether messages are searched for these words: one letter stands in nearly all, one emoji doesn't. */
+/** Whether a query is long enough for a search: a single letter would find nearly everything, a single emoji doesn't. */
 export const isSearched = (query: string): boolean => query.length > 1 || emojiCount(query) > 0;
 
-/** How many emoji a text has when it has nothing else, otherwise 0. */
+/** The number of emoji in a text that has nothing else, otherwise 0. */
 export function emojiCount(text: string | null | undefined): number {
   if (!text || text.length > 40) return 0;
   if (!/^(?:\p{Extended_Pictographic}|\p{Emoji_Component}|\u200D|\uFE0F|\s)+$/u.test(text) || /^[\d#*\s]+$/.test(text)) return 0;

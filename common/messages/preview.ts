@@ -12,13 +12,13 @@ const CALLS: Record<string, [outgoing: string, incoming: string]> = {
 
 export type Previewed = Partial<Pick<Message, 'type' | 'text' | 'media' | 'deleted' | 'price' | 'sender'>>;
 
-/** How a call reads from one person's side. */
+/** The label of a call, as the reader made or got it. */
 export function callLabel({ media, sender }: Pick<Previewed, 'media' | 'sender'>, reader: number | undefined): string {
   const [outgoing, incoming] = own(CALLS, (media as CallMedia | null)?.status) ?? ['Исходящий звонок', 'Входящий звонок'];
   return sender?.id === reader ? outgoing : incoming;
 }
 
-/** A message in one line of plain text, as lists, quotes and notifications show it to one person. */
+/** A message as one line of plain text, for lists, quotes and notifications. */
 export function previewText(message: Previewed | null | undefined, reader: number | undefined): string {
   if (!message) return '';
   const { type, media, price = 0 } = message;
@@ -29,6 +29,6 @@ export function previewText(message: Previewed | null | undefined, reader: numbe
   return labelOf(message, text);
 }
 
-/** What may be known of news from a protected chat: neither its name nor a word. Of others, nothing is hidden. */
+/** Title and text of notifications from a locked or hidden chat, which must reveal nothing. Null for other chats. */
 export const maskOf = ({ locked, hidden }: Pick<Chat, 'locked' | 'hidden'>): { title: string; text: string } | null =>
   locked || hidden ? { title: 'Vantiro', text: '🔒 Новое сообщение' } : null;

@@ -1,4 +1,4 @@
-/** The rings that an avatar can wear: their keys, which are also the classes of their looks, and their names. */
+/** Rings around avatars. The keys are also their CSS classes. */
 export const FRAMES: readonly [key: string, name: string][] = [
   ['frame_gold', 'Золото'],
   ['frame_neon', 'Неон'],

@@ -1,2 +1,2 @@
-/** The levels from which votes let a chat or bot be dressed up for everybody. */
+/** The levels from which a chat or bot can have these looks. */
 export const LOOK_LEVELS = { wallpaper: { chat: 5 }, frame: { chat: 4, bot: 3 } } as const;

@@ -1,2 +1,2 @@
-/** Gradients in which a subscriber's name can be written, by key. The kit's style sheet holds their colours. */
+/** Gradients for the names of subscribers. Their colours are in the kit's style sheet. */
 export const NAME_STYLES: readonly string[] = ['sunset', 'ocean', 'aurora', 'gold', 'neon', 'candy', 'fire', 'mint'];

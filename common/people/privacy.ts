@@ -1,6 +1,6 @@
 import type { Audience, PrivacyRule, PrivacySettings } from '../types';
 
-/** Whom each rule lets in as long as its owner hasn't chosen. */
+/** The default of each rule. */
 const USUAL: Record<PrivacyRule, Audience> = {
   avatar: 'all',
   posts: 'all',

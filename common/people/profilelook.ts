@@ -1,6 +1,6 @@
-/** What subscribers can dress their profile in. The service checks against the same tables. */
+/** Looks of profiles for subscribers. */
 
-/** Colours of a profile, from two or three `#rrggbb`, by key. */
+/** Gradients of two or three colours. */
 export const PROFILE_THEMES: Readonly<Record<string, readonly string[]>> = {
   ocean: ['#0a84ff', '#5ac8fa'],
   violet: ['#5e5ce6', '#bf5af2'],
@@ -14,6 +14,6 @@ export const PROFILE_THEMES: Readonly<Record<string, readonly string[]>> = {
   forest: ['#1e5631', '#34c759'],
 };
 
-/** What can stand beside a name. */
+/** Emoji that can stand beside a name. */
 export const STATUS_EMOJI: readonly string[] =
   '😎 🔥 ❤️ ⭐ 👑 💎 🚀 😇 🤩 🥳 😴 🤔 💯 ✨ 🌈 🎮 🎧 ⚡ 🍀 🦄 🐱 🌹 🎉 💸 🏆 😈 🤖 🫶 👀'.split(' ');

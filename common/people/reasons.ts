@@ -1,4 +1,4 @@
-/** Why people report something, in their words. */
+/** The reasons to choose from when reporting something. */
 export const REASONS = {
   spam: 'Спам',
   fraud: 'Мошенничество',

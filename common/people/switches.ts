@@ -1,6 +1,6 @@
-/** Switches of the account, which all its devices share: a name here, and `accountToggle` with it on a page, is all that a new one needs. */
+/** Switches of the account. A new one needs its name here and an `accountToggle` on a page. */
 export const SWITCHES = [
-  /** Strangers see neither counts nor posts. */
+  /** Only friends see the profile's counts and posts. */
   'closed',
   'hide_birth_year',
 ] as const;

@@ -2,7 +2,7 @@ import type { Gift, Message, Sticker, StoredFile, User, WalletOperation } from '
 
 export type StaffRole = 'owner' | 'admin' | 'moderator' | 'support';
 
-/** What waits for the people who look after the service. Each has only the numbers of what is theirs. */
+/** Open requests for the staff. Everybody gets only the counts of their own duties. */
 export interface StaffCounts {
   withdrawals?: number;
   verifications?: number;
@@ -10,7 +10,7 @@ export interface StaffCounts {
   bugs?: number;
 }
 
-/** How the service is doing. Money is in rubles. */
+/** Figures of the service. Money is in rubles. */
 export interface AdminStats extends StaffCounts {
   users: number;
   users_today: number;
@@ -27,7 +27,7 @@ export interface AdminStats extends StaffCounts {
   community_id?: number;
 }
 
-/** The same day by day, the oldest first: a value for each label. */
+/** Figures by day, the oldest first, with a value for each label. */
 export interface AdminCharts {
   labels: string[];
   users: number[];
@@ -38,18 +38,18 @@ export interface AdminCharts {
   premium: number[];
 }
 
-/** What a frame says has come or was decided; `other` where only the numbers change. */
+/** What kind of request is new or was decided. `other` is for changed counts only. */
 export type StaffNews = 'withdraw' | 'verify' | 'report' | 'bug' | 'team' | 'other';
 
-/** What each bot may take whose script the service runs. */
+/** Limits for each bot whose script the service runs. */
 export interface HostingLimits {
-  /** How many run at once. */
+  /** How many bots run at once. */
   max: number;
   mem_mb: number;
   quota_mb: number;
-  /** Requests into the web a minute. */
+  /** Requests to other servers in a minute. */
   fetch_min: number;
-  /** The share of a processor. */
+  /** Share of one processor core. */
   cpu_pct: number;
 }
 
@@ -60,9 +60,9 @@ export interface HostedProject {
   owner?: { id: number; username: string };
   entry: string;
   status: string;
-  /** Whether it is to run. */
+  /** Whether it should run. */
   enabled: boolean;
-  /** Milliseconds, and bytes. */
+  /** `uptime` in ms, `mem` and `disk` in bytes. */
   uptime: number;
   mem: number;
   disk: number;
@@ -121,7 +121,7 @@ export type StaffAction =
 declare module '../types' {
   interface ServerFrames {
     admin: { kind: StaffNews; counts: StaffCounts };
-    /** Something has changed in what this person has asked the support. */
+    /** A ticket of this person has changed. */
     support: { user_id: number };
   }
 }
@@ -132,7 +132,7 @@ export interface StaffMember extends User {
 }
 
 export interface StaffTeam {
-  /** Those that the reader may give, with their names. */
+  /** The roles that the reader can give, with their names. */
   roles: Partial<Record<StaffRole, string>>;
   staff: StaffMember[];
 }
@@ -140,22 +140,22 @@ export interface StaffTeam {
 export interface ActionLogEntry {
   id: number;
   action: StaffAction;
-  /** Nobody, when it was done at the console or by itself. */
+  /** Missing for actions of the console and of the service itself. */
   admin?: User;
   target?: User;
   details?: string;
   created_at: number;
 }
 
-/** An account as administrators find it. */
+/** An account in the staff's search. */
 export interface AdminUserRow extends User {
   banned: boolean;
-  /** Rubles, here and below. */
+  /** Money is in rubles. */
   balance: number;
 }
 
 export interface AdminUserCard extends AdminUserRow {
-  /** When they signed up; accounts from before that was kept have none. */
+  /** Missing for the oldest accounts. */
   created_at?: number;
   birth_date?: string | null;
   /** 0 without a subscription. */
@@ -164,18 +164,18 @@ export interface AdminUserCard extends AdminUserRow {
   earned: number;
   withdrawn: number;
   messages: number;
-  /** Devices that are signed in. */
+  /** The number of signed-in devices. */
   sessions: number;
   is_admin: boolean;
-  /** The reader themselves, an equal or somebody who may do more: others decide about them. */
+  /** The reader can't decide about this account: it is their own, or has an equal or higher role. */
   above: boolean;
   history: (Pick<WalletOperation, 'incoming' | 'amount' | 'comment' | 'created_at'> & { kind: string })[];
 }
 
-/** Rubles that somebody wants paid out, with all that is needed to pay them. */
+/** A request to withdraw rubles, with all that is needed to pay it. */
 export interface WithdrawalRequest {
   id: number;
-  /** Nobody, once the account is closed. */
+  /** Missing once the account is closed. */
   user?: User & { balance: number; earned: number; banned: boolean };
   amount: number;
   method?: 'card' | 'phone' | 'game';
@@ -188,7 +188,7 @@ export interface WithdrawalRequest {
   processed_at?: number;
 }
 
-/** Something that went to everybody. */
+/** A message that was sent to everybody. */
 export interface Broadcast {
   id: number;
   text: string;
@@ -196,11 +196,11 @@ export interface Broadcast {
   created_at: number;
 }
 
-/** Somebody wants the badge, and shows who they are. */
+/** A request for the verification badge. */
 export interface VerificationRequest {
   id: number;
   user?: User;
-  /** A picture of them with the code, written by hand. */
+  /** A photo of the person with the handwritten code. */
   photo: string;
   code: string;
   last_name: string;
@@ -212,26 +212,26 @@ export interface VerificationRequest {
   created_at: number;
 }
 
-/** What somebody has reported, as it looked then. */
+/** A report, with the reported thing as it was then. */
 export interface AbuseReport {
   id: number;
   kind: 'message' | 'post' | 'user' | 'chat';
   reason_text: string;
   comment?: string;
-  /** Who answers for it. */
+  /** The person who is responsible for it. */
   target?: User & { banned: boolean };
   reports_on_target: number;
   reporter?: User;
-  /** The group where the target can be kept from writing. */
+  /** The group in which the person can be silenced. */
   chat_id?: number;
   snapshot?: ReportSnapshot;
   status: 'open' | 'resolved' | 'rejected';
-  /** What was done about it. */
+  /** What the staff did about it. */
   action?: string;
   created_at: number;
 }
 
-/** Of a person, of a chat, or of a message or post. */
+/** A copy of the reported person, chat, message or post. */
 export interface ReportSnapshot {
   name?: string;
   username?: string;
@@ -239,7 +239,7 @@ export interface ReportSnapshot {
   title?: string;
   description?: string;
   chat?: string;
-  /** Whose words they are, where somebody else has passed them on or brought them along with a history. */
+  /** The original author of a forwarded or imported message. */
   from?: string;
   imported?: boolean;
   text?: string;
@@ -247,23 +247,23 @@ export interface ReportSnapshot {
   media?: StoredFile | (StoredFile & { type?: string })[];
 }
 
-/** Where somebody has been, and who else was there. */
+/** The IP addresses of an account, and others with the same ones. */
 export interface UserAddresses {
   ips: string[];
   same_ip_users: { username: string; name: string; banned: boolean }[];
-  /** What a ban by address would keep out. */
+  /** What a ban by address would affect. */
   closes: { ips: string[]; users: { id: number; username: string; name: string }[] };
 }
 
 export type TicketStatus = 'open' | 'closed';
 
-/** What somebody has asked the support, as the list shows it. */
+/** A conversation with the support, as the list shows it. */
 export interface TicketRow {
-  /** Nobody, once the account is closed. */
+  /** Missing once the account is closed. */
   user?: User;
   last_text: string;
   last_at: number;
-  /** Messages that nobody of the staff has seen. */
+  /** Messages that nobody of the staff has read. */
   unread: number;
 }
 
@@ -271,15 +271,15 @@ export interface SupportTicket {
   ticket: { user?: User; status: TicketStatus };
   /** The oldest first. */
   messages: Message[];
-  /** In whose name the staff answer. */
+  /** The account in whose name the staff answers. */
   bot_id: number;
 }
 
 export type BugStatus = 'new' | 'work' | 'fixed' | 'rejected';
 
-/** What a term of the subscription costs, as administrators set it. */
+/** The price of a subscription term, as administrators set it. */
 export interface PlanPrice {
-  /** "m1" is a single month: what the others save is reckoned from it. */
+  /** "m1" is a single month, with which the others are compared. */
   key: string;
   title: string;
   months: number;
@@ -295,15 +295,15 @@ export interface PremiumPrices {
   defaults: Record<string, { title: string; price: number }>;
 }
 
-/** A fault that somebody has found. */
+/** A bug that somebody has reported. */
 export interface BugReport {
   id: number;
   user?: User;
   text: string;
-  /** Pictures of the screen. */
+  /** Screenshots. */
   images: string[];
   app_version: string;
-  /** How the browser calls itself. */
+  /** The browser's user agent. */
   device: string;
   created_at: number;
   status: BugStatus;
@@ -315,29 +315,29 @@ export interface BugReports {
   counts: Partial<Record<BugStatus, number>>;
 }
 
-/** One of the service's own packs of stickers. */
+/** A sticker pack of the service itself. */
 export interface OfficialPack {
   id: number;
   title: string;
   cover?: Sticker;
   count: number;
   price: number;
-  /** Costs subscribers nothing. */
+  /** Free for subscribers. */
   premium: boolean;
   /** How many people have it. */
   users: number;
-  /** Somebody has paid for it: deleted, it leaves the shop and stays theirs. */
+  /** Somebody has bought it: when deleted, it leaves the shop but stays with its buyers. */
   sold: boolean;
   /** Whether the shop shows it. */
   active: boolean;
-  /** Its place there. */
+  /** Its position in the shop. */
   sort?: number;
 }
 
-/** The mail server through which codes go out. Its password never comes back. */
+/** The mail server. Its password is never sent to the client. */
 export interface MailSettings {
   enabled: boolean;
-  /** Set where the service was started. */
+  /** The settings come from the environment and can't be changed here. */
   from_env: boolean;
   last_error: string;
   host: string;
@@ -347,13 +347,13 @@ export interface MailSettings {
   has_pass: boolean;
 }
 
-/** What became of a try at one port. */
+/** The result of a connection test at one port. */
 export interface MailProbe {
   port: number;
   secure: 'tls' | 'starttls';
   ok: boolean;
   error?: string;
-  /** How far it came: `connect` and `greeting` mean that no mail server was reached. */
+  /** Where it failed. At `connect` and `greeting`, no mail server was reached. */
   stage?: string;
 }
 
@@ -370,31 +370,31 @@ export interface EarningSettings {
   mail?: MailSettings;
 }
 
-/** What people can give each other, as administrators see it. */
+/** A gift in the catalogue, as administrators edit it. */
 export interface AdminGift extends Omit<Gift, 'limit' | 'serial'> {
   key: string;
-  /** The size of a numbered edition, 0 without one. */
+  /** The size of a limited edition, 0 without one. */
   lim: number;
-  /** How many copies were ever given. */
+  /** How many were given so far. */
   issued: number;
-  /** In the shop window. */
+  /** Whether the shop shows it. */
   active: boolean;
 }
 
 export interface GiftOffice {
-  /** The percents of its price that a gift brings when it is given back. */
+  /** How many percent of the price somebody gets for returning a gift. */
   sell_pct: number;
   list: AdminGift[];
 }
 
-/** A copy of the service's data. */
+/** A backup of the service's data. */
 export interface BackupFile {
   name: string;
   size: number;
   created_at: number;
 }
 
-/** An address from which nobody gets in. */
+/** A banned IP address. */
 export interface AddressBan {
   ip: string;
   reason: string;

@@ -1,9 +1,9 @@
 import type { Chat, Face, UserProfile } from '../types';
 
-/** What collects votes: a group or channel, or a bot, by its id. */
+/** What people can vote for. */
 export type Target = 'chat' | 'bot';
 
-/** Something that a level unlocks. */
+/** A feature that a level unlocks. */
 export interface BoostPerk {
   key: string;
   level: number;
@@ -11,29 +11,29 @@ export interface BoostPerk {
   text: string;
 }
 
-/** The level of a chat or bot, and the reader's part in it. */
+/** The level of a chat or bot, and the reader's votes for it. */
 export interface BoostStatus {
-  /** 0 before the first. */
+  /** 0 before the first level. */
   level: number;
   votes: number;
-  /** The votes at which this level began, and at which the next one begins: 0 at the highest. */
+  /** The votes at which this level began, and those for the next one. No `next` at the highest level. */
   prev: number;
   next?: number;
-  /** The reader's free votes: how many there are, and how many are given, to whomever. */
+  /** The reader's free votes: all, and those already given to any chat or bot. */
   slots: number;
   used: number;
-  /** The reader's votes here, free and bought ones. */
+  /** The reader's votes here, and how many of them were bought. */
   my_votes: number;
   my_paid?: number;
-  /** How votes are sold: rubles for one, for how many days (0 is for ever), and how many at once. */
+  /** Bought votes: rubles for one, the days that it lasts (0 is forever), and the most at once. */
   buy?: { price: number; days?: number; most?: number; mark?: string };
   premium: boolean;
   perks: BoostPerk[];
-  /** The votes that each level takes. */
+  /** The votes that each level needs. */
   levels: number[];
 }
 
-/** Where votes of the user are: free ones, which they can take back, or bought ones. */
+/** The user's votes for one chat or bot. Free ones can be taken back, bought ones can't. */
 export interface MyBoost extends Face {
   type: Target;
   id: number;
@@ -41,7 +41,7 @@ export interface MyBoost extends Face {
   level: number;
   votes: number;
   bought?: boolean;
-  /** When bought ones end, if they do. */
+  /** When bought votes end. */
   until?: number;
 }
 
@@ -51,5 +51,5 @@ export interface MyBoosts {
   slots: number;
 }
 
-/** What the caller knows of a chat or bot: how it is drawn, and whether the user may dress it up. */
+/** A chat or bot, as the page that opens its level knows it. */
 export type BoostTarget = Face & Partial<Pick<Chat, 'role' | 'my_rights' | 'wallpaper'> & Pick<UserProfile, 'my_bot' | 'bot_owner'>>;

@@ -1,33 +1,33 @@
 import type { BotCommand, BotMenu, Face, User } from '../types';
 
-/** A bot as its owner sees and edits it. */
+/** A bot, as its owner sees and edits it. */
 export interface Bot extends Face {
   id: number;
   name: string;
   username: string;
-  /** Opens the service's interface for bots. Whoever has it is the bot. */
+  /** The key to the bot API: whoever has it controls the bot. */
   token: string;
-  /** The picture above its profile, 16:7. */
+  /** The picture at the top of the profile, 16:7. */
   cover: string | null;
-  /** How many people have written to it. */
+  /** How many people have written to the bot. */
   users: number;
-  /** What it hasn't fetched yet. */
+  /** Updates that the bot hasn't fetched yet. */
   pending_updates: number;
-  /** What it can do: people read it before they begin. */
+  /** Shown before people start the bot. */
   description: string;
-  /** What its profile says. */
+  /** Shown in the profile. */
   about: string;
   commands: BotCommand[];
   menu: BotMenu | null;
-  /** The address of its own site, if the service keeps one for it. */
+  /** The address of the bot's site on this service, if it has one. */
   site: string;
   inline: boolean;
   inline_placeholder: string;
-  /** Where the service sends what the bot hears. Without it the bot asks by itself. */
+  /** Where updates are sent. Without it, the bot fetches them. */
   webhook: string;
 }
 
-/** The body of PATCH /api/mybots/:id: one kind of change at a time. */
+/** The body of PATCH /api/mybots/:id, with one kind of change at a time. */
 export interface BotChange
   extends Partial<Pick<Bot, 'name' | 'description' | 'about' | 'webhook' | 'inline_placeholder' | 'inline' | 'cover'>> {
   avatar?: string;
@@ -37,11 +37,11 @@ export interface BotChange
 
 export interface MyBots {
   bots: Bot[];
-  /** How many one may have. */
+  /** How many bots the user can have. */
   limit: number;
 }
 
-/** Whether a login can be had, or why not. */
+/** Whether a username is free, or why not. */
 export interface LoginCheck {
   ok: boolean;
   error?: string;
@@ -50,12 +50,12 @@ export interface LoginCheck {
 export interface WebhookTest {
   ok: boolean;
   status?: number;
-  /** How long it took to answer. */
+  /** The response time. */
   ms?: number;
   error?: string;
 }
 
-/** A bot that a search has found. */
+/** A bot in search results. */
 export interface FoundBot extends User {
   my_bot?: boolean;
 }
@@ -71,7 +71,7 @@ export interface BotDay {
 export interface BotStats {
   total: number;
   today: number;
-  /** Whom a broadcast reaches. */
+  /** How many people a broadcast reaches. */
   reachable: number;
   blocked: number;
   dau_avg_7: number;
@@ -87,7 +87,7 @@ export interface BotStats {
 export interface BotBroadcast {
   id: number;
   text: string;
-  /** Interrupted: the service was started anew meanwhile. */
+  /** `interrupted`: the service was restarted during the broadcast. */
   status: 'running' | 'done' | 'cancelled' | 'interrupted';
   sent: number;
   total: number;
@@ -98,7 +98,7 @@ export interface BotBroadcast {
 declare module '../types' {
   interface Chat {
     created_at?: number;
-    /** What the user is called there as its owner or an administrator. */
+    /** The user's own title as owner or administrator. */
     admin_title?: string | null;
   }
   interface ServerFrames {

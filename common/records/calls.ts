@@ -1,32 +1,32 @@
 import type { CallMode, User, WatchState } from '../types';
 
-/** What two devices tell each other to connect, as it travels between those who call one another. */
+/** What two devices exchange to connect (WebRTC). */
 export type CallSignal =
   { type: 'offer' | 'answer'; sdp: RTCSessionDescriptionInit | string } | { type: 'ice'; candidate: RTCIceCandidateInit | null };
 
-/** The same in a call of many. */
+/** `CallSignal` for group calls. */
 export type GroupSignal = { description: RTCSessionDescriptionInit } | { candidate: RTCIceCandidateInit | null };
 
-/** What somebody in a call sends, as far as others draw it. */
+/** What a participant sends, as others see it. */
 export interface MediaState {
-  /** A camera or a screen. */
+  /** A camera or a shared screen. */
   video: boolean;
   screen: boolean;
   muted: boolean;
   deaf: boolean;
-  /** They record what everybody says. */
+  /** They record the call. */
   recording?: boolean;
 }
 
-/** What somebody has switched off, whatever else keeps it off. It stays so when they go on in another window, or with another device. */
+/** What a participant has switched off themselves. It stays off when they change to another window or device. */
 export interface SwitchedOff {
   mic: boolean;
-  /** They hear nobody. */
+  /** They have muted all others. */
   sound: boolean;
   camera: boolean;
 }
 
-/** Through which servers devices find each other, and for how many seconds that may be relied on. */
+/** STUN and TURN servers, valid for `ttl` seconds. */
 export interface IceServers {
   iceServers: { urls: string[]; username?: string; credential?: string }[];
   ttl?: number;
@@ -36,32 +36,32 @@ export type CallEnd =
   'hangup' | 'error' | 'failed' | 'busy' | 'timeout' | 'privacy' | 'unavailable' | 'lost' | 'answered_elsewhere' | (string & {});
 
 interface InChat {
-  /** A server's voice channel has an id below 0. */
+  /** Negative for a server's voice channel. */
   chat_id: number;
 }
 
-/** What somebody may do in a call. What isn't false is allowed. */
+/** What the user may do in a call. Missing fields count as allowed. */
 export interface CallRights {
   can_speak?: boolean;
   /** False: only push-to-talk. */
   can_vad?: boolean;
   can_video?: boolean;
   can_stream?: boolean;
-  /** In the chat beside a stream or a voice room. */
+  /** In the chat of a stream or voice room. */
   can_write?: boolean;
-  /** Moderators have silenced the user for a while. */
+  /** Moderators have silenced the user for some time. */
   timeout?: boolean;
 }
 
-/** The answer to whoever joins. It comes again when their rights have changed. */
+/** The answer to `gcall:join`. It is sent again when the user's rights change. */
 export interface Joined extends InChat, CallRights {
   mode: CallMode;
   host?: number;
   participants: ({ user: User; viewer?: boolean } & Partial<MediaState>)[];
   watch?: WatchState | null;
-  /** The user was in it already, maybe in another window. */
+  /** Set if the user was in the call already, maybe in another window. */
   off?: SwitchedOff;
-  /** The service's clock, in ms. */
+  /** The service's time, in ms. */
   now: number;
 }
 
@@ -79,14 +79,14 @@ declare module '../types' {
     'call:signal': { call_id: string; data: CallSignal };
     'call:end': { call_id: string; reason: CallEnd };
 
-    /** `again`: the call runs already. `back`: the user was in it, in this window. */
+    /** `again`: don't begin a new call if this one is over. `back`: this window was in the call before. */
     'gcall:join': InChat & { video: boolean; mode: CallMode; lk: boolean; again?: boolean; back?: boolean };
     'gcall:leave': InChat;
     'gcall:signal': InChat & { to: number; data: GroupSignal };
     'gcall:media': InChat & MediaState & { off: SwitchedOff };
     'gcall:speak': InChat & { on: boolean };
     'watch:set': InChat & ({ src: null } | Pick<WatchState, 'kind' | 'src' | 'title'>);
-    /** `id`: which video it was, as another may have begun meanwhile. */
+    /** `id` names the video: another one may have begun meanwhile. */
     'watch:ctl': InChat & { id: string; playing: boolean; pos: number };
     'live:chat': InChat & { text: string };
     'live:react': InChat & { emoji: string };

@@ -1,9 +1,9 @@
 import type { BotMenu, User } from '../types';
 
-/** One of the things that a bot found for the words after its name. */
+/** A result of an inline bot. */
 export interface InlineResult {
   id: string;
-  /** "article" is a text; the others are media. */
+  /** "article" is a text, the others are media. */
   type: string;
   thumb?: string;
   title?: string;
@@ -14,25 +14,25 @@ export interface InlineResult {
 export interface InlineAnswer {
   bot: User;
   results: InlineResult[];
-  /** What one may ask, while nothing is asked yet. */
+  /** Shown while the query is empty. */
   placeholder?: string;
-  /** Where the next page begins, if there is one. */
+  /** Where the next page begins. */
   next_offset?: string;
-  /** Goes back with the choice. */
+  /** Sent back with the chosen result. */
   query_id: string;
 }
 
 declare module '../types' {
   interface ServerFrames {
-    /** What the user types on another device. */
+    /** The draft from another device of the user. */
     draft: { chat_id: number; text: string; reply_to?: number | null; quote?: string | null };
-    /** With a `game`, the address is that of the game, and the games open it. */
+    /** `url` is the address of the game if `game` is set. */
     bot_answer: { bot?: string; url?: string; text?: string; show_alert?: boolean; game?: string };
     bot_menu: { bot_id: number; menu: BotMenu | null };
     earn: { today: number; count: number; cap: number; amount: number };
-    /** Somebody had a recording written down. */
+    /** A voice message was transcribed. */
     transcript: { chat_id: number; id: number; text: string };
-    /** The user has made, renamed or deleted a folder for notes. */
+    /** The folders of the saved messages have changed. */
     'saved:folders': object;
   }
 }

@@ -1,4 +1,4 @@
-/** Whether the account has a code for chats, and how many it protects. */
+/** Whether the account has a code for chats, and how many chats it locks or hides. */
 export interface ChatLockState {
   enabled: boolean;
   locked: number;
@@ -7,7 +7,7 @@ export interface ChatLockState {
 
 declare module '../types' {
   interface ServerFrames {
-    /** With the chat that some device has just protected. */
+    /** `chat_id` is the chat that another device has just locked. */
     chatlock: { enabled: boolean; chat_id?: number };
   }
 }

@@ -1,6 +1,6 @@
 import type { User } from '../types';
 
-/** What somebody wrote under a post. */
+/** A comment under a post. */
 export interface Comment {
   id: number;
   user: User;

@@ -2,13 +2,13 @@ import type {} from '../types';
 
 declare module '../types' {
   interface ServerFrames {
-    /** Somebody has published a post; `friend` tells whether it is a friend of the reader. */
+    /** A new post. `friend`: its author is a friend of the reader. */
     post: { author_id: number; friend?: boolean };
-    /** Somebody has deleted a post of theirs. */
+    /** A post was deleted. */
     'post:deleted': { id: number };
-    /** How many like a post now, and whether the reader does: for whoever has just changed that, and for its author. */
+    /** New likes, for the author and for other devices of the reader. */
     'post:likes': { id: number; liked: boolean; likes: number };
-    /** How many comments a post has now, for those who have opened them, written one or the post. */
+    /** A new number of comments, for those who have them open and for the people involved. */
     'post:comments': { id: number; count: number };
   }
 }

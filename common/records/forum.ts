@@ -1,19 +1,19 @@
 import type { Topic } from '../types';
 
 export interface ForumAnswer {
-  /** In the order in which they show. */
+  /** In the order in which they are shown. */
   topics: Topic[];
-  /** The emoji that a topic can have; the client has its own. */
+  /** Emoji to choose from for a topic. Without them, the client uses its own. */
   icons?: string[];
   can_create: boolean;
-  /** The user keeps order among the topics. */
+  /** The user can manage the topics. */
   is_staff: boolean;
 }
 
 declare module '../types' {
   interface ServerFrames {
     'topic:deleted': { chat_id: number; topic_id: number };
-    /** With `access`, some may be hidden from the user now, or shown. */
+    /** With `access`, the topics that the user can see may have changed. */
     'topics:changed': { chat_id: number; access?: true };
   }
 }

@@ -1,4 +1,4 @@
-/** What a person can tell at a glance: the items of one kind among others. */
+/** A puzzle against bots: find the items of one kind among others. */
 export interface Puzzle {
   prompt: string;
   items: string[];

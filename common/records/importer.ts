@@ -1,27 +1,27 @@
 import type { Chat } from '../types';
 
-/** One of the chats of an export that holds several. */
+/** A chat in an export with several chats. */
 export interface ExportedChat {
   index: number;
   name: string;
   /** How many messages. */
   count: number;
-  /** "personal_chat", "saved_messages", or else a group. */
+  /** "personal_chat", "saved_messages", or a kind of group. */
   type: string;
 }
 
-/** Somebody who wrote in an exported chat. */
+/** A writer in an exported chat. */
 export interface ExportAuthor {
   key: string;
   name: string;
   count: number;
-  /** The service takes them for the user. */
+  /** The service takes this writer for the user. */
   me: boolean;
 }
 
-/** What the service has read in an export. */
+/** The content of an uploaded export. */
 export interface ExportAnalysis {
-  /** The handle by which its import is asked for. */
+  /** Identifies the export in the requests that follow. */
   token: string;
   /** "telegram", or else WhatsApp. */
   source: string;
@@ -29,11 +29,11 @@ export interface ExportAnalysis {
   count: number;
   first_date: number;
   last_date: number;
-  /** Files that came along, and those that the export only names. */
+  /** Files in the export, and those that it only mentions. */
   media: number;
   missing: number;
   media_in_archive: boolean;
-  /** Longer than what can be imported. */
+  /** There are more messages than can be imported. */
   too_many: boolean;
   authors: ExportAuthor[];
 }

@@ -1,6 +1,6 @@
 import type { Chat, User } from '../types';
 
-/** What a link leads to, for whoever has it. */
+/** The chat behind an invitation link. */
 export interface InvitePreview {
   chat: Pick<
     Chat,
@@ -18,23 +18,23 @@ export interface InvitePreview {
     | 'sub_price'
     | 'sub_mark'
   >;
-  /** Friends of the user who are there already. */
+  /** Friends of the user who are members. */
   friends: User[];
-  /** An administrator lets people in. */
+  /** Administrators approve new members. */
   approval: boolean;
   member: boolean;
-  /** The user has asked and waits. */
+  /** The user has asked to join and waits. */
   requested: boolean;
 }
 
 export interface InviteLink {
   code: string;
   link: string;
-  /** One link of each chat is the primary one. */
+  /** Each chat has one primary link. */
   primary: boolean;
   name: string;
   uses: number;
-  /** 0 for any number. */
+  /** 0 for no limit. */
   max_uses: number;
   expires_at: number | null;
   expired: boolean;
@@ -55,7 +55,7 @@ export interface ChatInvites {
 
 declare module '../types' {
   interface ServerFrames {
-    /** Somebody asks to be let into a chat of which the user decides. */
+    /** Somebody asks to join a chat that the user manages. */
     join_request: { chat_id: number; title: string; user: User };
   }
 }

@@ -1,10 +1,10 @@
 import type { User } from '../types';
 
-/** Somebody who was sent away from a chat and can't come back. */
+/** Somebody who was banned from a chat. */
 export interface Ban {
   user_id: number;
   user?: User | null;
-  /** The name of who did it. */
+  /** The name of the administrator. */
   by?: string | null;
   reason?: string | null;
 }

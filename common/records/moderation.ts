@@ -4,11 +4,11 @@ export type Reported = 'message' | 'post' | 'user' | 'chat';
 
 declare module '../types' {
   interface Chat {
-    /** Administrators have forbidden the user to write here until then. */
+    /** Until when the user is silenced here. */
     silenced_until?: number | null;
   }
   interface ChatMember {
-    /** Administrators have forbidden them to write until then. */
+    /** Until when they are silenced. */
     muted_until?: number;
   }
 }

@@ -2,7 +2,7 @@ import type {} from '../types';
 
 declare module '../types' {
   interface ServerFrames {
-    /** The user likes a track now, or no longer does: for all their devices. */
+    /** The user has liked a track, or taken it back, on any of their devices. */
     'track:liked': { id: number; liked: boolean };
   }
 }

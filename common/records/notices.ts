@@ -2,7 +2,7 @@ import type { User } from '../types';
 
 declare module '../types' {
   interface ServerFrames {
-    /** Somebody called the user by name in a group. */
+    /** The user was mentioned in a group. */
     mention: { chat_id: number; message_id: number; from: User; text: string; title: string };
   }
 }

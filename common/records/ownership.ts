@@ -1,9 +1,9 @@
 import type { User } from '../types';
 
-/** What an owner can do with their ownership. */
+/** The sale of a chat, as its owner sees it. */
 export interface OwnershipState {
-  /** What the service keeps of a sale, in percent. */
+  /** The service's share in percent. */
   fee: number;
-  /** What the chat is offered for at the moment, and to whom. */
+  /** The current offer. */
   pending: { id: number; buyer: User; price: number; expires_at: number } | null;
 }

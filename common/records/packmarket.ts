@@ -4,15 +4,15 @@ interface Pack {
   id: number;
   type: PackType;
   title: string;
-  /** Of its pictures. */
+  /** The number of pictures. */
   count: number;
-  /** Rubles; nothing for a free one. */
+  /** Rubles, 0 for a free pack. */
   price: number;
 }
 
-/** A pack that its author offers, as a card of the market shows it. */
+/** A pack in the market's list. */
 export interface MarketPack extends Pack {
-  /** Whoever closed their account is nobody any more. */
+  /** Missing once the account is closed. */
   author?: User;
   animated: boolean;
   /** The first pictures. */
@@ -20,27 +20,27 @@ export interface MarketPack extends Pack {
   owned: boolean;
 }
 
-/** The same, opened. */
+/** A pack in the market with everything about it. */
 export interface OpenMarketPack extends MarketPack {
   description?: string;
   items: Sticker[];
-  /** The user has made it. */
+  /** The user is its author. */
   mine: boolean;
-  /** Percent of a sale that the service keeps. */
+  /** The service's share of a sale in percent. */
   fee: number;
   sales: number;
-  /** Sent back with an order: it stands for all that is shown here. */
+  /** Sent back with an order: it stands for everything shown here. */
   mark?: string;
 }
 
-/** A pack of the user's own. */
+/** A pack that the user has made. */
 export interface CreatorPack extends Pack {
-  /** It stands in the market. */
+  /** Whether the market shows it. */
   listed: boolean;
-  /** A moderator has taken it out of there. */
+  /** Moderators have removed it from the market. */
   banned: boolean;
   sales: number;
-  /** Rubles that it has brought in. */
+  /** Income in rubles. */
   earned: number;
   cover?: Sticker;
 }
@@ -51,11 +51,11 @@ export interface OpenCreatorPack extends CreatorPack {
   items: CustomEmoji[];
 }
 
-/** Everything that the user has made, and what came of it. */
+/** All packs of the user, with their income. */
 export interface CreatorPacks {
   total_earned: number;
   fee: number;
-  /** Only subscribers make emoji. */
+  /** Only subscribers can make emoji packs. */
   premium: boolean;
   packs: CreatorPack[];
 }

@@ -2,7 +2,7 @@ import type { PremiumPlan } from '../types';
 
 export interface PremiumInfo {
   plans: PremiumPlan[];
-  /** Whether the user is a subscriber now, and until when. */
+  /** Whether the user is a subscriber, and until when. */
   active: boolean;
   until?: number;
   /** Rubles in the user's wallet. */
@@ -11,7 +11,7 @@ export interface PremiumInfo {
 
 declare module '../types' {
   interface ServerFrames {
-    /** The user's subscription is new, longer, or over. */
+    /** The user's subscription has begun, was extended or is over. */
     premium: { until: number };
   }
 }

@@ -1,10 +1,10 @@
-/** Whether a sign-in takes a second step, and how many codes are left on paper. */
+/** Whether two-factor authentication is on, and how many backup codes are left. */
 export interface TwoFactorState {
   enabled: boolean;
   backup_left: number;
 }
 
-/** The key for an authenticator app, as an address for a QR code and as letters. */
+/** The secret for an authenticator app, as an address for a QR code and as letters. */
 export interface TwoFactorSetup {
   uri: string;
   secret: string;

@@ -1,17 +1,17 @@
 import type { Me, SignInResult } from '../types';
 
-/** A code by which a phone signs a computer in. */
+/** A QR code with which a phone signs a computer in. */
 export interface QrLoginTicket {
   code: string;
-  /** Known to this computer only: it proves that it is the one that asked. */
+  /** Only this computer knows it, so nobody else can pick up the sign-in. */
   secret: string;
-  /** What the picture says. */
+  /** The content of the QR code. */
   url: string;
-  /** How long the code lives, in ms. */
+  /** How long the code is valid, in ms. */
   ttl?: number;
 }
 
-/** What has become of a code. */
+/** The state of a code. */
 export type QrLoginWait =
   { status: 'waiting' | 'expired' } | { status: 'scanned'; by?: Pick<Me, 'name'> } | ({ status: 'ok' } & SignInResult);
 

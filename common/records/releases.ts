@@ -1,26 +1,26 @@
 import type {} from '../types';
 
 interface Release {
-  /** Where the program lies: a path of the service or a whole address. */
+  /** A path on this service or a whole address. */
   url: string;
-  /** In bytes; 0 when nobody knows. */
+  /** In bytes, 0 if unknown. */
   size?: number;
   changelog?: string;
-  /** Older ones are not to be used any more. */
+  /** Older versions must be updated. */
   mandatory?: boolean;
   /** When it was published. */
   created_at?: number;
 }
 
-/** A program for Android, told apart by the number of its build. */
+/** A release for Android, identified by its build number. */
 export interface AppRelease extends Release {
   version_code: number;
   version_name: string;
 }
 
-/** A program for Windows. */
+/** A release for Windows. */
 export interface DesktopRelease extends Release {
-  /** Three numbers with dots between them. */
+  /** As in "1.2.3". */
   version: string;
 }
 

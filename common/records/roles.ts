@@ -1,25 +1,25 @@
 import type { RightMap, Role } from '../types';
 
-/** A role as those see it who hand out roles. */
+/** A role, as those who manage roles see it. */
 export interface RoleRecord extends Role {
   perms: RightMap;
-  /** Its members stand in a group of their own. */
+  /** Its members stand under its name in the list. */
   hoist: boolean;
   mentionable: boolean;
-  /** False when it stands as high as the user, or higher. */
+  /** False for roles of the user's own rank or higher. */
   editable: boolean;
-  /** How many have it. */
+  /** How many members have it. */
   members: number;
 }
 
-/** Everything that can be given in a chat, with its words. */
+/** The roles and rights of a chat, for the pages that edit them. */
 export interface RoleCatalogue {
   /** The most senior first. */
   roles: RoleRecord[];
   role_perms: Record<string, string>;
   role_groups?: [title: string, keys: string[]][];
   hints?: Record<string, string>;
-  /** Which of them the user has: they give and take no others. */
+  /** The rights that the user has: they can't give or take others. */
   own?: string[];
   admin_rights: Record<string, string>;
   admin_defaults: RightMap;

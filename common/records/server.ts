@@ -1,19 +1,19 @@
 import type { ActiveCall, ActivityStatus, Chat, ChatRole, RightMap, Role, Topic, User } from '../types';
 
-/** A server is a group whose topics are channels, in categories. These are its records. */
+/** Records of servers. A server is a group whose topics are channels. */
 
 export type ChannelKind = 'text' | 'voice' | 'video' | 'announce';
 
-/** Rights that a channel gives or takes, whatever one may do elsewhere on the server. None stands in both lists. */
+/** Exceptions for a channel: rights that it gives or denies. No right stands in both lists. */
 export interface Overwrite {
   allow: string[];
   deny: string[];
 }
 
-/** A role outweighs everybody, a person outweighs the roles. */
+/** Exceptions by whom they are for. A role's are stronger than those for everybody, a person's are stronger than a role's. */
 export interface Overwrites {
   everyone: Overwrite;
-  /** By the role's or person's id. */
+  /** By the id of the role or person. */
   roles: Record<string, Overwrite>;
   users: Record<string, Overwrite>;
 }
@@ -23,29 +23,29 @@ export interface ServerChannel extends Topic {
   kind?: ChannelKind;
   /** The name of its category. */
   category: string | null;
-  /** Its place on the whole server, from 1. */
+  /** Its position on the whole server, from 1. */
   position: number;
-  /** Seconds between two messages of a member. */
+  /** Seconds that a member waits between two messages. */
   slowmode?: number;
-  /** The most participants of a voice channel, 0 for any number. */
+  /** The most participants of a voice channel, 0 for no limit. */
   user_limit?: number;
   nsfw?: boolean;
-  /** Its own set; null follows the category. */
+  /** Null: the exceptions of its category apply. */
   overwrites: Overwrites | null;
-  /** Only chosen roles see it. */
+  /** Only some roles can see it. */
   private?: boolean;
-  /** False is denied, a missing one allowed. */
+  /** Rights of the user. If missing, these are allowed. */
   can_connect?: boolean;
   can_stream?: boolean;
   can_video?: boolean;
   can_vad?: boolean;
-  /** Only true allows. */
+  /** If missing, this is denied. */
   can_status?: boolean;
   voice_status?: string;
   voice?: ActiveCall | null;
 }
 
-/** What the user may do on a server. */
+/** The user's rights on a server. */
 export type ServerFlags = Partial<
   Record<
     | 'can_manage'
@@ -66,7 +66,7 @@ export type ServerFlags = Partial<
 
 export interface ServerData extends ServerFlags {
   chat: Chat;
-  /** The names, in their order. A name is the category's key. */
+  /** Their names in order. The name is also the key. */
   categories: string[];
   channels: ServerChannel[];
   roles: Role[];
@@ -76,44 +76,44 @@ export interface ServerData extends ServerFlags {
   members_count: number;
   events: { count: number; live: { id: number; title: string } | null };
   rules?: Pick<ServerRules, 'welcome' | 'text' | 'image'> | null;
-  /** The user sees no channel before they accept the rules. */
+  /** The user sees no channels until they accept the rules. */
   rules_pending?: boolean;
   catalog: { listed: boolean };
 }
 
-/** What a save of the order brings: channels that it leaves out stay where they are. */
+/** A new order of categories and channels. Channels that are left out stay where they are. */
 export interface Layout {
   categories: string[];
   channels?: Pick<ServerChannel, 'id' | 'category' | 'position'>[];
-  /** What its sender has made it of: the rest stays as others have put it since. */
+  /** The order before the change: what its sender didn't move stays where others have put it. */
   seen?: { categories: string[]; channels: Pick<ServerChannel, 'id' | 'category'>[] };
 }
 
 export interface ServerRules {
   enabled: boolean;
-  /** Newcomers see nothing before they accept. */
+  /** Newcomers see nothing until they accept. */
   require: boolean;
   welcome: string;
   text: string;
   image: string | null;
 }
 
-/** Everything that can be allowed on a server, with its words. */
+/** All rights on a server, with their names and hints. */
 export interface ServerPerms {
   perms: Record<string, string>;
   hints: Record<string, string>;
   groups: [title: string, keys: string[]][];
-  /** Those that channels and categories can overwrite. */
+  /** Those that channels and categories can give or deny. */
   channel_keys: string[];
-  /** Those that the user has: they give and take no others. */
+  /** Those that the user has: they can't give or take others. */
   own?: string[];
   roles: Role[];
   everyone: RightMap;
-  /** What each level asks of newcomers who want to write. */
+  /** What newcomers need before they can write, by level. */
   verify_levels: string[];
   verification: number;
   afk_channel: number | null;
-  /** Minutes. */
+  /** In minutes. */
   afk_timeout: number | null;
 }
 
@@ -123,13 +123,13 @@ export interface PermsCheck {
 }
 
 export interface ServerMember extends User {
-  /** Their own name, where `name` is the one of this server. */
+  /** Their own name, if `name` is their nickname here. */
   real_name?: string | null;
   role?: ChatRole;
   role_color?: string | null;
   role_icon?: string | null;
   activity?: ActivityStatus | null;
-  /** What they are called as an owner or administrator. */
+  /** Their title as owner or administrator. */
   title?: string;
   /** The ids of their roles. */
   roles: number[];
@@ -183,7 +183,7 @@ export interface AuditEntry {
     count?: number;
     nick?: string | null;
     seconds?: number;
-    /** The parts of a thing that are others now. */
+    /** The names of the changed settings. */
     changed?: string[];
   };
   created_at: number;
@@ -199,11 +199,11 @@ export interface Automod {
   spam: Switch;
   notify: Switch;
   words: string[];
-  /** Sites that may be linked all the same. */
+  /** Sites that may be linked. */
   link_allow: string[];
-  /** The most mentions in one message, 0 for any number. */
+  /** The most mentions in a message, 0 for no limit. */
   mentions: number;
-  /** For how many minutes whoever offends may not write. */
+  /** For how many minutes somebody is silenced after breaking a rule. */
   timeout: number;
   exempt_roles: number[];
 }
@@ -249,12 +249,12 @@ export interface CatalogListing {
 
 declare module '../types' {
   interface ServerFrames {
-    /** Something about the events of a server has changed. */
+    /** The events of a server have changed. */
     'server:events': { chat_id: number };
-    /** Somebody who keeps order on a server has done something there; whoever may do so, too, is told. */
+    /** A moderator or administrator has changed something on a server. Sent to the others. */
     'server:kept': { chat_id: number };
     'user:activity': { user_id: number; activity: ActivityStatus | null };
-    /** The moderation has stopped a message; those who keep order are told. */
+    /** Automatic moderation has stopped a message. Sent to moderators. */
     automod: { chat_id: number; user: string; reason: string };
   }
 }

@@ -1,13 +1,13 @@
-/** What came of somebody's invitations. */
+/** The results of somebody's invitations. */
 export interface ReferralStats {
   invited: number;
-  /** Those of them who talk to others. */
+  /** Invited people who write messages. */
   active: number;
   /** Rubles. */
   earned: number;
-  /** Rubles for each friend; 0 while nothing is offered. */
+  /** Rubles for each friend, 0 while there is no reward. */
   reward: number;
-  /** How many messages a friend has to write first. */
+  /** How many messages a friend has to write for it. */
   need: number;
 }
 
@@ -17,6 +17,6 @@ export interface DeviceSession {
   device: string;
   ip: string;
   last_active: number;
-  /** The one that asks. */
+  /** The device that has sent the request. */
   current: boolean;
 }

@@ -6,26 +6,26 @@ export interface ShopItem {
   title: string;
   /** Rubles. */
   price: number;
-  /** What a background looks like, as a value of that property. */
+  /** The CSS `background` of a chat background. */
   css?: string;
-  /** Sent back with an order: it stands for all that is shown here. */
+  /** Sent back with an order: it stands for everything shown here. */
   mark?: string;
 }
 
 export interface ShopCatalog {
   items: ShopItem[];
-  /** The keys of what the user has bought. */
+  /** The keys of bought items. */
   owned: string[];
-  /** The frame that the user wears. */
+  /** The frame around the user's avatar. */
   frame?: string | null;
 }
 
-/** A pack of stickers from the service itself. */
+/** A sticker pack of the service itself. */
 export interface StorePack {
   id: number;
   title: string;
   count: number;
-  /** It comes with the subscription. */
+  /** Free for subscribers. */
   premium: boolean;
   cover?: Sticker;
   sample: Sticker[];
@@ -33,7 +33,7 @@ export interface StorePack {
   /** Rubles for everybody, and for this user. */
   price: number;
   my_price: number;
-  /** Sent back with an order: it stands for all that is shown here. */
+  /** Sent back with an order: it stands for everything shown here. */
   mark?: string;
 }
 

@@ -1,21 +1,21 @@
 import type { User } from '../types';
 
-/** What happened in a chat, day by day. Money is in rubles, hours and days are those of Moscow. */
+/** Statistics of a chat by day. Money is in rubles, hours and days are those of Moscow. */
 export interface ChatStats {
   type: 'channel' | 'group';
-  /** "YYYY-MM-DD", the oldest first. The series have a value for each. */
+  /** "YYYY-MM-DD", the oldest first. The other lists have a value for each day. */
   days: string[];
   members: number[];
   joins: number[];
   leaves: number[];
   views: number[];
-  /** Different people who read. */
+  /** How many different people have read. */
   reach: number[];
   messages: number[];
   revenue: number[];
-  /** When people read, by the hour. */
+  /** Views by hour of the day. */
   hours: number[];
-  /** Monday first. */
+  /** Views by day of the week, Monday first. */
   weekdays: number[];
   summary: {
     members: number;
@@ -24,7 +24,7 @@ export interface ChatStats {
     left: number;
     prev_joined: number;
     avg_views: number;
-    /** How many percent of the members read a post. */
+    /** How many percent of the members read a post on average. */
     err: number;
     reach: number;
     views: number;

@@ -2,9 +2,9 @@ import type {} from '../types';
 
 declare module '../types' {
   interface ServerFrames {
-    /** A community's own emoji are others than before. */
+    /** The emoji of a server have changed. */
     'server:emoji': unknown;
-    /** A pack of the service that the user has is another than before, or gone. */
+    /** A pack of the service that the user has was changed or deleted. */
     stickers_changed: unknown;
   }
 }

@@ -2,7 +2,7 @@ import type {} from '../types';
 
 export type HostStatus = 'running' | 'starting' | 'stopped' | 'error';
 
-/** One line of a hosted bot's log. */
+/** A line in the log of a hosted bot. */
 export interface HostLogEntry {
   level?: 'info' | 'warn' | 'error';
   text: string;
@@ -13,72 +13,72 @@ export interface HostLogEntry {
 export interface ProjectTemplate {
   title: string;
   desc: string;
-  /** The paths that it writes. One of them is `main.js`. */
+  /** The paths of its files, `main.js` among them. */
   files: string[];
 }
 
-/** What the service tells of a bot whose code it runs. */
+/** A hosted bot. */
 export interface BotHostInfo {
   status: HostStatus;
-  /** Why it stands still. */
+  /** Why it stopped. */
   error: string;
   /** The oldest line first. */
   logs: HostLogEntry[];
   /** False while the service runs no bots at all. */
   hosting: boolean;
-  /** The file that a start runs. */
+  /** The file that starts the bot. */
   entry: string;
   stats: { uptime: number; mem: number; updates: number; http: number } | null;
   mem_limit: number;
-  /** Bytes of the project, and how many it may have. */
+  /** The size of the project and its limit, in bytes. */
   usage: number;
   quota: number;
-  /** Its requests go nowhere at all, or through the service. */
+  /** The bot's process has no network. Requests go through the service, if at all. */
   isolated_net: boolean;
   deployed_at: number | null;
   /** Ends in a slash. */
   site_url: string;
   site: boolean;
   autorestart: boolean;
-  /** Names only: the values never come back. */
+  /** The names only: values are never sent back. */
   env_keys: string[];
   templates: Record<string, ProjectTemplate>;
-  /** The script of a bot that is a single file, and a sample for it. */
+  /** The script of a bot with a single file, and a sample. */
   code: string;
-  /** Of that script: a save names the one that it began from. */
+  /** The version of `code`. A save names the version that it began from. */
   version: string;
   template: string;
 }
 
-/** Relative to the project's root, without a slash before it. */
+/** A path relative to the project's root, without a slash at the beginning. */
 export interface ProjectFile {
   path: string;
   dir: boolean;
 }
 
 export interface ProjectListing {
-  /** Each folder stands before what is in it. */
+  /** Each folder stands before its content. */
   files: ProjectFile[];
   entry: string;
   usage: number;
   quota: number;
 }
 
-/** A file as text, or only its size when it is something else. */
+/** The text of a file, or the size of a binary one. */
 export interface FileAnswer {
   text?: string;
-  /** Names this content; a save tells from which one it began. */
+  /** The version of this content. A save names the version that it began from. */
   version?: string;
   binary?: boolean;
   size?: number;
 }
 
-/** What a line of the terminal gives. */
+/** The answer to a command in the terminal. */
 export interface TermAnswer {
   out?: string;
-  /** What came out tells what went wrong. */
+  /** `out` is an error message. */
   error?: boolean;
-  /** Where the next line is run. */
+  /** The folder for the next command. */
   cwd?: string;
   clear?: boolean;
 }

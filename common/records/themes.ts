@@ -18,15 +18,15 @@ export interface ThemeData {
   name?: string;
 }
 
-/** A theme that the service keeps. */
+/** A theme on the service. */
 export interface ThemeRecord {
   id: number;
-  /** Its public name: 4 to 24 letters, digits, `_` and `-`. */
+  /** Its name in links: 4 to 24 letters, digits, `_` and `-`. */
   slug: string;
   name: string;
   data: ThemeData;
   author?: User;
-  /** How many people have put it on. */
+  /** How many people have installed it. */
   installs: number;
   /** Whether the catalogue lists it. */
   public: boolean;

@@ -1,8 +1,8 @@
 export interface VerificationState {
-  /** Anything else means that there is no request. */
+  /** Any other value means that there is no request. */
   status: 'approved' | 'pending' | 'rejected' | string;
-  /** What to write by hand. */
+  /** The code to write by hand. */
   code: string;
-  /** Why the last request was turned down. */
+  /** Why the last request was rejected. */
   reason?: string;
 }

@@ -2,39 +2,39 @@ import type { User } from '../types';
 
 export type WithdrawMethod = 'card' | 'phone' | 'game';
 
-/** Rubles on their way out, which somebody of the service has to agree to. */
+/** A request to withdraw rubles. The staff decides about it. */
 export interface WithdrawalRequest {
   id: number;
   /** Rubles. */
   amount: number;
   method: WithdrawMethod;
   method_name?: string;
-  /** Where to: the number of a card or telephone, or a name in the game. */
+  /** The number of a card or phone, or a name in a game. */
   card: string;
   holder?: string;
   status: 'pending' | 'paid' | 'rejected';
-  /** Why it was rejected. */
+  /** The reason of a rejection. */
   comment?: string;
   created_at: number;
   processed_at?: number;
 }
 
-/** What people have given for the service itself, and what became of it. All sums are rubles. */
+/** Donations for the service itself, and how they were spent. In rubles. */
 export interface SupportSummary {
   total: number;
-  /** How many people gave. */
+  /** How many people have donated. */
   count: number;
-  /** 0 when there is none. */
+  /** 0 without a goal. */
   goal: number;
   goal_title?: string;
   spent: number;
   left: number;
-  /** What the user gave. */
+  /** The user's own donations. */
   my?: number;
-  /** The user may change the report. */
+  /** The user can edit the report. */
   is_admin?: boolean;
   spending: { id: number; title: string; amount: number; created_at: number; description?: string }[];
   top: { user: User; amount: number }[];
-  /** Without a user when it was given anonymously. */
+  /** `user` is missing for anonymous donations. */
   recent: { user?: User; amount: number; comment?: string; created_at: number }[];
 }

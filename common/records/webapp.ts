@@ -1,20 +1,20 @@
 import type { User } from '../types';
 
-/** What one pays by a link of a bot's. */
+/** An invoice behind a bot's link. */
 export interface InvoiceLink {
   title: string;
   description: string;
   /** Rubles. */
   amount: number;
   bot?: Pick<User, 'name' | 'username'>;
-  /** Sent back with an order: it stands for all that is shown here. */
+  /** Sent back with an order: it stands for everything shown here. */
   mark?: string;
 }
 
 /** The body of POST /api/webapp/open. */
 export interface AppWanted {
   bot_id: number;
-  /** What the pressed button carries. Without it, the address of the bot's menu counts. */
+  /** The address from the pressed button. Null opens the address of the bot's menu. */
   url: string | null;
   chat_id: number | null;
   source: string;
@@ -22,12 +22,12 @@ export interface AppWanted {
   start_param: string;
 }
 
-/** A mini-app that may be shown. */
+/** A mini-app, ready to open. */
 export interface AppOpening {
   url: string;
-  /** Tells the page who has opened it, signed so that its bot can be sure. */
+  /** Who has opened it, signed so that the bot can verify it. */
   init_data: string;
   bot: User;
-  /** What the page sends back goes to the bot under this name. */
+  /** Identifies this opening when the page sends something to the bot. */
   query_id: string;
 }

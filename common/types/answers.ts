@@ -19,7 +19,7 @@ export interface SignInResult {
   user: Me;
 }
 
-/** A sign-in that wants a second factor first. */
+/** A sign-in that needs a second factor. */
 export interface TwoFactor {
   need_2fa: true;
   ticket: string;
@@ -28,7 +28,7 @@ export interface TwoFactor {
   totp?: boolean;
 }
 
-/** A sign-up whose address must be confirmed first. */
+/** A sign-up that needs the code from the mail. */
 export interface EmailCode {
   need_email_code: true;
   ticket: string;

@@ -6,23 +6,23 @@ export type ChatType = 'private' | 'group' | 'channel' | 'secret';
 
 export type ChatRole = 'owner' | 'admin' | 'member';
 
-/** What somebody may do, by the key of the right: 1 for what is allowed. A missing one counts as 0. */
+/** Rights by key: 1 is allowed, a missing one counts as 0. */
 export type RightMap = Record<string, 0 | 1>;
 
 export interface ChatMember extends User {
   role?: ChatRole;
   admin_title?: string | null;
-  /** Of an administrator. */
+  /** The rights of an administrator. */
   rights?: RightMap | null;
-  /** The one role of a member of a group. */
+  /** The role of a group's member. */
   role_id?: number | null;
-  /** The roles of a member of a server. */
+  /** The roles of a server's member. */
   role_ids?: number[];
-  /** What they are called on this server. */
+  /** Their nickname on this server. */
   nick?: string | null;
 }
 
-/** A badge that also gives rights. The most senior one has the lowest position. */
+/** A badge that can also give rights. The most senior role has the lowest position. */
 export interface Role {
   id: number;
   name: string;
@@ -31,46 +31,46 @@ export interface Role {
   position?: number;
 }
 
-/** Everybody talks, or comes and goes as in a room, or watches one host. */
+/** An ordinary call, a room that people join and leave, or a stream with one host. */
 export type CallMode = 'call' | 'room' | 'stream';
 
-/** Somebody in a call, as those see them who look in from outside. */
+/** A participant of a call, as people outside the call see them. */
 export interface CallParticipant extends User {
   speaking?: boolean;
   muted?: boolean;
-  /** They hear nobody. */
+  /** They have muted all others. */
   deaf?: boolean;
   video?: boolean;
-  /** They show their screen. */
+  /** They share their screen. */
   screen?: boolean;
-  /** They record what everybody says. */
+  /** They record the call. */
   recording?: boolean;
-  /** The others are lowered while they talk. */
+  /** Other voices get quieter while they speak. */
   prio?: boolean;
   activity?: ActivityStatus | null;
 }
 
-/** A video that everybody in a call watches at the same time. */
+/** A video that the participants of a call watch together. */
 export interface WatchState {
-  /** Another one for each video that was started. */
+  /** Changes with each new video. */
   id: string;
   kind: 'yt' | 'file';
   /** The video's id on its site, or the address of the file. */
   src: string;
   title: string;
   playing: boolean;
-  /** Where it was, in seconds, at a moment of the service's clock, in ms. */
+  /** The position in seconds at the time `at`, which is the service's time in ms. */
   pos: number;
   at: number;
   rate?: number;
 }
 
-/** The call that runs in a chat. */
+/** The call in a chat. */
 export interface ActiveCall {
   mode?: CallMode;
   count: number;
   participants: CallParticipant[];
-  /** Who is seen and heard in a stream. */
+  /** The person on air in a stream. */
   host?: number;
   watch?: WatchState | null;
 }
@@ -85,17 +85,17 @@ export interface Chat extends Face {
   peer?: User | null;
   member?: boolean;
   role?: ChatRole | null;
-  /** What the user may do as an administrator, or by their roles; null for an ordinary member. */
+  /** The user's rights from a rank or roles. Null for ordinary members. */
   my_rights?: Partial<Record<AdminRight, 0 | 1>> | null;
-  /** What every member may do. */
+  /** What all members may do. */
   perms?: RightMap | null;
-  /** Of the same, what the user may do, whether everybody may, or only they by a role or rank. */
+  /** What the user may do of that, by any right. */
   my_perms?: Partial<Record<GroupRight, 0 | 1>>;
   roles?: Role[];
-  /** The first ones, or all of a small group: the client gets them by themselves. */
+  /** The first members, or all of a small group. The client loads the rest itself. */
   members?: ChatMember[];
   members_count?: number;
-  /** How many members were online when the record was made. */
+  /** Members online at the time of the answer. */
   online_count?: number;
   nicks?: Record<number, string>;
   my_nick?: string | null;
@@ -110,12 +110,12 @@ export interface Chat extends Face {
   unread?: number;
   mentions?: number;
   last_read_id?: number;
-  /** The highest message id that another member has read. */
+  /** The last message that another member has read. */
   peer_read_id?: number;
-  /** Another number each time that messages have got other ids, because a history came in before them. */
+  /** Changes whenever messages get new ids, as an import puts older ones before them. */
   renumbered?: number;
 
-  /** A larger number stands higher; `true` counts as 1. */
+  /** The highest number comes first. `true` counts as 1. */
   pinned?: boolean | number;
   archived?: boolean;
   hidden?: boolean;
@@ -124,13 +124,13 @@ export interface Chat extends Face {
   muted_topics?: number[];
 
   pinned_message?: Message | null;
-  /** What is pinned in the topics of a forum, all but the general one. */
+  /** The pinned messages of topics, without the general one. */
   topic_pins?: Message[];
-  /** Why the user can't write anywhere in this group; `until`, where that ends by itself. A time-out is told by itself. */
+  /** Why the user can't write anywhere in this group, and until when. For silenced users there is `silenced_until`. */
   cant_write?: { why: string; until?: number } | null;
-  /** Auto-delete timer in seconds, 0 when off. */
+  /** After how many seconds messages are deleted, 0 for never. */
   ttl?: number;
-  /** The last message that was there before the timer: it and the older ones stay. */
+  /** The last message before the timer was set: it and older ones stay. */
   ttl_after?: number | null;
   theme?: string | null;
   wallpaper?: string | null;
@@ -138,7 +138,7 @@ export interface Chat extends Face {
   write_restricted?: boolean;
   /** Monthly price of a paid channel in rubles. */
   sub_price?: number | null;
-  /** The mark of that offer. */
+  /** The mark of the current offer. */
   sub_mark?: string;
   slow_mode?: number;
   voice_room?: boolean;
@@ -146,11 +146,11 @@ export interface Chat extends Face {
   change_nick?: boolean;
   web_preview?: boolean;
   website?: string | null;
-  /** How many people wait to be let in. Only those who decide are told. */
+  /** How many people ask to join. Only for those who can approve them. */
   join_requests?: number;
   invite_link?: string | null;
   level?: number;
-  /** Null while nobody talks there. */
+  /** Null without a call. */
   active_call?: ActiveCall | null;
 }
 
@@ -159,18 +159,18 @@ export interface Topic {
   id: number;
   title?: string;
   icon?: string | null;
-  /** What a server's channel is for. */
+  /** The description of a server's channel. */
   about?: string;
   /** 0 to 7 */
   color?: number;
   general?: boolean;
-  /** Only administrators may write. */
+  /** Only administrators can write. */
   closed?: boolean;
   pinned?: boolean;
   muted?: boolean;
   can_send?: boolean;
   can_pin?: boolean;
-  /** Whether "@all" reaches everybody when the user writes it. Only servers decide that. */
+  /** Whether the user's "@all" notifies everybody. Only on servers. */
   can_call_all?: boolean;
   created_by?: number;
   unread?: number;

@@ -2,24 +2,24 @@ import type { ActiveCall, Chat } from './chats';
 import type { Message, Reaction } from './messages';
 import type { User } from './people';
 
-/** One frame of the realtime channel, in either direction. */
+/** A frame of the realtime channel, in either direction. */
 export interface Frame {
   t: string;
   d: unknown;
 }
 
-/** Frames that the service sends, by type. Those of one screen family stand in its `types.ts`. */
+/** Frames from the service by type. Areas declare theirs in `common/records/`. */
 export interface ServerFrames {
   message: Message;
   message_edit: Message;
   message_delete: { chat_id: number; id: number };
   reactions: { chat_id: number; id: number; reactions: Reaction[] };
-  /** Of others it names the topic, where a chat has them. */
+  /** `topic_id` is set in chats with topics. */
   read: { chat_id: number; user_id: number; message_id: number; topic_id?: number };
-  /** The name tells who it is where the client doesn't know all members. */
+  /** `name` is for clients that don't have all members. */
   typing: { chat_id: number; user_id: number; name?: string; kind?: TypingKind };
   presence: { user_id: number; online: boolean; last_seen?: number | null };
-  /** A whole record, or only what changed. */
+  /** A whole record, or only the changed fields. */
   chat: Partial<Chat> & { id: number };
   chat_removed: { chat_id: number };
   chat_reload: { chat_id: number };
@@ -27,21 +27,21 @@ export interface ServerFrames {
   notify: Notice;
   /** Rubles. */
   wallet: { balance: number };
-  /** The catalogue of gifts. */
+  /** The catalogue of gifts has changed. */
   gifts_changed: unknown;
   'me:refresh': unknown;
-  /** What goes on in a chat's call, or that it is over. A server's channels have ids below 0. */
+  /** The call in a chat, or null when it is over. The id of a voice channel is negative. */
   'gcall:state': { chat_id: number; state: ActiveCall | null };
 }
 
-/** Frames that the client sends, by type. Those of one screen family stand in its `types.ts`. */
+/** Frames from the client by type. Areas declare theirs in `common/records/`. */
 export interface ClientFrames {
   typing: { chat_id: number; topic_id?: number; kind: TypingKind };
 }
 
 export type TypingKind = 'text' | 'voice' | 'video' | 'upload';
 
-/** A notice of the service; `kind` decides which fields it has. */
+/** A notice from the service. `kind` decides which fields it has. */
 export interface Notice {
   kind: string;
   title?: string;

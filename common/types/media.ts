@@ -1,7 +1,7 @@
 import type { Gift } from './money';
 import type { Face, User } from './people';
 
-/** What a message carries beside its text, by its type. */
+/** The media of a message by its type. */
 export interface MediaOf {
   album: AlbumMedia;
   audio: AudioMedia;
@@ -10,8 +10,7 @@ export interface MediaOf {
   checklist: ChecklistMedia;
   contact: ContactMedia;
   dice: { emoji?: string; value?: number };
-  /** All of it is in the text. */
-  /** Where its encrypted file lies, when it has one. */
+  /** The encrypted file, if the message has one. */
   enc: Pick<StoredFile, 'url'> | undefined;
   file: FileMedia;
   game: GameMedia;
@@ -26,7 +25,7 @@ export interface MediaOf {
   poll: PollMedia;
   sticker: StickerMedia;
   system: { open?: boolean; starts_at?: number; all_day?: boolean };
-  /** Set on an automatic business reply. */
+  /** Set in automatic replies of a business account. */
   text: { business?: string };
   transfer: { amount?: number; donate?: boolean; target?: string };
   video: PictureMedia;
@@ -36,7 +35,7 @@ export interface MediaOf {
 
 export type MessageType = keyof MediaOf;
 
-/** A file that lies on the service. */
+/** An uploaded file. */
 export interface StoredFile {
   url?: string;
   name?: string;
@@ -44,26 +43,26 @@ export interface StoredFile {
   mime?: string;
 }
 
-/** Pixels and seconds. */
+/** In pixels and seconds. */
 export interface MediaSize {
   w?: number;
   h?: number;
   duration?: number;
 }
 
-/** Opens once, and is gone then. */
+/** View-once media, deleted after the first view. */
 export interface ViewOnce {
   once?: boolean;
   viewed?: boolean;
   viewed_by?: number[];
 }
 
-/** What a paid post tells before it is bought. */
+/** What a paid post shows before it is bought. */
 export interface LockedMedia {
   locked?: boolean;
   kind?: string;
   count?: number;
-  /** Sent back with an order: it stands for all that is shown here. */
+  /** Sent back with an order: it stands for everything shown here. */
   mark?: string;
 }
 
@@ -90,7 +89,7 @@ export interface AlbumMedia extends LockedMedia {
 export interface StickerMedia extends StoredFile, MediaSize {
   kind?: string;
   preview?: string;
-  /** Drawn by the application itself, by its emoji or its number. */
+  /** Drawn by the client from `emoji` or `id`. */
   builtin?: 'emoji' | 'noto' | 'ghost';
   emoji?: string;
   id?: number;
@@ -98,11 +97,11 @@ export interface StickerMedia extends StoredFile, MediaSize {
 }
 
 export interface FileMedia extends StoredFile {
-  /** "clean" once the service has looked. */
+  /** "clean" after a scan that found nothing. */
   scan?: string;
-  /** The name of what was found. */
+  /** The name of the virus found. */
   virus?: string;
-  /** Why one should think twice. */
+  /** Why the file may be dangerous. */
   warn?: string;
 }
 
@@ -121,12 +120,12 @@ export interface CallMedia {
 export interface LocationMedia {
   lat?: number;
   lng?: number;
-  /** Metres. */
+  /** In metres. */
   accuracy?: number;
   title?: string;
 
   live?: boolean;
-  /** For how many seconds it is asked to go on. */
+  /** For how many seconds the position is to be shared. */
   live_period?: number;
   period?: number;
   until?: number;
@@ -148,20 +147,20 @@ export interface PollMedia {
   options?: PollOption[];
   quiz?: boolean;
   anonymous?: boolean;
-  /** Several options may be chosen. */
+  /** Several options can be chosen. */
   multiple?: boolean;
-  /** The right option of a quiz, for those who have answered. */
+  /** The right option of a quiz. Only for those who have answered. */
   correct?: number;
   explanation?: string;
 }
 
 export interface PollOption {
   text: string;
-  /** Ids of those who chose it. In an anonymous poll the others' say nothing but that they are different people. */
+  /** The ids of those who chose it. In anonymous polls the ids of others are made up: they only show the count. */
   votes?: number[];
 }
 
-/** A poll as it is sent. */
+/** A poll, as the client sends it. */
 export interface NewPoll extends Omit<PollMedia, 'options'> {
   options: string[];
 }
@@ -173,7 +172,7 @@ export interface ChecklistMedia {
   others_add?: boolean;
 }
 
-/** A checklist as it is sent. */
+/** A checklist, as the client sends it. */
 export interface NewChecklist extends Omit<ChecklistMedia, 'items'> {
   items: string[];
 }
@@ -185,24 +184,24 @@ export interface ChecklistItem {
   done_name?: string;
 }
 
-/** A game, by its kind: "ttt", "rps" or "bot". */
+/** A game: `game` is "ttt", "rps" or "bot". */
 export type GameMedia = Partial<Crosses & Hands & BotGame>;
 
 interface Duel {
   game: string;
-  /** Up to two people by their ids. The first one began. */
+  /** The ids of up to two players. The first has begun. */
   players: number[];
   names: string[];
-  /** The message of the next game between the same two. */
+  /** The message with their next game. */
   rematch?: number;
 }
 
 export interface Crosses extends Duel {
-  /** The place that moves: 0 plays crosses, 1 noughts. */
+  /** Whose turn it is: 0 plays crosses, 1 noughts. */
   turn: number;
-  /** Nine signs, row by row: ".", "x" or "o". */
+  /** The nine fields, row by row: ".", "x" or "o". */
   board: string;
-  /** A person's id, or "draw". */
+  /** The winner's id, or "draw". */
   winner?: number | 'draw';
   line?: number[];
   last?: number;
@@ -211,11 +210,11 @@ export interface Crosses extends Duel {
 export type Hand = 'r' | 'p' | 's';
 
 export interface Hands extends Duel {
-  /** Who has chosen in this round, and what, once it is over. */
+  /** Who has chosen in this round, and what they chose once it is over. */
   picked: number[];
   picks: Record<number, Hand>;
   result?: number | 'draw';
-  /** Rounds won, by place. */
+  /** Won rounds of each player. */
   score: number[];
   round: number;
 }
@@ -237,21 +236,21 @@ export interface GiveawayMedia {
   prize?: number;
   winners?: number;
   ends_at?: number;
-  /** What is given besides rubles: months of the subscription, or a gift. */
+  /** A prize other than rubles: months of the subscription, or a gift. */
   prize_info?: { months?: number; name?: string; emoji?: string; bg?: string[] };
-  /** How many take part. */
+  /** How many people take part. */
   count?: number;
   status?: string;
   result?: User[];
-  /** In the message with the results: the winners, and how many took part. */
+  /** In the message with the results: the winners, and the number of participants. */
   winners_list?: User[];
   entries?: number;
 }
 
-/** `gift` is its key in the catalogue, or "premium". */
+/** `gift` is the key in the catalogue, or "premium". */
 export interface GiftMedia extends Partial<Gift> {
   gift?: string;
-  /** Only the one who has it knows who gave it. */
+  /** Only the receiver learns who has given it. */
   anonymous?: boolean;
 }
 
@@ -263,35 +262,34 @@ export interface InvoiceMedia {
   amount?: number;
   /** "pending", "paid" or "refunded". */
   status?: string;
-  /** Sent back with an order: it stands for all that is shown here. */
+  /** Sent back with an order: it stands for everything shown here. */
   mark?: string;
 }
 
-/** A group, channel or server that its owner offers to somebody. */
+/** The offer of a group, channel or server to its buyer. */
 export interface ChatSaleMedia extends Pick<Face, 'title' | 'avatar' | 'color'> {
   sale_id?: number;
   chat_id?: number;
-  /** "server", "channel", or else a group. */
+  /** "server", "channel", or a group. */
   kind?: string;
   members?: number;
   messages?: number;
   /** Rubles. */
   price?: number;
-  /** The percents of it that the service keeps, as the seller was told. */
+  /** The service's share in percent, as the seller was told. */
   fee?: number;
   /** "pending", "done", "declined" or "cancelled". */
   status?: string;
   expires_at?: number;
-  /** Sent back with an order: it stands for all that is shown here. */
+  /** Sent back with an order: it stands for everything shown here. */
   mark?: string;
 }
 
-/** A history from elsewhere, offered to the other person of a chat. */
-/** A message of a history that waits to be brought along, for whoever is to agree. */
+/** A message from an import, shown to the other person before they agree. */
 export interface HistoryLine {
   id: number;
   name: string;
-  /** It is to be under the reader's own name. */
+  /** It will appear as the reader's own. */
   mine: boolean;
   type: MessageType;
   text: string;
@@ -302,10 +300,10 @@ export interface ImportMedia {
   req_id?: number;
   /** "telegram" or "whatsapp". */
   source?: string;
-  /** How many messages and files. */
+  /** The numbers of messages and files. */
   count?: number;
   media?: number;
-  /** When its first and last message were written. */
+  /** The dates of its first and last message. */
   first?: number;
   last?: number;
   /** "pending", "done", "declined" or "cancelled". */

@@ -2,9 +2,9 @@ import type { Chat } from './chats';
 import type { MediaOf, MessageType, NewChecklist, NewPoll } from './media';
 import type { User } from './people';
 
-/** A message; `Message<'poll'>` is one whose media are known, and `isKind` finds out. */
+/** A message. `Message<'poll'>` has the media of a poll; `isKind` tests for it. */
 export interface Message<T extends MessageType = MessageType> {
-  /** Null on a copy that waits for the service's answer. */
+  /** Null in a copy that waits for the service's answer. */
   id: number | null;
   chat_id: number;
   topic_id?: number | null;
@@ -17,7 +17,7 @@ export interface Message<T extends MessageType = MessageType> {
   deleted?: boolean;
   imported?: boolean;
   views?: number;
-  /** Somebody else has read it: the mark of messages in topics, elsewhere the chat's `peer_read_id` tells it. */
+  /** Somebody else has read it. Set in chats with topics; elsewhere the chat has `peer_read_id`. */
   read?: boolean;
   reactions?: Reaction[];
   reply_to?: ReplyRef | null;
@@ -30,27 +30,27 @@ export interface Message<T extends MessageType = MessageType> {
   effect?: string | null;
   comments?: number;
   transcript?: string;
-  /** The service knows its translation, or what it says, also where it can't find that out of others. */
+  /** Its translation or transcript is stored, and available even if the service can't make new ones. */
   known_words?: boolean;
   saved_folder?: number | null;
-  /** Which send it came from, as the sender's client named it. Not every service tells. */
+  /** The `key` of the request that sent it. Not every service returns it. */
   key?: string;
 
-  /** The client's own marks: a negative temporary id, waiting, made from an end-to-end encrypted message. */
+  /** Fields of the client: a negative temporary id, a waiting copy, a decrypted message. */
   temp?: number;
   pending?: boolean;
-  /** Where the file of a waiting copy was uploaded, while the copy still shows the local one. */
+  /** The address of the uploaded file, while a waiting copy still shows the local one. */
   sent_url?: string;
   __enc?: boolean;
 }
 
 export interface Reaction {
   emoji: string;
-  /** Ids of the people who gave it; their number is the count shown. */
+  /** The ids of the people. Their number is the count shown. */
   users: number[];
 }
 
-/** The message answered, as the answer carries it. */
+/** The message that was replied to, as the reply shows it. */
 export interface ReplyRef {
   id: number;
   sender_name?: string;
@@ -99,24 +99,24 @@ export interface SendBody {
   topic_id?: number;
   saved_folder?: number | null;
   /**
-   * The client's own name for the message. Browsers repeat a request by themselves when its connection breaks: however
-   * often one arrives, a service that minds the key takes the message once.
+   * The client's own id for the message. Browsers repeat a request whose connection breaks: with the key, the message is still sent
+   * only once.
    */
   key?: string;
 }
 
-/** A text that the service sends at its time. */
+/** A scheduled text. */
 export interface Scheduled extends Pick<Message, 'chat_id' | 'type' | 'text' | 'media'> {
   id: number;
   send_at: number;
-  /** Why it didn't go out at its time. */
+  /** Why it couldn't be sent at its time. */
   refused?: string | null;
 }
 
-/** A message found by the search, with the chat it stands in. */
+/** A message in search results, with its chat. */
 export interface FoundMessage extends Message {
   chat: Pick<Chat, 'id' | 'type' | 'title' | 'saved' | 'forum' | 'peer' | 'avatar' | 'avatar_video' | 'color'>;
-  /** What its topic is called, where the chat has some. */
+  /** The title of its topic. */
   topic?: string;
 }
 

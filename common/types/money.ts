@@ -1,35 +1,35 @@
 import type { User } from './people';
 
-/** One term of the subscription that can be bought. */
+/** A term of the subscription. */
 export interface PremiumPlan {
   key: string;
   title: string;
   months: number;
   /** Rubles. */
   price: number;
-  /** How many percent less than month by month. */
+  /** The discount in percent, compared with single months. */
   save?: number;
-  /** An earlier price, to be seen struck out. */
+  /** An earlier price, shown struck through. */
   old_price?: number | null;
-  /** A few words on it: "Хит". */
+  /** A short label: "Хит". */
   badge?: string;
-  /** Sent back with an order: it stands for all that is shown here. */
+  /** Sent back with an order: it stands for everything shown here. */
   mark?: string;
 }
 
 export type GiftTier = 'common' | 'rare' | 'epic' | 'legendary' | 'limited';
 
-/** What a gift looks like and costs, wherever it is shown. */
+/** How a gift looks and what it costs. */
 export interface Gift {
   name: string;
   emoji: string;
-  /** The path of a picture, or of a film that plays on and on. Without one the emoji stands for the gift. */
+  /** The path of a picture or a looped video. Without it, the emoji is shown. */
   media?: string | null;
   media_type?: 'image' | 'video';
   /** Rubles. */
   price: number;
   tier?: GiftTier;
-  /** The size of a numbered edition, and the number within it. */
+  /** The size of a limited edition, and the number of this copy. */
   limit?: number;
   serial?: number;
   /** Two colours, `#rrggbb`. */
@@ -39,11 +39,11 @@ export interface Gift {
 /** A gift that can be sent. */
 export interface GiftCatalogItem extends Gift {
   key: string;
-  /** How many there still are of a numbered edition. */
+  /** How many copies of a limited edition are left. */
   left?: number;
-  /** No longer offered. */
+  /** Not sold any more. */
   retired?: boolean;
-  /** Sent back with an order: it stands for all that is shown here. */
+  /** Sent back with an order: it stands for everything shown here. */
   mark?: string;
 }
 
@@ -52,17 +52,17 @@ export interface OwnedGift extends Gift {
   id: number;
   /** Only its owner sees it. */
   hidden?: boolean;
-  /** Who gave it, as far as the reader may know. */
+  /** Who has given it, if the reader may know. */
   from?: User;
-  /** How it was obtained, where it wasn't simply given: "market", "auction", "transfer" or "admin". */
+  /** How its owner got it, if it wasn't a present: "market", "auction", "transfer" or "admin". */
   acquired?: string;
-  /** The words that came with it. */
+  /** The message with it. */
   message?: string;
   created_at: number;
   on_market?: boolean;
 }
 
-/** What an operation was for. Each side of one has its own word; services may know more of them. */
+/** The kind of an operation. Both sides of one have their own kind. A newer service may send others. */
 export type OperationKind =
   | 'admin'
   | 'bot_payment'
@@ -87,15 +87,14 @@ export type OperationKind =
   | 'transfer'
   | 'withdraw';
 
-/** An operation as one person sees it. */
-/** Money that came in, or that went out. */
+/** Income or expenses. */
 export type WalletSide = 'in' | 'out';
 
 export interface WalletOperation {
   id: number;
   kind: OperationKind;
   incoming: boolean;
-  /** Rubles, always above nothing. */
+  /** In rubles, always positive. */
   amount: number;
   comment?: string;
   created_at: number;
@@ -106,14 +105,14 @@ export interface WalletOperation {
 export interface WalletInfo {
   /** Rubles. */
   balance: number;
-  /** So many of them can be spent, but not withdrawn: what accounts begin with. */
+  /** Rubles that can be spent but not withdrawn: they come from the beginning balance. */
   tied?: number;
-  /** The newest first, a page of them. */
+  /** One page, the newest first. */
   history: WalletOperation[];
-  /** What to ask the next page with. */
+  /** The parameter for the next page. */
   next?: number;
   /** The smallest sum that can be withdrawn. */
   withdraw_min?: number;
-  /** What withdrawals hold that aren't decided yet. */
+  /** Rubles in withdrawals that aren't decided yet. */
   pending_withdraw?: number;
 }

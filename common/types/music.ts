@@ -1,21 +1,21 @@
-/** A track of the library, as every list of music brings it. */
+/** A track in any list of music. */
 export interface MusicTrack {
   id: number;
   url: string;
   title: string;
   artist: string;
-  /** Seconds, 0 when unknown. */
+  /** In seconds, 0 if unknown. */
   duration: number;
   cover?: string | null;
-  /** Whether it is among those that the reader likes. */
+  /** Whether the reader likes it. */
   liked?: boolean;
-  /** Whether the reader has it in their own music. Told where others' tracks are offered. */
+  /** Whether the reader has it in their own music. Only in lists of others' tracks. */
   mine?: boolean;
 }
 
-/** What a profile tells of somebody's music. */
+/** The music in a profile. */
 export interface UserMusic {
-  /** The one track that they have put into their profile. */
+  /** The track that they have chosen for their profile. */
   profile_track: MusicTrack | null;
   /** What they are listening to. */
   now_playing: { title: string; artist: string } | null;
@@ -27,31 +27,31 @@ export interface Playlist {
   id: number;
   title: string;
   count: number;
-  /** Only in the answer about one playlist. */
+  /** Only in the answer about a single playlist. */
   tracks?: MusicTrack[];
 }
 
 export interface MusicArtist {
   name: string;
   cover?: string | null;
-  /** How many they are. */
+  /** The number of tracks. */
   tracks: number;
 }
 
 export interface ArtistTracks {
   tracks: MusicTrack[];
-  /** How many people have heard them. */
+  /** How many people have played them. */
   listeners: number;
 }
 
-/** What the start of the music screen shows. */
+/** The start page of the music. */
 export interface MusicHome {
   recent: MusicTrack[];
-  /** Of the week, the best first. */
+  /** The most played of the week. */
   chart: MusicTrack[];
   fresh: MusicTrack[];
   liked: MusicTrack[];
   artists: MusicArtist[];
-  /** How many tracks the catalogue has. */
+  /** The number of tracks in the catalogue. */
   total: number;
 }

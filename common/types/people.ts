@@ -1,14 +1,14 @@
 import type { SWITCHES } from '../people/switches';
 import type { PostPicture } from './posts';
 
-/** What the avatar, the badges and a name need; both users and chats have it. */
+/** What avatars, badges and names need. Users and chats both have it. */
 export interface Face {
   id?: number;
   name?: string;
   title?: string;
   avatar?: string | null;
   avatar_video?: string | null;
-  /** Index of the initials' gradient, 0 to 7. */
+  /** The gradient behind the initials, 0 to 7. */
   color?: number;
   frame?: string | null;
   verified?: boolean;
@@ -24,7 +24,7 @@ export interface User extends Face {
   username?: string | null;
   online?: boolean;
   last_seen?: number | null;
-  /** The staff keeps them out of the service. */
+  /** Banned by the staff. */
   banned?: boolean;
   is_bot?: boolean;
   bio?: string | null;
@@ -54,37 +54,37 @@ export interface Folder {
   types: FolderRule[];
 }
 
-/** What each person decides who may see or do. */
+/** Things for which people choose who may see or do them. */
 export type PrivacyRule =
   'avatar' | 'posts' | 'music' | 'gifts' | 'birthday' | 'friends' | 'last_seen' | 'messages' | 'calls' | 'groups' | 'forwards' | 'discover';
 
 export type Audience = 'all' | 'contacts' | 'friends' | 'nobody';
 
-/** A rule that isn't there stands as it does for everybody. */
+/** Missing rules have their default. */
 export interface PrivacySettings extends Partial<Record<PrivacyRule, Audience>>, Partial<Record<(typeof SWITCHES)[number], boolean>> {
-  /** Ids of those whom a rule always allows, or never. */
+  /** Ids of people whom a rule always allows, or never. */
   exc?: Partial<Record<PrivacyRule, { allow: number[]; deny: number[] }>>;
-  /** When it was chosen whose messages are welcome: whoever was written to since may answer. */
+  /** When the rule for messages was set: whoever the user has written to since may answer. */
   messages_since?: number;
 }
 
-/** What somebody is doing at the moment: "Играет в …". */
+/** What somebody is doing: "Играет в …". */
 export interface ActivityStatus {
   kind: 'play' | 'listen' | 'watch' | 'stream' | 'custom';
   name: string;
-  /** It was found out, not chosen. */
+  /** Detected, not typed. */
   auto?: boolean;
 }
 
 /** The signed-in user. */
 export interface Me extends User {
-  /** Shows at the next sign-in that the account was on this device before. */
+  /** Sent with the next sign-in, to show that the account was on this device before. */
   device_mark?: string;
   email?: string | null;
   email_verified?: boolean;
   twofa?: boolean;
   chatlock?: boolean;
-  /** Whether the service can translate texts, and write down what recordings say. */
+  /** Whether the service can translate texts and transcribe recordings. */
   translates?: boolean;
   transcribes?: boolean;
   folders?: Folder[];
@@ -102,37 +102,37 @@ export interface Me extends User {
   premium_profile?: PremiumProfile | null;
 }
 
-/** What a subscriber has dressed their profile in. It is kept when the subscription ends, and nobody sees it then. */
+/** Looks for subscribers. They are stored beyond the subscription, but not shown. */
 export interface PremiumProfile {
-  /** Videos in the place of the avatar, and above the profile. */
+  /** Videos in place of the avatar and the cover. */
   avatar_video?: string | null;
   cover_video?: string | null;
   profile_theme?: string | null;
   emoji_status?: string | null;
 }
 
-/** How somebody stands to the reader: `incoming` has asked them, `outgoing` was asked. */
+/** `incoming`: they have sent the reader a request. `outgoing`: the reader has sent one. */
 export type Friendship = 'friends' | 'incoming' | 'outgoing';
 
-/** What a person's page shows, as far as this reader may see it. */
+/** A person's page, as far as this reader can see it. */
 export interface UserProfile extends User {
-  /** A missing one counts as 0, null is hidden. */
+  /** Missing counts are 0, hidden ones null. */
   stats?: Partial<Record<'friends' | 'posts' | 'photos' | 'videos' | 'gifts' | 'music', number | null>>;
   blocked_me?: boolean;
   i_blocked?: boolean;
   /** The reader sees neither counts nor tabs. */
   closed?: boolean;
-  /** The sections that the person hides from others. */
+  /** The sections that the owner hides from others. */
   hidden?: Partial<Record<'posts' | 'music' | 'gifts', boolean>>;
   friend?: Friendship | null;
   cover?: string | null;
   cover_video?: string | null;
-  /** A key of the colour themes that come with the subscription. */
+  /** A key of `PROFILE_THEMES`. */
   profile_theme?: string | null;
   bot_level?: number;
   my_bot?: boolean;
   bot_owner?: number;
-  /** The reader keeps them as a contact, and `name` is the reader's own name for them. */
+  /** They are in the reader's contacts, and `name` is the label there. */
   contact?: boolean;
   real_name?: string | null;
   contact_note?: string | null;
@@ -140,7 +140,7 @@ export interface UserProfile extends User {
   /** "YYYY-MM-DD", or "--MM-DD" without the year. */
   birthday?: string | null;
   bday_today?: boolean;
-  /** Friends of both. */
+  /** Common friends. */
   mutual?: User[];
   photos?: PostPicture[];
   videos?: PostPicture[];
@@ -152,30 +152,30 @@ export interface FriendLists {
   outgoing: User[];
 }
 
-/** Somebody whom the search for people has found. */
+/** A person in search results. */
 export interface PersonResult extends User {
   friend?: Friendship | null;
-  /** "YYYY-MM-DD", or "--MM-DD" where the year stays hidden. */
+  /** "YYYY-MM-DD", or "--MM-DD" if the year is hidden. */
   birthday?: string | null;
   bday_today?: boolean;
   city?: string | null;
-  /** How many friends they share with the reader. */
+  /** The number of common friends. */
   mutual?: number;
 }
 
-/** Somebody whom the user keeps under a name of their own. */
+/** Somebody in the user's contacts. */
 export interface ContactEntry {
   user: User & Pick<UserProfile, 'friend' | 'real_name'>;
   name: string;
   note: string;
 }
 
-/** Who of a phone book is here, by the hashes that were sent. */
+/** Which people of a phone book are here, by the hashes sent. */
 export interface DiscoverAnswer {
   found: { user: ContactEntry['user']; hash: string; contact: boolean }[];
 }
 
-/** The phone number that the user has bound, and whether the service can send a code to another one. */
+/** The user's phone number, and whether the service can send codes to a new one. */
 export interface OwnPhone {
   phone: string | null;
   sms: boolean;

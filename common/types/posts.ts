@@ -3,12 +3,12 @@ import type { MediaSize, StoredFile } from './media';
 import type { Reaction } from './messages';
 import type { Face, User } from './people';
 
-/** What somebody writes for everybody. */
+/** A post of a person. */
 export interface Post {
   id: number;
   author: User;
   created_at: number;
-  /** With the markup of messages. */
+  /** With the same markup as messages. */
   text: string;
   media: PostMedia[];
   repost?: PostSource | null;
@@ -19,7 +19,7 @@ export interface Post {
   views?: number;
 }
 
-/** Where a repost comes from. */
+/** The source of a repost. */
 export interface PostSource extends Pick<Face, 'avatar' | 'color'> {
   title: string;
   type: Chat['type'];
@@ -48,7 +48,7 @@ export interface PostFile extends StoredFile {
   url: string;
 }
 
-/** A channel's message among the posts. Its id is that of the message. */
+/** A message of a channel within the feed. `id` is that of the message. */
 export interface ChannelPost {
   kind: 'channel';
   id: number;
@@ -57,7 +57,7 @@ export interface ChannelPost {
   text: string;
   media?: PostPicture[];
   reactions?: (Reaction & { count?: number })[];
-  /** The emoji with which the reader has answered. */
+  /** The reader's reactions. */
   reacted?: string[];
   comments: number;
   views?: number;
@@ -65,15 +65,15 @@ export interface ChannelPost {
 
 export interface FeedPage {
   items: (Post | ChannelPost)[];
-  /** Where the next page starts. */
+  /** Where the next page begins. */
   cursor?: number | string | null;
   end?: boolean;
 }
 
-/** Whom and what the reader may want to know. */
+/** Suggestions in the feed. */
 export interface FeedSuggestions {
   channels: (Pick<Chat, 'id' | 'title' | 'avatar' | 'color' | 'verified'> & { members: number })[];
   people: (User & { mutual?: number })[];
-  /** The most loved posts of the week. */
+  /** The most liked posts of the week. */
   trending: Pick<Post, 'id' | 'author' | 'text' | 'likes' | 'comments'>[];
 }

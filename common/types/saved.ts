@@ -6,7 +6,7 @@ export interface SavedFolder {
   count: number;
 }
 
-/** What sorts the saved messages. */
+/** The folders and tags of the saved messages. */
 export interface SavedMeta {
   folders: SavedFolder[];
   tags: { tag: string; count: number }[];

@@ -1,4 +1,4 @@
-/** One picture of a pack. The kinds "tgs" and "webm" move; `preview` is the still picture that stands for them. */
+/** A picture of a pack. The kinds "tgs" and "webm" are animated, with `preview` as a still picture. */
 export interface Sticker {
   url: string;
   kind?: string;
@@ -7,32 +7,32 @@ export interface Sticker {
   pack_id?: number;
 }
 
-/** What the pictures of a pack are for: to be sent alone, or to stand in texts. */
+/** Stickers are sent alone, emoji stand within texts. */
 export type PackType = 'stickers' | 'emoji';
 
 export interface StickerPack {
   id: number;
   title: string;
-  /** One of the service's own shop. */
+  /** From the service's own shop. */
   official?: boolean;
   owner_id?: number;
   /** The user has added it. */
   installed?: boolean;
-  /** Rubles that the user would have to pay for it. */
+  /** What the user would have to pay, in rubles. */
   price?: number;
   stickers: Sticker[];
 }
 
-/** A picture for the middle of a text; `emoji` stands there for those who can't see it. */
+/** An emoji for texts. Where it can't be shown, `emoji` takes its place. */
 export interface CustomEmoji extends Sticker {
   id: number;
-  /** What a server calls it. */
+  /** Its name on a server. */
   name?: string;
 }
 
 export interface EmojiPack {
   title: string;
   items: CustomEmoji[];
-  /** The community whose members all have it. */
+  /** The server whose members can all use it. */
   server_id?: number;
 }

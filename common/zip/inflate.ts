@@ -1,8 +1,8 @@
 import { collected, streamed } from './streams';
 
-/** What the files of one container may unpack to: a few kilobytes can hold gigabytes of zeros. */
+/** The most bytes that one archive may unpack to: a few kilobytes can hold gigabytes of zeros. */
 export const MOST_BYTES = 256 * 1024 * 1024;
 
-/** Unpacks a bare DEFLATE stream. Fails if it is broken or gives more bytes than allowed. */
+/** Unpacks a raw DEFLATE stream. Fails if it is damaged or too large. */
 export const inflateRaw = (data: Uint8Array<ArrayBuffer>, most = MOST_BYTES): Promise<Uint8Array<ArrayBuffer>> =>
   collected(streamed(data).pipeThrough(new DecompressionStream('deflate-raw')), most);

@@ -1,21 +1,21 @@
 import { inflateRaw, MOST_BYTES } from './inflate';
 
-/** The bytes of a file as they lie in a container. */
+/** A file as it lies in the archive, still packed. */
 export interface Packed {
   method: number;
   crc: number;
-  /** Unpacked. */
+  /** After unpacking. */
   size: number;
   data: Uint8Array<ArrayBuffer>;
 }
 
-/** A file inside a container. Nothing is unpacked before it is asked for, and then only once. */
+/** A file in the archive. It is unpacked on first use, and only once. */
 export interface ZipEntry extends Packed {
   bytes(): Promise<Uint8Array<ArrayBuffer>>;
   text(): Promise<string>;
 }
 
-/** What a file with a password is: a container of another kind, with the document in it under this name. */
+/** Office saves documents with a password in another container (OLE), in a stream of this name. */
 const LOCKED = { signature: 0xe011cfd0, name: [...'EncryptedPackage'].flatMap((letter) => [letter.charCodeAt(0), 0]) };
 
 const DAMAGED = 'Файл повреждён или это не документ Office';
@@ -25,14 +25,14 @@ const HEADER = { signature: 0x02014b50, length: 46 };
 const LOCAL_HEADER_LENGTH = 30;
 const STORED = 0;
 
-/** Reads the list of the files in a container, by path. Fails if it isn't one. */
+/** Reads the files of a ZIP archive by path. Fails if it isn't one. */
 export function readZip(file: Uint8Array<ArrayBuffer> | ArrayBuffer): Map<string, ZipEntry> {
   const bytes = file instanceof Uint8Array ? file : new Uint8Array(file);
   try {
     return readDirectory(bytes);
   } catch {
     if (isLocked(bytes)) throw new Error('Файл защищён паролем. Снимите пароль в программе, где файл создан, и откройте его снова');
-    // Some place that the directory names lies outside the file.
+    // The directory points to a place outside the file.
     throw new Error(DAMAGED);
   }
 }
@@ -59,7 +59,7 @@ function readDirectory(bytes: Uint8Array<ArrayBuffer>): Map<string, ZipEntry> {
     const otherLengths = view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
     const local = view.getUint32(at + 42, true);
     const name = new Uint8Array(view.buffer, view.byteOffset + at + HEADER.length, nameLength);
-    // The local header has lengths of its own.
+    // The lengths in the local header may differ from those in the directory.
     const start = local + LOCAL_HEADER_LENGTH + view.getUint16(local + 26, true) + view.getUint16(local + 28, true);
     const data = bytes.subarray(start, start + packed);
     entries.set(decode(name), {
@@ -74,7 +74,7 @@ function readDirectory(bytes: Uint8Array<ArrayBuffer>): Map<string, ZipEntry> {
   return entries;
 }
 
-/** The record that tells where the directory is; only a comment may follow it. */
+/** The record that says where the directory is. Only a comment may follow it. */
 function findEnd(view: DataView): number {
   const last = view.byteLength - END.length;
   const first = Math.max(0, last - END.longestComment);

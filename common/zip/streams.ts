@@ -3,7 +3,7 @@ type Bytes = Uint8Array<ArrayBuffer>;
 const PIECE = 32 * 1024;
 const LONGEST_MS = 10;
 
-/** A large text or file piece by piece, with pauses in which the page can answer its user. */
+/** Streams a large text or file in pieces, with pauses in which the page can react. */
 export function streamed<T extends string | Bytes>(data: T): ReadableStream<T> {
   let at = 0;
   let since = performance.now();
@@ -19,7 +19,7 @@ export function streamed<T extends string | Bytes>(data: T): ReadableStream<T> {
   });
 }
 
-/** All that a stream gives; fails when that is more than allowed. */
+/** Collects a whole stream. Fails if it is longer than `most`. */
 export async function collected(stream: ReadableStream<Bytes>, most = Number.POSITIVE_INFINITY): Promise<Bytes> {
   const reader = stream.getReader();
   const parts: Bytes[] = [];

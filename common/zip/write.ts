@@ -1,16 +1,16 @@
 import type { Packed } from './read';
 import { collected, streamed } from './streams';
 
-/** What came out of a container may go into another as it is. */
+/** A packed file from another archive is written as it is. */
 type Content = string | Uint8Array<ArrayBuffer> | Packed;
 
 const VERSION = 20;
 const UTF8_NAMES = 0x0800;
 const DEFLATE = 8;
-/** The first day that the format knows. */
+/** 1 January 1980, the first date that ZIP has. */
 const DATE = 0x0021;
 
-/** Packs texts and bytes under their paths, in the given order. */
+/** Writes a ZIP archive with these files, in this order. */
 export async function writeZip(entries: [path: string, content: Content][], mime: string): Promise<Blob> {
   const files: BlobPart[] = [];
   const directory: BlobPart[] = [];
@@ -28,7 +28,7 @@ export async function writeZip(entries: [path: string, content: Content][], mime
   return new Blob([...files, list, ...end], { type: mime });
 }
 
-/** The browser packs into gzip: ten bytes, the packed data, and the checksum and length that a container wants too. */
+/** Browsers pack into gzip: a header of ten bytes, the data, then the checksum and length, which ZIP needs as well. */
 async function deflate(content: string | Uint8Array<ArrayBuffer>): Promise<Packed> {
   const bytes = typeof content === 'string' ? streamed(content).pipeThrough(new TextEncoderStream()) : streamed(content);
   const gzip = await collected(bytes.pipeThrough(new CompressionStream('gzip')));

@@ -56,12 +56,12 @@ test('a comment of any length may follow, more may not', async () => {
 test('damaged containers fail with words for the user', async () => {
   expect(() => readZip(new ArrayBuffer(3))).toThrow(DAMAGED);
   expect(() => readZip(new TextEncoder().encode('Это просто текст, а не документ'))).toThrow(DAMAGED);
-  // A document with a password lies in a container of another kind.
+  // A document with a password is an OLE container.
   const name = new Uint8Array(new Uint16Array([...'EncryptedPackage'].map((letter) => letter.charCodeAt(0))).buffer);
   const locked = new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, ...Array(500).fill(69), ...name, ...Array(99).fill(0)]);
   expect(() => readZip(locked)).toThrow('Файл защищён паролем');
   const lost = await sample();
-  // Where the directory starts: beyond the end.
+  // The directory would begin beyond the end.
   lost.fill(0x7f, lost.length - 28, lost.length - 24);
   expect(() => readZip(lost)).toThrow(DAMAGED);
 });
