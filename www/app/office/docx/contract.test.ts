@@ -9,7 +9,7 @@ const expected = markup.trim().split('\n');
 const inLines = (html: string): string[] =>
   html
     .replace(/ style="text-align:left"|text-align:left;/g, '')
-    .replace(/base64,[^"]+| data-from="[^"]+"/g, '')
+    .replace(/base64,[^"]+| data-(?:from|number)="[^"]+"/g, '')
     .replace(/#[\dA-F]{6}/g, (colour) => colour.toLowerCase())
     .replace(/(?=<(?:p|h\d|li|td|hr)\b)/g, '\n')
     .trim()

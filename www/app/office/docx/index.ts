@@ -1,2 +1,3 @@
+export { numbersOf } from './numbers';
 export { docxToHtml } from './read';
 export { htmlToDocx } from './write';

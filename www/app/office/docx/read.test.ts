@@ -55,7 +55,7 @@ async function read(body: string): Promise<string> {
     ],
     '',
   );
-  return (await docxToHtml(await file.arrayBuffer())).replace(/ data-from="[^"]+"/g, '');
+  return (await docxToHtml(await file.arrayBuffer())).replace(/ data-(?:from|number)="[^"]+"/g, '');
 }
 
 const run = (text: string, format = '') => `<w:r>${format && `<w:rPr>${format}</w:rPr>`}<w:t>${text}</w:t></w:r>`;
@@ -128,14 +128,16 @@ test.each([
   [
     'lists nest, change their kind and go on after other text',
     entry(1, 0, 'а') + entry(1, 2, 'б') + entry(2, 0, 'в') + entry(2, 1, 'г') + paragraph(run('д')) + entry(2, 0, 'е'),
-    '<ul><li>а<ul><li>б</li></ul></li></ul><ol><li>в<ol><li>г</li></ol></li></ol><p>д</p><ol start="2"><li>е</li></ol>',
+    '<ul><li>а<ul><li>б</li></ul></li></ul><ol><li data-label="1)">в<ol><li data-label="a)">г</li></ol></li></ol>' +
+      '<p>д</p><ol start="2"><li data-label="2)">е</li></ol>',
   ],
   ['numbering that shows nothing is no list', entry(4, 0, 'а') + entry(0, 0, 'б'), '<p>а</p><p>б</p>'],
   [
-    'the number of a clause stays where no list can show it',
+    'clauses have the numbers that others refer to',
     entry(3, 0, 'а', '<w:pStyle w:val="H2"/>') + entry(3, 1, 'б') + entry(3, 0, 'в') + entry(3, 1, 'г') + paragraph('') + entry(3, 1, 'д'),
-    '<h2>I.\u2003а</h2><p>I.1.\u2003б</p><ol start="2" class="multilevel"><li>в<ol class="multilevel"><li>г</li></ol></li></ol>' +
-      '<p><br></p><p>II.2.\u2003д</p>',
+    '<h2 data-label="I.">а</h2><ol class="multilevel"><li data-label="I.1.">б</li></ol>' +
+      '<ol start="2" class="multilevel"><li data-label="II.">в<ol class="multilevel"><li data-label="II.1.">г</li></ol></li></ol>' +
+      '<p><br></p><ol start="2" class="multilevel"><li data-label="II.2.">д</li></ol>',
   ],
 ])('%s', async (_, body, html) => expect(await read(body)).toBe(html));
 

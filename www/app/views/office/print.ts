@@ -6,6 +6,9 @@ const STYLE = `
   @page { size: A4; margin: 16mm }
   body { margin: 0; font: 12pt/1.45 Calibri, "Segoe UI", Arial, sans-serif; color: #000; print-color-adjust: exact }
   img { max-width: 100% }
+  [data-label]::before { content: attr(data-label) "\\a0 " }
+  li[data-label] { list-style: none }
+  li[data-label]::before { margin-left: -2em; display: inline-block; min-width: 2em }
   .multilevel ol > li::marker { content: counters(list-item, ".") ". " }
   table { border-collapse: collapse }
   th, td { border: 1px solid #999; padding: 4px 6px; vertical-align: top }

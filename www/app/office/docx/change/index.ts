@@ -1,9 +1,10 @@
 import { readZip } from '#common/zip';
+import { settlePlaces } from '../places';
 import { boxAround } from '../read/boxes';
 import { markedElements } from '../read/marks';
 import { readSource, type Source } from '../read/source';
 import { child, contents, descendants, property } from '../read/xml';
-import { type Block, blockXml, type Context } from '../write/blocks';
+import { type Block, blockXml } from '../write/blocks';
 import { MIME } from '../write/package';
 import type { Picture } from '../write/pictures';
 import { tableXml } from '../write/tables';
@@ -12,7 +13,7 @@ import { increasing } from './increasing';
 import { sameFormat } from './looks';
 import { OpenedPackage } from './package';
 import { Placing } from './placing';
-import { sameContext, settle } from './properties';
+import { inFile, sameContext, settle } from './properties';
 import { nameOf, rowsOf, Sheet } from './sheet';
 import { type Group, isTable, textOf } from './signs';
 import { changeText, type Shown } from './text';
@@ -53,6 +54,7 @@ export class Change {
   ) {
     const before = sheet.cloneNode() as HTMLElement;
     before.innerHTML = opened.markup;
+    for (const one of [before, sheet]) settlePlaces(one);
     this.before = new Sheet(before);
     // Pieces that were pasted from another document bring its marks along. Here they are new.
     for (const element of sheet.querySelectorAll<HTMLElement>('[data-from]'))
@@ -250,7 +252,7 @@ export class Change {
     return result.flatMap((one, i) => {
       if (!(one instanceof Element)) return one.flatMap((group) => this.made(group));
       const context = contexts.shift();
-      if (old.contexts[0] && context) settle(one, old.contexts[0], this.inList(context), this.file);
+      if (old.contexts[0] && context) settle(one, old.contexts[0], context, this.file);
       return i ? [one] : [];
     });
   }
@@ -273,7 +275,10 @@ export class Change {
   /** A new block, as any new document would have it. */
   private written(block: Block): Element[] {
     const isNewTable = block.kind === 'table';
-    const xml = isNewTable ? tableXml(block.within, () => '') : blockXml({ ...block, context: this.inList(block.context) }, this.file);
+    const { item } = block.context;
+    const xml = isNewTable
+      ? tableXml(block.within, () => '')
+      : blockXml({ ...block, context: { ...block.context, item: item && inFile(item) } }, this.file);
     const elements = elementsOf(xml, this.source.body);
     for (const element of elements)
       for (const style of [...descendants(element, 'pStyle'), ...descendants(element, 'tblStyle')])
@@ -286,18 +291,6 @@ export class Change {
         this.fillCell(cells[i], cell);
     }
     return elements;
-  }
-
-  /** A new entry of a list that the file has belongs to that list. */
-  private inList(context: Context): Context {
-    const { item } = context;
-    for (const entry of item?.list.children ?? []) {
-      const mark = (entry as HTMLElement).dataset.from;
-      const was = mark && this.before.group(mark).blocks[0].context.item;
-      const numbering = was && was.numbered === item!.numbered && child(child(this.originalOf(mark), 'pPr'), 'numPr');
-      if (numbering) return { ...context, item: { ...item!, numbering: () => Number(property(numbering, 'numId')) } };
-    }
-    return context;
   }
 
   private changeTable(table: Element, now: HTMLTableElement): void {
@@ -371,8 +364,12 @@ const isPlain = (paragraph: Element): boolean =>
   );
 
 /** The sheet has a line below a last table, so that one can go on there. */
-const isFiller = ({ blocks: [block] }: Group, last: Element): boolean =>
-  last.localName === 'tbl' && block.kind === 'line' && !block.within.textContent!.trim() && !block.within.querySelector('img');
+const isFiller = ({ blocks: [block, ...more] }: Group, last: Element): boolean =>
+  !more.length &&
+  last.localName === 'tbl' &&
+  block.kind === 'line' &&
+  !block.within.textContent!.trim() &&
+  !block.within.querySelector('img');
 
 /** A new row in the look of the one above it. */
 function newRow(above: Element): Element {

@@ -15,8 +15,8 @@ export interface Part {
   node?: Element;
   /** Links, insertions, content controls and the like that it is in, from the outermost. */
   around: Element[];
-  /** Shown, but not as a text of the paragraph: the number of a list, or a page that begins with it. */
-  made?: 'label' | 'break';
+  /** The page break of a paragraph that always begins a page. */
+  isBefore?: boolean;
 }
 
 const AROUND = /^(?:hyperlink|ins|moveTo|smartTag|fldSimple|customXml|dir|bdo|sdt|sdtContent|AlternateContent|Choice)$/;
@@ -47,19 +47,11 @@ export function partsOf(paragraph: Element, signs: readonly Sign[], source: Sour
   const shown = parts.filter(({ text }) => text);
   // The sheet has no line below a last break.
   if (shown.at(-1)?.text === '\n' && shown.length > signs.length) shown.pop()!.text = '';
-  const breaks = shown.findIndex(({ text }) => text !== '\f');
-  const made: Part[] = [];
-  let rest = signs.length - shown.length;
-  if (rest > 0 && signs[0].text === '\f' && child(child(paragraph, 'pPr'), 'pageBreakBefore')) {
-    made.push({ text: '\f', sign: signs[0], around: [], made: 'break' });
-    rest--;
-  }
-  const start = made.length + (breaks < 0 ? shown.length : breaks);
-  const label = signs.slice(start, start + Math.max(rest, 0)).map((sign): Part => ({ text: sign.text, sign, around: [], made: 'label' }));
-  const texts = [...signs.slice(made.length, start), ...signs.slice(start + label.length)];
+  const before: Part[] = [];
+  if (signs.length > shown.length && signs[0].text === '\f' && child(child(paragraph, 'pPr'), 'pageBreakBefore'))
+    before.push({ text: '\f', sign: signs[0], around: [], isBefore: true });
+  const texts = signs.slice(before.length);
   if (texts.length !== shown.length || texts.some(({ text }, i) => text[0] !== shown[i].text[0])) return undefined;
   for (const [i, part] of shown.entries()) part.sign = texts[i];
-  const end: Part = { text: PARAGRAPH, sign: { text: PARAGRAPH, format: {}, link: '' }, around: [] };
-  const first = parts.findIndex(({ text }) => text && text !== '\f');
-  return [...made, ...parts.slice(0, Math.max(first, 0)), ...label, ...parts.slice(Math.max(first, 0)), end];
+  return [...before, ...parts, { text: PARAGRAPH, sign: { text: PARAGRAPH, format: {}, link: '' }, around: [] }];
 }

@@ -1,10 +1,11 @@
-import { child, property } from '../read/xml';
+import { child } from '../read/xml';
 import type { Context, Item } from '../write/blocks';
 import { textIndent } from '../write/numbering';
 import type { OpenedPackage } from './package';
 import { elementsOf, propertiesOf, removeProperties, setProperty } from './xml';
 
-const listOf = ({ item }: Context): string => (item && !item.labelled ? `${item.numbered} ${item.level}` : '');
+const listOf = ({ item, number = '' }: Context): string =>
+  item && !item.labelled ? (item.number ?? `${item.numbered} ${item.level}`) : number;
 const indentOf = ({ item, indent = 0 }: Context): number => (item?.labelled ? indent + textIndent(item.level) : indent);
 
 export const sameContext = (one: Context, other: Context): boolean =>
@@ -16,7 +17,6 @@ export function settle(paragraph: Element, before: Context, after: Context, file
   const properties = propertiesOf(paragraph);
   const set = (xml: string) => setProperty(properties, elementsOf(xml, properties)[0]);
   const { item } = after;
-  const numbering = child(properties, 'numPr');
   if (before.style !== after.style) {
     removeProperties(properties, 'pStyle');
     if (after.style) set(`<w:pStyle w:val="${file.style(after.style)}"/>`);
@@ -25,7 +25,9 @@ export function settle(paragraph: Element, before: Context, after: Context, file
   if (listOf(before) !== listOf(after)) {
     // The list's own indentation is the right one for its entries.
     removeProperties(properties, 'numPr', 'ind');
-    if (item && !item.labelled) set(numberingXml(item, before.item, numbering, file));
+    if (item && !item.labelled) set(numberingXml(item, file));
+    // The style of a heading may number it, too.
+    else if (before.number) set('<w:numPr><w:numId w:val="0"/></w:numPr>');
   }
   if (indentOf(before) === indentOf(after)) return;
   const indentation = child(properties, 'ind') ?? elementsOf('<w:ind/>', properties)[0];
@@ -34,8 +36,13 @@ export function settle(paragraph: Element, before: Context, after: Context, file
   setProperty(properties, indentation);
 }
 
-/** An entry that only moves to another level stays in its list. */
-function numberingXml(item: Item, before: Item | undefined, numbering: Element | undefined, file: OpenedPackage): string {
-  const list = before?.numbered === item.numbered ? property(numbering, 'numId') : undefined;
-  return `<w:numPr><w:ilvl w:val="${item.level}"/><w:numId w:val="${list ?? item.numbering(file)}"/></w:numPr>`;
+function numberingXml(item: Item, file: OpenedPackage): string {
+  const { level, numbering } = inFile(item);
+  return `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${numbering(file)}"/></w:numPr>`;
+}
+
+/** An entry of a list that the file has, as its writer wants it. */
+export function inFile(item: Item): Item {
+  const [list, level] = item.number?.split('.').map(Number) ?? [];
+  return list === undefined ? item : { ...item, level, numbering: () => list };
 }

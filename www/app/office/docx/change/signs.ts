@@ -81,16 +81,19 @@ export function textOf({ blocks, between }: Group): { signs: Sign[]; contexts: (
       put.shift();
       breakPage();
     }
-    if (block.kind !== 'line') {
-      if (isPageBreak(block)) breakPage();
-      continue;
-    }
     const before = contexts.at(-1);
+    const isLine = block.kind === 'line';
     // A page may break within a paragraph or an entry, but not between two.
-    const isNext = block.context.item ? !block.context.item.labelled : before && !sameContext(before, block.context);
-    if (ended || put.length || (before && isNext)) {
+    const isNext = block.context.item
+      ? !block.context.item.labelled
+      : before && !sameContext({ ...before, number: undefined }, block.context);
+    if (put.length || (isLine && (ended || (before && isNext)))) {
       signs.push({ text: PARAGRAPH, format: {}, link: '', between: put });
       contexts.push(undefined);
+    }
+    if (!isLine) {
+      if (isPageBreak(block)) breakPage();
+      continue;
     }
     contexts[contexts.length - 1] ??= block.context;
     const line = [...signsIn(block.nodes, block.context.format, '')];

@@ -43,9 +43,7 @@ export function changeText(shown: readonly Shown[], signs: readonly Sign[], surr
   const { kept, left, added, old } = sort(parts, [...signs, END], surroundings);
   const [{ paragraph }] = shown;
   const properties = child(paragraph, 'pPr');
-  const isNumbered = parts.every((part) => part.made !== 'label' || kept.has(part));
-  if (properties && !isNumbered) setProperty(properties, elementsOf('<w:numPr><w:numId w:val="0"/></w:numPr>', properties)[0]);
-  if (properties && parts.some((part) => part.made === 'break' && !kept.has(part))) removeProperties(properties, 'pageBreakBefore');
+  if (properties && parts.some((part) => part.isBefore && !kept.has(part))) removeProperties(properties, 'pageBreakBefore');
 
   const isText = overwritten(parts, (part) => !!part.text && !kept.has(part), added);
   const pieces: Piece[] = [];
@@ -53,8 +51,8 @@ export function changeText(shown: readonly Shown[], signs: readonly Sign[], surr
     pieces.push(...(added.get(part) ?? []));
     const sign = kept.get(part);
     if (!part.text && !left.has(part)) for (const words of unseenIn(part.node!, surroundings.source)) surroundings.lost.add(words);
-    // The number of an entry and the page that begins with it are properties.
-    if (part.made === 'break' || (part.made && isNumbered) || isText.has(part) || !(sign || left.has(part))) continue;
+    // A page that begins with the paragraph is one of its properties.
+    if (part.isBefore || isText.has(part) || !(sign || left.has(part))) continue;
     pieces.push({ part, sign, around: sign ? old.around(part, sign) : part.around });
   }
   pieces.push(...(added.get(undefined) ?? []));

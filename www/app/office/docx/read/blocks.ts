@@ -13,9 +13,9 @@ export function blocksHtml(parent: Element, source: Source): string {
   for (const element of contents(parent)) {
     if (element.localName === 'p') {
       if (html && toggle(child(element, 'pPr'), 'pageBreakBefore')) html += lists.close() + pageRule(markOf(element, source));
-      const paragraph = readParagraph(element, source, (entry) => lists.fits(entry));
+      const paragraph = readParagraph(element, source, (entry) => lists.depthOf(entry));
       html += (paragraph.entry ? lists.moveTo(paragraph.entry) : lists.close()) + paragraph.html;
-      for (const box of textBoxes(element)) html += blocksHtml(box, source);
+      for (const box of textBoxes(element)) html += lists.close() + blocksHtml(box, source);
     } else if (element.localName === 'tbl') html += lists.close() + tableHtml(element, source);
   }
   return html + lists.close();
@@ -25,12 +25,9 @@ export function blocksHtml(parent: Element, source: Source): string {
 class Lists {
   private open: ListEntry[] = [];
 
-  /** Whether the entry's number can be that of a list: 2.1 must stand right below 2, and 2.2 after it. */
-  fits({ level, number, definition }: ListEntry): boolean {
-    if (!definition?.multilevel || level === 0) return true;
-    const above = this.open.findLast((list) => list.level < level);
-    const before = this.open.find((list) => list.level === level && list.definition === definition);
-    return above?.level === level - 1 && above.definition === definition && number === (before?.number ?? 0) + 1;
+  /** In how many lists the entry will stand. */
+  depthOf({ level }: ListEntry): number {
+    return this.open.filter((list) => list.level < level).length + 1;
   }
 
   /** Ends what doesn't go on at this entry and starts what it needs. */

@@ -3,12 +3,14 @@ import { attribute, descendants, property } from './xml';
 
 /** The place of a paragraph in a list. */
 export interface ListEntry {
+  /** What the file calls the list. */
+  id: string;
   list: 'ul' | 'ol';
   level: number;
   number: number;
   definition?: Definition;
   /** What stands before the text, such as 2.1. */
-  label?: string;
+  label: string;
 }
 
 interface Definition {
@@ -30,6 +32,8 @@ interface Instance {
   definition?: Definition;
   /** Numbers from which levels begin anew with this instance; each does so once. */
   restarts: Map<number, number>;
+  /** The levels that have done so. */
+  begun: Set<number>;
 }
 
 const DEEPEST_LEVEL = 8;
@@ -44,18 +48,29 @@ export class Numbering {
       this.instances.set(attribute(one, 'numId') ?? '', {
         definition: definitions.get(property(one, 'abstractNumId')),
         restarts: new Map(restarts.filter(([, start]) => !Number.isNaN(start))),
+        begun: new Set(),
       });
     }
   }
 
+  /** Counts from the beginning again. */
+  restart(): void {
+    for (const { definition, begun } of this.instances.values()) {
+      begun.clear();
+      if (definition) definition.counts.length = 0;
+    }
+  }
+
   /** The entry that the next paragraph with these properties is; none if they show nothing. */
-  next(properties: Element): ListEntry | undefined {
-    const id = property(properties, 'numId') ?? '';
+  read(properties: Element): ListEntry | undefined {
+    return this.next(property(properties, 'numId') ?? '', levelFrom(property(properties, 'ilvl')));
+  }
+
+  next(id: string, level: number): ListEntry | undefined {
     const instance = this.instances.get(id);
     const format = instance?.definition?.levels[0]?.format ?? 'bullet';
     if (id === '0' || format === 'none') return undefined;
-    const level = levelFrom(property(properties, 'ilvl'));
-    const entry: ListEntry = { list: format === 'bullet' ? 'ul' : 'ol', level, number: 1 };
+    const entry: ListEntry = { id, list: format === 'bullet' ? 'ul' : 'ol', level, number: 1, label: '' };
     return instance?.definition ? { ...entry, ...count(instance, instance.definition, level) } : entry;
   }
 }
@@ -77,17 +92,20 @@ const levelOf = (element: Element): number => levelFrom(attribute(element, 'ilvl
 const levelFrom = (value: string | undefined): number => Math.min(Math.max(Number.parseInt(value ?? '', 10) || 0, 0), DEEPEST_LEVEL);
 
 /** Numbers go on across other text, and begin anew below each entry of a higher level. */
-function count({ restarts }: Instance, definition: Definition, level: number): Partial<ListEntry> {
+function count({ restarts, begun }: Instance, definition: Definition, level: number): Partial<ListEntry> {
   const { counts, levels } = definition;
   const first = (at: number) => levels[at]?.start || 1;
   const last = counts[level];
-  const number = restarts.get(level) ?? (last === undefined ? first(level) : last + 1);
-  restarts.delete(level);
+  const number = (!begun.has(level) && restarts.get(level)) || (last === undefined ? first(level) : last + 1);
+  begun.add(level);
   counts.length = level;
   counts[level] = number;
-  const label = levels[level]?.label.replace(/%(\d)/g, (_, digit) => {
+  const { format, label = '' } = levels[level] ?? {};
+  // A bullet is a sign of a font that others don't have.
+  if (format === 'bullet') return { number, definition, label: '•' };
+  const filled = label.replace(/%(\d)/g, (_, digit) => {
     const at = Number(digit) - 1;
     return labelOf(counts[at] ?? first(at), levels[at]?.format ?? 'decimal');
   });
-  return { number, definition, label };
+  return { number, definition, label: filled };
 }

@@ -1,5 +1,6 @@
+import { numberAttributes } from '../places';
 import { markOf } from './marks';
-import { escapeHtml, PAGE_BREAK, pageRule, styleAttribute, TAB, wrap } from './markup';
+import { PAGE_BREAK, pageRule, styleAttribute, wrap } from './markup';
 import type { ListEntry } from './numbering';
 import { inlineHtml } from './runs';
 import type { Source } from './source';
@@ -14,7 +15,8 @@ export interface Paragraph {
 const ALIGNMENTS: Record<string, string> = { both: 'justify', center: 'center', right: 'right', end: 'right' };
 const TWIPS_PER_PIXEL = 15;
 
-export function readParagraph(paragraph: Element, source: Source, fits: (entry: ListEntry) => boolean): Paragraph {
+/** `depthOf` tells in how many lists an entry will stand. */
+export function readParagraph(paragraph: Element, source: Source, depthOf: (entry: ListEntry) => number): Paragraph {
   const format = child(paragraph, 'pPr');
   const text = inlineHtml(paragraph, source);
   if (!text && isGone(format)) return { html: '' };
@@ -25,20 +27,20 @@ export function readParagraph(paragraph: Element, source: Source, fits: (entry: 
   const style = source.styles.get(styleId) ?? { name: styleId.toLowerCase(), numbering: undefined };
   const heading = headingOf(style.name);
   const numbering = child(format, 'numPr') ?? style.numbering;
-  const entry = numbering && source.numbering.next(numbering);
+  const entry = numbering && source.numbering.read(numbering);
   const look = styleAttribute([alignment(format), !entry && indent(format)]) + mark;
   const rule = pageRule(mark);
-  if (entry && !heading && fits(entry)) return { entry, html: `<li${look}>${(text || '<br>').replaceAll(PAGE_BREAK, rule)}` };
+  if (entry && !heading)
+    return { entry, html: `<li${look}${numberAttributes(entry, depthOf(entry))}>${(text || '<br>').replaceAll(PAGE_BREAK, rule)}` };
 
   const isQuotation = /quot|цитат/.test(style.name);
   const tag = heading && !isQuotation ? `h${heading}` : 'p';
   const [start, end] = isQuotation ? ['<blockquote>', '</blockquote>'] : ['', ''];
-  const line = entry?.list === 'ol' && entry.label ? labelled(text, entry.label) : text;
-  return { html: wrap(line || '<br>', `${start}<${tag}${look}>`, `</${tag}>${end}`).replaceAll(PAGE_BREAK, rule) };
+  const html = wrap(text || '<br>', `${start}<${tag}${look}>`, `</${tag}>${end}`);
+  // Only the first page has the number.
+  const numbered = entry ? html.replace(`<${tag}`, `<${tag}${numberAttributes(entry, 0)}`) : html;
+  return { html: numbered.replaceAll(PAGE_BREAK, rule) };
 }
-
-/** Puts the number of a clause before its text where no list can show it: others refer to the clause by it. */
-const labelled = (text: string, label: string): string => text.replace(/^\f*/, (breaks) => breaks + escapeHtml(label) + TAB);
 
 /** The level of a heading by the name of its style, which differs between programs and languages. */
 function headingOf(name: string): number | undefined {

@@ -18,12 +18,15 @@ export interface Context {
   /** In twips. */
   indent?: number;
   item?: Item;
+  /** The place of a numbered heading among the lists of an opened file. */
+  number?: string;
 }
 
 /** The entry of a list that the text is in. */
 export interface Item {
-  list: HTMLElement;
   numbered: boolean;
+  /** Its place in the lists of an opened file. */
+  number?: string;
   /** Makes a list in the file when one is needed. */
   numbering: (file: References) => number;
   level: number;
@@ -134,10 +137,16 @@ export function contextInside(block: HTMLElement, around: Context): Context {
     format: { ...formatInside(block, around.format), background: around.format.background },
     alignment: alignmentOf(block.style.textAlign) ?? around.alignment,
     indent: LINES.test(tagName) ? indentOf(block.style) || around.indent : undefined,
+    number: tagName === 'LI' ? undefined : block.dataset.number,
   };
   if (tagName === 'TABLE') context.item = undefined;
   if (tagName !== 'LI' || !around.item) return context;
-  return { ...context, style: 'ListParagraph', indent: undefined, item: { ...around.item, labelled: false, continued: false } };
+  return {
+    ...context,
+    style: 'ListParagraph',
+    indent: undefined,
+    item: { ...around.item, labelled: false, continued: false, number: block.dataset.number },
+  };
 }
 
 /** Nothing for a text that begins where its language does. */
@@ -148,7 +157,7 @@ const indentOf = (style: CSSStyleDeclaration): number => Number.parseInt(style.m
 /** A list inside an entry goes on with its numbering, which begins anew below each entry; any other numbered list has its own. */
 function listItem(list: HTMLElement, outer: Item | undefined): Item {
   const level = Math.min((outer?.level ?? -1) + 1, DEEPEST_LEVEL);
-  const item = { list, numbered: list.tagName === 'OL', level, labelled: true };
+  const item = { numbered: list.tagName === 'OL', level, labelled: true };
   if (!item.numbered) return { ...item, numbering: (file) => file.bullets };
   const start = Number.parseInt(list.getAttribute('start') ?? '1', 10) || 1;
   if (outer?.numbered && outer.labelled && !outer.continued && outer.level < level && start === 1) {

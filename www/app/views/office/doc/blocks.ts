@@ -56,8 +56,11 @@ function insertBetween(
 /** Entries among entries stay in one list with them. */
 function insertEntries(entry: HTMLElement, place: Range, lists: readonly HTMLElement[]): void {
   const entries = lists.flatMap((list) => [...list.children] as HTMLElement[]);
+  // What comes from another list goes on with the numbers of this one.
+  const listOf = (one: HTMLElement) => one.dataset.number?.split('.')[0];
+  for (const one of entries.flatMap((top) => [top, ...$$('li', top)])) if (listOf(one) !== listOf(entry)) delete one.dataset.number;
   const rest = entry.cloneNode() as HTMLElement;
-  place.setEndAfter(entry.lastChild!);
+  if (entry.lastChild) place.setEndAfter(entry.lastChild);
   rest.append(place.extractContents());
   const inner = [...rest.children].filter(isList);
   entry.after(...entries);

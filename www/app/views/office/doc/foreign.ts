@@ -2,7 +2,7 @@ import { $$ } from '#kit/html';
 import { isBlock, retag, wrapLoose } from './lines';
 
 /** What a document can carry: all else of a foreign page stays behind. */
-const ATTRIBUTES = new Set(['href', 'src', 'colspan', 'rowspan', 'start', 'style', 'data-from']);
+const ATTRIBUTES = new Set(['href', 'src', 'colspan', 'rowspan', 'start', 'style', 'data-from', 'data-number']);
 const STYLES = new Set(
   'font-weight font-style text-decoration text-decoration-line color background-color font-size font-family text-align margin-left'.split(
     ' ',
@@ -62,7 +62,14 @@ export function cleanPasted(markup: string, sheet: HTMLElement): Pasted {
   const withEnd = !!body.lastElementChild?.matches('.Apple-interchange-newline');
   for (const unseen of body.querySelectorAll('script, style, meta, link, title, template, iframe, object, svg, .Apple-interchange-newline'))
     unseen.remove();
+  const keyOf = (one: HTMLElement | null) => one?.dataset.from?.split('-')[0];
+  const own = keyOf(sheet.querySelector('[data-from]'));
   for (const element of $$('*', body)) {
+    // The lists of another document stay there, the numbers of its headings are words here.
+    if (element.dataset.number && keyOf(element) !== own) {
+      delete element.dataset.number;
+      if (element.matches(HEADING)) element.prepend(`${element.dataset.label ?? ''} `);
+    }
     const isOurs = element.matches('hr.pb, ol.multilevel');
     for (const { name } of [...element.attributes])
       if (!ATTRIBUTES.has(name) && !(isOurs && name === 'class')) element.removeAttribute(name);

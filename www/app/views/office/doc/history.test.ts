@@ -70,6 +70,7 @@ test('whatever was done, wherever, the file that was opened says what the sheet 
     const surface = new Surface();
     const { el } = surface;
     el.innerHTML = markup;
+    const before = el.cloneNode(true);
     document.body.append(el);
     el.focus();
     surface.start(() => {}, life.signal);
@@ -85,7 +86,7 @@ test('whatever was done, wherever, the file that was opened says what the sheet 
     const saved = await linesOf(await htmlToDocx(el, { opened: { bytes, markup, lost: new Set() } }));
     expect(saved, `run ${run}: ${done}`).toEqual(await linesOf(await htmlToDocx(el)));
     for (let i = 0; i < 20; i++) surface.undo();
-    expect(el.innerHTML, `run ${run}: ${done}`).toBe(markup);
+    expect(el.isEqualNode(before), `run ${run}: ${done}`).toBe(true);
     life.abort();
     el.remove();
   }

@@ -60,8 +60,10 @@ export class History {
   }
 
   private add(records: MutationRecord[]): void {
-    // Helpers inside the browser put marks of their own on the surface.
-    const changes = records.filter(({ type, target }) => type !== 'attributes' || target !== this.surface).map(changeOf);
+    // Helpers inside the browser put marks of their own on the surface, and the numbers of clauses follow what is changed.
+    const isOwn = ({ type, target, attributeName }: MutationRecord) =>
+      type !== 'attributes' || (target !== this.surface && attributeName !== 'data-label');
+    const changes = records.filter(isOwn).map(changeOf);
     if (!changes.length) return;
     const now = Date.now();
     const last = this.steps.at(-1);

@@ -1,7 +1,7 @@
-import { debounce } from '#core/async';
+import { debounce, perFrame } from '#core/async';
 import { fill, html, trusted } from '#kit/html';
 import { readyToType } from '#kit/overlays';
-import { docxToHtml, htmlToDocx } from '#office/docx';
+import { docxToHtml, htmlToDocx, numbersOf } from '#office/docx';
 import { printHtml } from '../print';
 import type { EditorFactory } from '../types';
 import { onUndoKeys } from '../undokeys';
@@ -38,6 +38,8 @@ export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirt
     );
   };
   const countSoon = debounce(200, count);
+  const number = opened && (await numbersOf(opened.bytes));
+  const numberSoon = perFrame(() => number?.(el));
   signal.addEventListener('abort', countSoon.cancel);
 
   body.replaceChildren(el);
@@ -46,6 +48,7 @@ export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirt
   surface.start(() => {
     setDirty(true);
     countSoon();
+    numberSoon();
   }, signal);
   onUndoKeys(
     { body, signal },

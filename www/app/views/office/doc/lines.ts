@@ -107,6 +107,8 @@ export function retag(line: HTMLElement, tag: string): HTMLElement {
   if (line.localName === tag) return line;
   const next = document.createElement(tag);
   inherit(next, line);
+  // A heading keeps its number as another heading, and as a paragraph.
+  if (line.dataset.number && !`${tag} ${line.localName}`.includes('li')) next.dataset.number = line.dataset.number;
   next.append(...line.childNodes);
   line.replaceWith(next);
   return next;

@@ -61,15 +61,16 @@ const dropEmptyStyles = (lines: readonly HTMLElement[]): void => {
 };
 
 /**
- * What Backspace does at the beginning of a line, before it joins it to the one above: it takes its bullet, its quotation or
- * its indentation. False when there is none.
+ * What Backspace does at the beginning of a line, before it joins it to the one above: it takes its bullet, its number, its
+ * quotation or its indentation. False when there is none.
  */
 export function stripLine(surface: HTMLElement): boolean {
   const { anchorNode, anchorOffset, isCollapsed } = getSelection()!;
   const line = anchorNode && lineAt(surface, anchorNode);
   if (!isCollapsed || !line || !isLineStart(line, anchorNode, anchorOffset)) return false;
-  if (!entryOf(line) && !line.closest('blockquote') && !indentOf(line)) return false;
-  if (line.closest('blockquote')) leaveQuote(line);
+  if (!entryOf(line) && !line.closest('blockquote') && !indentOf(line) && !line.dataset.number) return false;
+  if (!entryOf(line) && line.dataset.number) delete line.dataset.number;
+  else if (line.closest('blockquote')) leaveQuote(line);
   else outdent([line]);
   return true;
 }
