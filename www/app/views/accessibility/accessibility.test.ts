@@ -30,18 +30,18 @@ test('the interface grows when the slider is let go, and its sample before; mess
   a11yPage();
   move('uiScale', 150, 'input');
   expect([settings.uiScale, sampleSize(), $('output')!.textContent]).toEqual([100, '24px', '150%']);
-  // Something else changes while the finger is on it.
+  // Another setting changes while the finger is on the slider.
   saveSettings({ contrast: true });
   expect([settings.uiScale, sampleSize(), $('output')!.textContent, slider('uiScale').value]).toEqual([100, '24px', '150%', '150']);
   move('uiScale', 150, 'change');
-  // The sample has grown with all else.
+  // The whole page is larger now, so the sample needs no size of its own.
   expect([settings.uiScale, document.body.style.zoom, $('.access-sample')!.style.fontSize, chosen()]).toEqual([
     150,
     '1.5',
     '',
     ['150', 'off'],
   ]);
-  // What is measured by the window still fits it.
+  // Sizes in `--vw` still fit the window.
   $('.access-sample')!.style.cssText = 'width: calc(80 * var(--vw)); max-width: none; flex: none';
   expect($('.access-sample')!.getBoundingClientRect().width).toBeCloseTo(innerWidth * 0.8, 0);
   $('[data-value="85"]')!.click();

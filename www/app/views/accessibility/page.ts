@@ -31,7 +31,7 @@ function savingNow(): string {
   return `${now} Сеть: ${kind}.`;
 }
 
-/** `uiScale` is where its slider stands: the page itself grows when the finger lets go, or it would run away from it. */
+/** `uiScale` is the slider's value. The page itself is scaled only when the slider is released: it would move away from the finger. */
 const content = (uiScale: number): Html => html`
   <h2 class="section">Размер текста</h2>
   <div class="list">
@@ -62,7 +62,7 @@ const content = (uiScale: number): Html => html`
   </div>
   <p class="note">${savingNow()}</p>`;
 
-/** A slider, or another tab, may have chosen something else. */
+/** The setting may have been changed by a slider or in another tab. */
 const follow = (group: Choices | undefined, value: string): void => {
   if (group && group.value !== value) group.choose(value);
 };

@@ -18,7 +18,7 @@ import { haptic } from '#kit/touch';
 import { showAuth } from '#screens';
 import './accounts.css';
 
-/** What is still being sent waits for its account, or ends with the page where the device has no copy of it. */
+/** Asks before uploads are interrupted. Those that the device has a copy of go on when the account comes back. */
 async function mayLeave(): Promise<unknown> {
   const stay = [...uploadJobs.values()].every(({ kept }) => kept);
   const then = stay ? 'они отправятся, когда вы вернётесь в этот' : 'их отправка прервётся';
@@ -26,8 +26,8 @@ async function mayLeave(): Promise<unknown> {
 }
 
 /**
- * Resolves once the service answers for the account: without it, the page would begin with nothing to show. Until then this
- * one stays, and whoever turns to something else has changed their mind.
+ * Waits until the service answers for the account: without an answer, the new page would be empty. Returns false if
+ * the user has opened something else meanwhile.
  */
 async function isReached({ name, token }: SavedAccount): Promise<boolean> {
   const wanted = stillWanted();
@@ -37,7 +37,7 @@ async function isReached({ name, token }: SavedAccount): Promise<boolean> {
   const ask = () =>
     api.get('/api/me', { token, signal }).catch((error) => {
       if (offlineError(error)) toast(`Нет соединения. Аккаунт ${name} откроется, как только оно появится`, 4000);
-      // The next start knows what to do with an account that has been signed out.
+      // The account was signed out elsewhere. The next start shows the sign-in screen for it.
       if (error.status !== 401) throw error;
     });
   try {
@@ -50,7 +50,7 @@ async function isReached({ name, token }: SavedAccount): Promise<boolean> {
 
 let leaving = false;
 
-/** Loads the page anew for another account of this device. */
+/** Reloads the page for another account of this device. */
 export async function switchTo(account: SavedAccount | undefined): Promise<void> {
   if (!account || account.token === token || leaving || !(await mayLeave()) || !(await isReached(account)) || leaving) return;
   leaving = true;
@@ -85,7 +85,7 @@ const accountRow = (account: SavedAccount): Html => html`
     ${isMe(account) && html`<span class="acc-mark">${icon('check', 18)}</span>`}
   </button>`;
 
-/** The accounts of this device, with what leads to another one. */
+/** The accounts of this device, with buttons to switch between them or add one. */
 export async function accountsBlock(): Promise<HTMLElement> {
   const accounts = await saveCurrent();
   const block = h(html`

@@ -1,2 +1,2 @@
-/** The accounts of this device, as a block for the settings. */
+/** The list of accounts for the settings. */
 export const accountsBlock = async (): Promise<HTMLElement> => (await import('./accountsblock')).accountsBlock();

@@ -16,14 +16,14 @@ import { openOverlay, openPanel, type Panel, readyToType, reveal } from '#kit/ov
 import { countdown } from './countdown';
 import { shake } from './shake';
 
-/** What follows a password: codes, the profile. Most people sign in without it. */
+/** The steps after a password, as codes and the profile. Most sign-ins don't need this module. */
 const loadSteps = () => import('./steps');
 
 const showQr = (screen: AuthScreen) => void import('#screens').then(({ openAuthQr }) => openAuthQr(screen));
 
 type Mode = 'login' | 'register';
 
-/** A sign-up that was left before its last step has no profile yet. */
+/** `me` is undefined when the sign-up was closed before its last step. */
 type Complete = (me: Me | undefined, token: string) => void;
 
 const TEXTS = {
@@ -54,7 +54,7 @@ const FEATURES = [
 
 const REF = 'vq_ref';
 
-/** Who invited the newcomer: from the start address, and kept until a sign-in completes. */
+/** The code of the person who invited the user. It comes with the start address, and is kept until the sign-in is complete. */
 function referral(): string {
   const clean = (text: string | null) => (text ?? '').replace(/\W/g, '').slice(0, 32);
   const given = clean(new URLSearchParams(location.search).get('ref'));
@@ -65,24 +65,24 @@ function referral(): string {
   return given;
 }
 
-/** The sign-in screen. Its steps (codes, profile) take the place of the form and end through `done`. */
+/** The sign-in screen. Later steps replace the form, and end in `done`. */
 export class AuthScreen {
   mode: Mode = 'login';
   readonly ref = referral();
   readonly el: HTMLElement;
   readonly form: HTMLFormElement;
-  /** Of the account that has signed in here. */
+  /** The token and profile of the account that has signed in here. */
   private token = '';
   private user?: Me;
-  /** Over the application the screen is a dialog: it keeps the focus, and gives it back. */
+  /** Set when the screen lies above the application as a dialog. */
   private panel?: Panel;
   private stopCountdown = () => {};
-  /** Lasts as long as the step in the place of the form. */
+  /** Ends with the step that replaces the form. */
   private step = new AbortController();
 
   constructor(
     private readonly complete: Complete,
-    /** Adds an account to the one that the page beneath belongs to. */
+    /** Adds a second account to the running application. */
     readonly adds: boolean,
     private readonly title: string,
   ) {
@@ -102,7 +102,6 @@ export class AuthScreen {
     if (close) close.onclick = () => this.close();
   }
 
-  /** Puts the screen over the application. */
   show(): void {
     if (this.adds) {
       this.el.ariaLabel = this.title;
@@ -181,7 +180,7 @@ export class AuthScreen {
     for (const name of ['aria-invalid', 'aria-describedby']) input.removeAttribute(name);
   }
 
-  /** Shows what is wrong under the form, and leads to the field that it is about. */
+  /** Shows an error below the form, and focuses the field that it is about. */
   fail(message: string, name?: unknown): void {
     this.setError(message);
     shake(this.form);
@@ -228,12 +227,12 @@ export class AuthScreen {
       submit.classList.remove('busy');
       if (lockedUntil) this.lock(lockedUntil);
       else this.unlock();
-      // Switched off, the button has lost the focus, and a screen reader its place in the form.
+      // Disabling the button took the focus from it: without this, a screen reader would lose its place.
       if (document.activeElement === document.body && !this.over) submit.focus({ preventScroll: true });
     }
   }
 
-  /** A key of the device takes the place of the password. */
+  /** Signs in with a passkey. */
   private async useKey(button: HTMLElement): Promise<void> {
     this.setError('');
     await busy(button, async () => {
@@ -249,7 +248,7 @@ export class AuthScreen {
     submit.textContent = TEXTS[this.mode].submit;
   }
 
-  /** The service takes no further attempt before this time. */
+  /** Disables the form until the service accepts another attempt. */
   private lock(until: number): void {
     this.stopCountdown();
     const submit = this.button('submit');
@@ -263,19 +262,19 @@ export class AuthScreen {
     );
   }
 
-  /** Closed or done: what the service answers now signs nobody in. */
+  /** The screen is closed, or the sign-in complete: late answers are ignored. */
   get over(): boolean {
     return this.el.inert;
   }
 
-  /** Puts a step in the place of the form, until the signal fires. Escape and the phone's back gesture leave it where there is a way back. */
+  /** Replaces the form by a step until the returned signal fires. With `wayBack`, Escape and the back gesture return to the form. */
   showStep(step: HTMLElement, wayBack = true): AbortSignal {
     if (this.over) return AbortSignal.abort();
     this.closeStep();
     this.form.hidden = true;
     this.el.classList.add('in-step');
     this.form.after(step);
-    // The form may have been longer than the window.
+    // The form may have been scrolled.
     this.el.scrollTop = 0;
     const { signal } = this.step;
     if (wayBack)
@@ -292,11 +291,11 @@ export class AuthScreen {
     $('.auth-step', this.el)?.remove();
     this.el.classList.remove('in-step');
     this.form.hidden = false;
-    // The field that had the focus has gone with the step.
+    // The focused field has disappeared with the step.
     if (document.activeElement === document.body) readyToType(this.form.username);
   }
 
-  /** From now on the device belongs to the new account. A page that has one already goes on with its own until it is loaded anew. */
+  /** Stores the token of the new account. An added account only joins the list: the running page keeps its own. */
   take(token: string): void {
     this.token = token;
     void (this.adds ? keepToken(token) : setToken(token));
@@ -325,11 +324,10 @@ export class AuthScreen {
   }
 }
 
-/** Opens the sign-in screen over the application. */
 export function showAuth(complete: Complete, { closable = false, title = '' } = {}): void {
   const screen = new AuthScreen(complete, closable, title);
   screen.show();
-  // On a computer, the phone is mostly the shorter way.
+  // On a computer, signing in by QR code from the phone is usually quicker.
   if (!closable && window.QuorvexNative?.isDesktop) after(50, () => showQr(screen));
   if (!closable && ls.get('code_asked')) void loadSteps().then(({ resumeStep }) => resumeStep(screen));
   else after(2000, () => void loadSteps().catch(ignore));

@@ -1,6 +1,6 @@
 import type { Me } from '#common/types';
 
-/** Its sheet comes beside the script: in it, it would stand before those that it builds on. */
+/** The style sheet loads here and not in the module: otherwise it would come before the sheets that it overrides. */
 export async function showAuth(
   done: (me: Me | undefined, token: string) => void,
   options?: { closable?: boolean; title?: string },

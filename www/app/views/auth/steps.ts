@@ -21,25 +21,25 @@ interface CodeStep<A> {
   text: Html;
   submit: (code: string, step: HTMLElement) => Promise<A>;
   resend?: () => Promise<unknown>;
-  /** What stands under the code: a new password. */
+  /** Fields below the code, as for a new password. */
   extra?: Html;
   onOk: (answer: A) => void;
-  /** A text field in place of the six cells, for codes of other forms. */
+  /** A normal text field in place of the six cells. */
   plain?: boolean;
-  /** The answer that asks for the code. */
+  /** The service's answer that requires this code. */
   asked?: EmailCode | TwoFactor;
 }
 
 const WAITING = 'code_asked';
 
-/** Whoever looks for the letter on a phone leaves the page, and may find it loaded anew: it asks for the code again. */
+/** Remembers a requested code. To read the mail, users leave the page, and phones may reload it meanwhile: the step comes back then. */
 function stay(asked: EmailCode | TwoFactor, signal: AbortSignal): void {
   if (signal.aborted) return;
   ls.set(WAITING, { asked, until: Date.now() + CODE_LIVES });
   signal.addEventListener('abort', () => ls.del(WAITING));
 }
 
-/** Goes on with the code that the page asked for before it was loaded anew. */
+/** Shows the step for a code that was requested before a reload. */
 export function resumeStep(screen: AuthScreen): void {
   const { asked, until = 0 } = ls.get<{ asked?: EmailCode | TwoFactor; until?: number }>(WAITING, {}) ?? {};
   if (asked && until > Date.now()) askCode(screen, asked);
@@ -48,14 +48,14 @@ export function resumeStep(screen: AuthScreen): void {
 const stepHead = (name: IconName, title: string, text: Html | string): Html =>
   html`<span class="auth-tile">${icon(name, 34)}</span><h2>${title}</h2><p class="auth-lead">${text}</p>`;
 
-/** Lets the user type once the step has come, unless they are at another field of it already. */
+/** Focuses a field after the step's animation, unless the user is already in another one. */
 const focusSoon = (field: HTMLInputElement, ms: number): void => {
   setTimeout(() => {
     if (!field.form?.contains(document.activeElement)) field.focus();
   }, ms);
 };
 
-/** A step that asks for a code. */
+/** A step with a code to type. */
 export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLElement {
   const step = h<HTMLFormElement>(html`
     <form class="auth-form auth-step" novalidate>
@@ -79,7 +79,7 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
       } catch (problem) {
         error.textContent = (problem as Error).message;
         shake(step);
-        // Six cells are full: the next digit begins anew.
+        // All six cells are full, so the next digit has to replace them.
         if (!options.plain && document.activeElement === input) input.select();
       }
     });
@@ -101,11 +101,11 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
   return step;
 }
 
-/** The service wants a code before it lets somebody in. */
+/** Shows the step for the code that the service requires. */
 export const askCode = (screen: AuthScreen, asked: EmailCode | TwoFactor): void =>
   'need_2fa' in asked ? twoFactor(screen, asked) : confirmEmail(screen, asked);
 
-/** A new account's address must be confirmed before the account exists. */
+/** Confirms the mail address of a new account, which exists only afterwards. */
 function confirmEmail(screen: AuthScreen, asked: EmailCode): void {
   const { ticket, email } = asked;
   codeStep(screen, {
@@ -119,10 +119,10 @@ function confirmEmail(screen: AuthScreen, asked: EmailCode): void {
   });
 }
 
-/** The code of the second factor went nowhere: neither a letter nor another device tells it. */
+/** The code can only come from an authenticator app or the backup codes. */
 const onlyApp = ({ email, online, totp }: TwoFactor): boolean => !!totp && !email && !online;
 
-/** Where the code of the second factor went. */
+/** The text that says where the code was sent. */
 function whereSent(answer: TwoFactor): Html {
   if (onlyApp(answer)) return html`Введите код из приложения-аутентификатора или резервный код.`;
   const { email, online, totp } = answer;
@@ -143,7 +143,7 @@ function twoFactor(screen: AuthScreen, answer: TwoFactor): void {
     icon: email ? 'mail' : 'shield',
     title: 'Подтвердите вход',
     text: whereSent(answer),
-    // Backup codes don't fit into six cells.
+    // Backup codes don't fit into the six cells.
     plain: totp || !email,
     submit: (code) => postAuth<SignInResult>('2fa', { ticket, code }),
     resend: onlyApp(answer) ? undefined : () => postAuth('2fa/resend', { ticket }),
@@ -164,7 +164,7 @@ export async function resetPassword(screen: AuthScreen): Promise<void> {
     icon: 'key',
     title: 'Новый пароль',
     text: html`Код отправлен на <b>${sent.email}</b>. Введите его и придумайте новый пароль.`,
-    // The hidden field tells password managers whose password it is.
+    // Password managers need the hidden username to know whose password this is.
     extra: html`<input hidden autocomplete="username" value="${login}"><label class="field"><input name="password" type="password" autocomplete="new-password" placeholder=" "><span class="field-name">Новый пароль</span></label>`,
     submit: async (code, step) => {
       const password = $<HTMLInputElement>('[name="password"]', step)!.value;
@@ -181,7 +181,7 @@ const GENDERS = [
   { value: 'f', label: 'Женский' },
 ];
 
-/** The last step of a sign-up. The account exists already: closing the page here leaves it signed in. */
+/** The last step of a sign-up. The account already exists: closing the page here leaves the user signed in. */
 export function profileStep(screen: AuthScreen, token: string): void {
   if (screen.over) return;
   screen.take(token);

@@ -11,18 +11,18 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 
-/** How many votes the next level still takes; 0 at the highest. */
+/** The votes missing for the next level; 0 at the highest. */
 export const neededOf = ({ votes, next }: BoostStatus): number => (next ? Math.max(1, next - votes) : 0);
 
-/** The counts on offer: the usual ones, and what is missing, as far as so many are sold at once. */
+/** The counts to choose from: the usual ones and the missing votes, up to the most that can be bought at once. */
 export const countsFor = (needed: number, most = Number.POSITIVE_INFINITY): number[] =>
   [...new Set([1, 5, 10, 25, 50, needed])].filter((count) => count > 0 && count <= most).sort((a, b) => a - b);
 
-/** What was typed or tapped, as a count that can be bought; 0 is none. */
+/** The entered count within its limits; 0 for anything that isn't a count. */
 export const countOf = (value: string | undefined, most = Number.POSITIVE_INFINITY): number =>
   Math.min(most, Math.max(0, Math.trunc(Number(value)) || 0));
 
-/** What new votes have brought: another level, or else just what was done. */
+/** The toast after voting: the new level, or `done`. */
 export const newsOf = (before: number, level: number, done: string): string => (level > before ? `🚀 Уровень ${level}!` : done);
 
 const costOf = (count: number, price: number): number => Math.round(count * price * 100) / 100;
@@ -37,7 +37,7 @@ function lead(status: BoostStatus): Html {
   return html`<p class="level-lead">${next ? missing : 'Максимальный уровень уже достигнут — голоса укрепят позицию.'} ${term}</p>`;
 }
 
-/** Sells votes for a chat or bot. Nothing asks once more, so the button is off while it pays. */
+/** Opens the sheet that sells votes. There is no confirmation, so the button is disabled during the payment. */
 export async function buyVotes(aim: { type: Target; id: number; title: string }, status: BoostStatus, onDone: () => void): Promise<void> {
   const { price = 0, most } = status.buy ?? {};
   const needed = neededOf(status);

@@ -7,7 +7,7 @@ import { levelBar } from './bar';
 import { openBoosts } from './page';
 import { boostStatus } from './records';
 
-/** Fills the box with the level of a chat or bot. Where there is none to show, the box goes. */
+/** Fills the box with the level of a chat or bot. The box is removed if there is none. */
 export async function boostCard(box: HTMLElement, type: Target, id: number, target: BoostTarget): Promise<void> {
   let status: BoostStatus;
   try {

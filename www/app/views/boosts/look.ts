@@ -16,7 +16,7 @@ import { ANIM_WALLPAPERS, WALLPAPER_NAMES, WALLPAPERS, wallpaperCss } from '#med
 
 export type Look = 'wallpaper' | 'frame';
 
-/** The level from which a look can be chosen. Bots have no wallpaper. */
+/** The level from which a look is available. Bots have no wallpaper. */
 export const neededFor = (look: Look, type: Target): number =>
   look === 'wallpaper' ? LOOK_LEVELS.wallpaper.chat : LOOK_LEVELS.frame[type];
 
@@ -31,7 +31,7 @@ const GRADS = [
   'grad:#8e2de2,#4a00e0,160',
 ];
 
-/** Backgrounds and frames by name, the empty one first. */
+/** Wallpapers and frames by key, beginning with "none". */
 const CHOICES: Record<Look, [value: string, name: string][]> = {
   wallpaper: [
     ['', 'Без фона'],
@@ -48,7 +48,7 @@ interface Picking {
   type: Target;
   id: number;
   look: Look;
-  /** How the chat or bot looks now. */
+  /** The chat or bot with its present look. */
   face: BoostTarget;
   level: number;
 }
@@ -64,7 +64,7 @@ const tile = ({ look, face }: Picking, value: string, name: string): Html => {
     </button>`;
 };
 
-/** Lets those who run a chat or bot choose what everybody sees. Below the level the choices are there, and locked. */
+/** Lets the owner choose a look, which everybody sees. Below the required level, the choices are shown locked. */
 export function pickLook(picking: Picking, onSaved: (value: string | null) => void): void {
   const { type, id, look, face, level } = picking;
   const needed = neededFor(look, type);
@@ -83,7 +83,7 @@ export function pickLook(picking: Picking, onSaved: (value: string | null) => vo
       if (type === 'chat') upsertChat({ id, [look]: value });
     };
     await wish(thing, { from: face[look] ?? null, to: value, send });
-    // Another one was tapped meanwhile.
+    // The user has chosen another one meanwhile.
     if (wished(thing, value) !== value) return;
     haptic(15);
     toast('Сохранено');

@@ -36,7 +36,7 @@ const voteRow = (one: MyBoost, at: number): Html => html`
     ${!one.bought && html`<button type="button" class="btn small" data-act="take" data-id="${at}" ${namedFor(one.title)('Забрать')}>Забрать</button>`}
   </div>`;
 
-/** The votes for a hidden channel count, but nobody learns of it here. */
+/** Votes for a hidden channel aren't listed: they would reveal it. */
 const isShown = ({ type, id }: MyBoost): boolean => type === 'bot' || !state.chats.get(id)?.hidden;
 
 function content({ list, slots }: MyBoosts): Html {
@@ -45,7 +45,7 @@ function content({ list, slots }: MyBoosts): Html {
   return html`${payHero(animEmoji('⚡', 64), `${used} из ${slots}`, text, 'low')}${list.length ? html`<div class="list">${list.map((one, at) => isShown(one) && voteRow(one, at))}</div>` : EMPTY}`;
 }
 
-/** Where the user's free votes are, each with the way to take it back. */
+/** Lists the user's votes, with buttons to take them back. */
 export function openMyBoosts(): void {
   const { el, signal } = page({ title: 'Мои голоса', body: html`<div class="page-body"><span class="spin"></span></div>` });
   const body = $('.page-body', el)!;
@@ -55,7 +55,7 @@ export function openMyBoosts(): void {
     mine = await api.get('/api/boosts/mine', { as: answer, signal });
     fill(body, content(mine));
   };
-  /** What doesn't come now comes with the next connection. */
+  /** After a failure, the next connection tries again. */
   const tryToDraw = () => void draw().catch(ignore);
 
   const pointed = ({ dataset }: HTMLElement): MyBoost => mine!.list[Number(dataset.id)];

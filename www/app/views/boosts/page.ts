@@ -34,19 +34,19 @@ const WHY: Record<Target, string> = {
   bot: 'Голоса пользователей повышают уровень бота и открывают для него новые возможности.',
 };
 
-/** Whether the user runs the chat or bot, and may dress it up. */
+/** Whether the user may choose the look of the chat or bot. */
 export function mayDress(type: Target, { role, my_rights: rights, my_bot, bot_owner }: BoostTarget): boolean {
   if (type === 'bot') return !!my_bot || isMe({ id: bot_owner });
   return role === 'owner' || (role === 'admin' && (!rights || !!rights.change_info));
 }
 
-/** What the votes stand at, and what can be done with the user's own. */
+/** The votes so far, and the buttons for the user's own. */
 function votesBox(status: BoostStatus): Html {
   const { votes, my_votes, my_paid = 0, slots, used, buy, premium } = status;
   const term = buy?.days ? ` · действуют ${buy.days} дн.` : ' · навсегда';
   const price = buy && `${fmt(buy.price)} ₽ за голос${term}${my_paid ? ` · куплено вами: ${my_paid}` : ''}`;
   const free = slots - used;
-  /** Only money brings more of them: that is the one thing to press then. */
+  /** When all free votes are used, buying is the only way to more, and its button stands out. */
   const sells = !!buy && free <= 0;
   return html`
     <div class="card" data-id="votes">
@@ -75,7 +75,7 @@ const perkRow = ({ key, title, text, level: needed }: BoostPerk, level: number):
 
 function lookRows(type: Target, set: BoostTarget, level: number): Html {
   const { wallpaper, frame } = set;
-  // The staff dress up whom they like, at any level.
+  // The staff have no level requirements.
   const line = (look: Look, now: string): string =>
     set[look] || level >= neededFor(look, type) ? now : `С ${neededFor(look, type)} уровня`;
   const ring = frame ? (FRAMES.find(([key]) => key === frame)?.[1] ?? 'Установлена') : 'Не выбрана';
@@ -96,7 +96,7 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
   const begin = latest();
   const resend = resender();
   let status: BoostStatus | undefined;
-  /** A chat changes while the page is open; of a bot the page knows what the user has chosen here. */
+  /** A chat's record may have changed since the page opened. Bots have no such record here, only the changes made on this page. */
   const now = (): BoostTarget => ({ ...target, ...(type === 'chat' && state.chats.get(id)) });
 
   const content = (status: BoostStatus): Html => {
@@ -129,7 +129,10 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
     void draw();
   };
 
-  /** One vote more or less. Where the figures show that a lost one has counted, the next tap means another. */
+  /**
+   * Adds or removes a vote. The key includes the known number: if that shows that a lost request has counted, the next
+   * tap is a new vote.
+   */
   const vote = (method: 'POST' | 'DELETE') =>
     resend([method, status?.my_votes], (key) => api<{ level: number }>(method, path, { key }, { once: true }));
   const give = async (): Promise<void> => {
@@ -139,7 +142,7 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
       toast(newsOf(status?.level ?? 0, level, 'Голос отдан ⚡'));
       changed();
     } catch (error) {
-      // No word of the votes themselves.
+      // A lost connection says nothing about the number of votes.
       if (isUnanswered(error)) return showError(error);
       if (isRefused(error, 'more_votes_with_premium') && !status?.premium)
         return offerPremium(
@@ -150,7 +153,7 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
       if (await confirmDlg('Голоса закончились', (error as Error).message, 'Мои голоса')) openMyBoosts();
     }
   };
-  /** Without an answer everything stays as it is. */
+  /** Errors are ignored: the page stays as it is. */
   const take = async (): Promise<void> => {
     const taken = await vote('DELETE').then(
       () => true,
@@ -180,7 +183,7 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
     },
     { signal },
   );
-  // The subscription brings votes, and takes them away.
+  // A subscription comes with additional votes.
   for (const news of ['ws:premium', 'resync'] as const) bus.on(news, () => void draw(), { signal });
   void draw();
 }

@@ -4,7 +4,6 @@ import { all, number, record, text } from '#core/records';
 const perk = record<BoostPerk>({ key: text, level: number, title: text, text }, ['key'], { level: 0, title: '', text: '' });
 const sale = record<NonNullable<BoostStatus['buy']>>({ price: number, days: number }, ['price']);
 
-/** What is known of the votes for a chat or bot. */
 export const boostStatus = record<BoostStatus>(
   {
     level: number,

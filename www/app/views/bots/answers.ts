@@ -3,7 +3,7 @@ import type { BotCommand } from '#common/types';
 import { api } from '#core/api';
 import { all, type Check, flag, list, number, object, record, text, time, word } from '#core/records';
 
-/** What the service answers about bots, as the pages of their owner draw it. */
+/** Checks for the service's answers about the user's bots. */
 
 const command = record<BotCommand>({ command: text, description: text }, ['command']);
 
@@ -65,7 +65,7 @@ const FIGURES = {
 const NONE = Object.fromEntries(Object.keys(FIGURES).map((name) => [name, 0])) as Record<keyof typeof FIGURES, number>;
 const day = record<BotDay>({ day: text, active: number, new: number, messages: number }, ['day'], { active: 0, new: 0, messages: 0 });
 
-/** Without its days there is nothing to show. */
+/** A chart needs its days. */
 const checkStats = record<BotStats>({ ...FIGURES, series: list(day) }, ['series'], NONE);
 
 export const fetchStats = ({ id }: Pick<Bot, 'id'>, signal?: AbortSignal): Promise<BotStats> =>

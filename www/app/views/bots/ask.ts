@@ -8,13 +8,13 @@ interface Wanted {
   label?: string;
   value: string;
   max: number;
-  /** Has several lines. */
+  /** A field with several lines. */
   lines?: boolean;
-  /** For addresses and names: no capital letters, no spelling. */
+  /** No automatic capitals and no spell checking, for addresses and names. */
   plain?: boolean;
 }
 
-/** Asks for one text in a sheet. `send` takes it, also an empty one; what it refuses can be corrected at once. */
+/** Asks for a text in a sheet. `send` also gets an empty text. If it rejects, the sheet shows the error and stays open. */
 export function prompt2({ title, label = title, value, ...look }: Wanted, send: (text: string) => Promise<unknown>): void {
   const { el, body, close } = sheet({
     title,

@@ -12,10 +12,9 @@ import './bots.css';
 
 type Named = Pick<Bot, 'id' | 'username'>;
 
-/** "2027-01-05" as "5 янв". */
 const dlabel = (day: string): string => dayMonth(new Date(`${day}T00:00`).getTime());
 
-/** A bar for each day, as high as its figure is beside the largest. */
+/** A bar chart with one bar for each day. */
 export function sparkBars(series: readonly BotDay[], key: 'active' | 'new' | 'messages', height = 120, labels = false): Html {
   const top = Math.max(1, ...series.map((day) => day[key]));
   const named = `${dlabel(series[0]?.day)} – ${dlabel(series.at(-1)?.day ?? '')}`;
@@ -28,7 +27,7 @@ export function sparkBars(series: readonly BotDay[], key: 'active' | 'new' | 'me
 
 const figure = (value: string, label: string): Html => html`<span><b>${value}</b>${label}</span>`;
 
-/** How many people use a bot, in short, with the ways to the whole figures and to a broadcast. */
+/** The card with a bot's number of users, and buttons for all figures and for a broadcast. */
 export function statsCard(box: HTMLElement, bot: Named, signal: AbortSignal): void {
   if (!box.childElementCount) fill(box, html`<span class="spin"></span>`);
   fetchStats(bot, signal).then(
@@ -48,7 +47,7 @@ export function statsCard(box: HTMLElement, bot: Named, signal: AbortSignal): vo
   );
 }
 
-/** As the service says it, with a Russian comma. */
+/** With a decimal comma. */
 const average = (value: number): string => String(value).replace('.', ',');
 
 const tile = (value: string, label: string, small = ''): Html =>
@@ -72,7 +71,7 @@ const content = (stats: BotStats): Html => html`
   <p class="note">Активный пользователь — тот, кто за день написал боту или нажал его кнопку. Сутки считаются по московскому времени.</p>
   <button type="button" class="btn primary wide" data-act="cast">Сделать рассылку</button>`;
 
-/** All figures of a bot, day by day. */
+/** The page with all figures of a bot. */
 export function openBotStats(bot: Named): void {
   const body = h(html`<div class="page-body"></div>`);
   const { signal } = page({ title: `Статистика @${bot.username}`, body });

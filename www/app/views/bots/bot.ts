@@ -27,7 +27,7 @@ import { botParts } from './parts';
 import { pickCover, pickFace } from './pictures';
 import './bots.css';
 
-/** Texts that the owner can change, by the name of their field: what the sheet is called, and how much fits. */
+/** Texts that the owner can edit: the sheet's title and the greatest length. */
 const FIELDS = {
   name: ['Имя бота', LENGTHS.bot],
   description: ['Что умеет бот', LENGTHS.about],
@@ -36,10 +36,10 @@ const FIELDS = {
   inline_placeholder: ['Подсказка inline-режима', LENGTHS.inlineHint],
 } as const;
 
-/** What a change is made from: the bot as the change before it has left it. */
+/** A change, or a function that makes it from the bot's latest record. */
 type Change = BotChange | ((bot: Bot) => BotChange);
 
-/** Everything that the owner of a bot decides about it. `fresh` greets a bot that has just been made. */
+/** The page of one of the user's bots. `fresh` welcomes a newly created one. */
 export function botPage(id: number, onChange: () => void, fresh = false): void {
   const path = `/api/mybots/${id}`;
   const body = h(html`<div class="page-body bot-page"></div>`);
@@ -56,7 +56,7 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     shown = false;
     $('.page-head > .title', el)!.textContent = bot.name;
     paint();
-    // No change of the bot changes its figures.
+    // The figures don't depend on the bot's record.
     if (!$('.bot-figures', body)) showStats();
     void showStudio();
   };
@@ -80,7 +80,7 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     try {
       return await api.get(path, { as: checkBot, signal });
     } catch (error) {
-      // It was shown a moment ago, and has been deleted or given away since.
+      // The bot has been deleted or given away since the page opened.
       if (known && error instanceof ApiError && error.status === 404) close();
       throw error;
     }
@@ -91,7 +91,7 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     waits: html`<span class="spin"></span>`,
     signal,
   });
-  // Another window may have changed the bot, and changes made here start from what is shown.
+  // Another window may have changed the bot, and changes made here are based on the record on screen.
   for (const change of ['ws:mybots', 'resync'] as const) bus.on(change, () => void view.reload(), { signal });
 
   const save = (change: Change, done = 'Сохранено') =>
@@ -100,7 +100,7 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
       await api.patch(path, wanted.commands ? { ...wanted, seen: { commands: bot.commands } } : wanted);
       toast(done);
       onChange();
-      // The next change starts from what this one has made of the bot, not from an answer that was on its way already.
+      // The next change has to be based on this one's result, not on an older answer that is still on its way.
       view.forget();
       await load().then(draw, () => view.reload());
     });
@@ -147,7 +147,7 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     studio: () =>
       openDevStudio(bot, () => {
         void view.reload();
-        // Whoever tries a bot there writes to it.
+        // By trying the bot in its chat, the owner has changed its figures.
         if (!signal.aborted) showStats();
       }),
     test: () => testWebhook(path),
@@ -155,7 +155,7 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
       const text = 'Старый токен сразу перестанет работать — обновите его на своём сервере.';
       if (!(await confirmDlg('Выпустить новый токен?', text, 'Выпустить', true))) return;
       const { token } = await api.post<{ token: string }>(`${path}/token`);
-      // Where nothing can be copied by itself, the page shows it.
+      // If the browser doesn't allow copying, the page shows the new token.
       if (!(await copyText(token, 'Новый токен скопирован'))) toast('Новый токен выпущен');
       await view.reload();
     },
@@ -186,7 +186,7 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
   });
 }
 
-/** Asks the service to knock at the bot's own server, and says how that went. */
+/** Sends a test request to the bot's webhook and shows the result. */
 async function testWebhook(path: string): Promise<void> {
   const { ok, status, ms, error } = await during('Проверяем…', () => api.post<WebhookTest>(`${path}/webhook/test`));
   await modal({

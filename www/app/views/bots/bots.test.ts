@@ -134,7 +134,7 @@ test('the audience of a bot leads to all its figures, and to a broadcast', async
 });
 
 test('a broadcast whose answer was lost goes out once', async () => {
-  // The figures can't be had, so the question names none.
+  // Without the figures, the question names no number of readers.
   await openBroadcast(BOT);
   (await service.next('GET /api/mybots/9/broadcasts')).answer([]);
   write('text', 'Дождь!');

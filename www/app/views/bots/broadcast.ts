@@ -37,7 +37,7 @@ const STATUS: Record<string, string> = {
   interrupted: '⚠️ прервана перезапуском',
 };
 
-/** The beginning of a text, up to the end of a word. */
+/** Cuts a text at the end of a word. */
 function shortened(text: string, most: number): string {
   const signs = [...text];
   return signs.length > most
@@ -77,10 +77,10 @@ function reach(stats: BotStats | null): Html {
         <small>${blocked ? `${fmt(blocked)} заблокировали бота — им не придёт` : 'Все, кто запускал бота'}</small></span></div>`;
 }
 
-/** Sends one message to everybody who uses a bot, and shows what became of the earlier ones. */
+/** The page that sends a message to all users of a bot, and lists earlier ones. */
 export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<void> {
   const wanted = stillWanted();
-  // Without figures it goes out all the same; then nothing is claimed about its readers.
+  // The figures are only for information, so the page also opens without them.
   const stats = await fetchStats(bot).catch(() => null);
   if (!wanted()) return;
 
@@ -119,13 +119,13 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
     waits: html`<div class="item"><span class="grow">Загрузка…</span></div>`,
     signal,
   });
-  // While one runs, its figures grow. One chain of questions is enough, whatever began it.
+  // The numbers of a running broadcast are updated every 2 seconds. `debounce` keeps several causes from adding up.
   const again = debounce(2000, () => void history.reload());
   signal.addEventListener('abort', again.cancel);
 
   const send = async () => {
     const [words, button, url] = [text, label, link].map((input) => input.value.trim());
-    // Without it, something else than was meant would go out to everybody.
+    // Without the photo, an incomplete message would go out to everybody.
     if (coming) return toast('Фото ещё загружается');
     if (!words && !photo) return toast('Напишите текст рассылки');
     if (button && !/^https?:\/\//i.test(url)) return toast('Ссылка кнопки: начните с https:// или http://');
@@ -140,7 +140,7 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
     await resend(message, (key) => api.post(`${path}/broadcast`, { ...message, key }));
     haptic(20);
     toast('Рассылка запущена 🚀');
-    // Words that were changed while these went out are for the next broadcast.
+    // A text changed during the request belongs to the next broadcast.
     if (text.value.trim() === words) text.value = '';
     if (photo === shown) setPhoto(null);
     await history.reload();

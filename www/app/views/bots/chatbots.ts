@@ -18,7 +18,7 @@ import './chatbots.css';
 
 const foundBots = all(record<FoundBot>({ ...PERSON, my_bot: flag }, ['id'], { name: '' }));
 
-/** Lets the user choose a bot, their own first; null when the sheet is closed without a choice. */
+/** Lets the user choose a bot, their own first; null when the sheet is closed. */
 export function pickBot(title: string): Promise<FoundBot | null> {
   return new Promise((resolve) => {
     let picked: FoundBot | null = null;
@@ -48,7 +48,7 @@ export function pickBot(title: string): Promise<FoundBot | null> {
 
 const rankOf = ({ role, admin_title }: ChatMember): string => (role === 'admin' ? admin_title || 'администратор' : 'участник');
 
-/** The bots of a group or channel: who they are, what they may do. */
+/** The page with the bots of a group or channel. */
 export function botsPage(chat: Chat, onChange = () => {}): void {
   const words = wordsOf(chat);
   const body = h(html`

@@ -19,7 +19,7 @@ const newsOf = ({ last_message, created_at }: Chat): number => last_message?.cre
 
 const rankIn = ({ role, admin_title }: Chat): string => (role === 'owner' ? admin_title || 'вы владелец' : 'вы администратор');
 
-/** Lets the user choose where a bot is to work. */
+/** Lets the user choose a chat to which the bot is added. */
 export function addBotToChat(bot: User, kind: 'group' | 'channel'): void {
   const fits = (chat: Chat) => chat.type === kind && !chat.hidden && canAddTo(chat);
   const chats = [...state.chats.values()].filter(fits).sort((a, b) => newsOf(b) - newsOf(a));

@@ -7,7 +7,7 @@ import { $, html } from '#kit/html';
 import { readyToType } from '#kit/overlays';
 import { sheet } from '#kit/sheet';
 
-/** One place up. The list may have changed since it was drawn, so a command is known by its name. */
+/** Moves a command one place up. It is found by its name, since the list may have changed after it was drawn. */
 export function raised(commands: readonly BotCommand[], name: string): BotCommand[] {
   const at = commands.findIndex(({ command }) => command === name);
   return at < 1 ? [...commands] : [...commands.slice(0, at - 1), commands[at], commands[at - 1], ...commands.slice(at + 1)];
@@ -15,7 +15,7 @@ export function raised(commands: readonly BotCommand[], name: string): BotComman
 
 export const dropped = (commands: readonly BotCommand[], name: string): BotCommand[] => commands.filter(({ command }) => command !== name);
 
-/** Asks for a new command. `present` tells those that there are when it is sent. */
+/** Asks for a new command. `present` returns the existing ones at the moment of sending. */
 export function askCommand(present: () => readonly BotCommand[], send: (command: BotCommand) => Promise<unknown>): void {
   const { el, body, close } = sheet({
     title: 'Новая команда',
@@ -43,7 +43,7 @@ export function askCommand(present: () => readonly BotCommand[], send: (command:
   readyToType($('[name="command"]', body));
 }
 
-/** Asks which mini-app the button beside the message field opens. Without an address it shows the commands again. */
+/** Asks for the mini-app behind the bot's menu button. With an empty address, the button shows the commands. */
 export const askMenu = ({ menu, site }: Bot, send: (menu: BotChange['menu']) => Promise<unknown>): Promise<unknown> =>
   modal<{ menu: BotChange['menu'] }>({
     title: 'Кнопка «Меню»',

@@ -29,16 +29,15 @@ const rightsAnswer = record<Rights>({ admin_rights: object, admin_defaults: obje
   can_add_admins: false,
 });
 
-/** The bots of a group or channel. */
 export const botsOf = ({ id }: Chat, signal?: AbortSignal): Promise<ChatMember[]> =>
   api.get(`/api/chats/${id}/members?bots=1`, { as: all(checkMember), signal });
 
-/** What only the owner decides about a new administrator. */
+/** These rights are off at first: the owner has to grant them deliberately. */
 const CAREFUL = { manage_roles: 0, add_admins: 0 } satisfies RightMap;
 
 const nameOf = ({ username, name }: User): string => (username ? `@${username}` : name);
 
-/** Brings a bot into a group or channel, or changes what it may do there. */
+/** Adds a bot to a group or channel, or edits its rights there. */
 export async function configureBot(chat: Chat, found: User | ChatMember, onDone = () => {}): Promise<void> {
   const wanted = stillWanted();
   let catalogue: Rights;
@@ -121,7 +120,7 @@ export async function configureBot(chat: Chat, found: User | ChatMember, onDone 
   });
 }
 
-/** Takes a bot out of a group or channel, once the user has agreed. */
+/** Removes a bot from a group or channel, after a confirmation. */
 export async function removeBot(chat: Chat, { id, name }: User, onDone = () => {}): Promise<void> {
   try {
     if (!(await confirmDlg(`Удалить ${quoted(name)}?`, `Бот перестанет работать в ${quoted(chat.title)}.`, 'Удалить', true))) return;

@@ -18,14 +18,14 @@ import { pickFace } from './pictures';
 const HINT = 'Например: weather_bot, ShopHelperBot';
 const ENDING = '_bot';
 
-/** Russian letters as logins have them. */
+/** The transliteration of Russian letters. */
 const LATIN: Record<string, string> = Object.fromEntries(
   'а-a б-b в-v г-g д-d е-e ё-e ж-zh з-z и-i й-y к-k л-l м-m н-n о-o п-p р-r с-s т-t у-u ф-f х-kh ц-ts ч-ch ш-sh щ-sch ъ- ы-y ь- э-e ю-yu я-ya'
     .split(' ')
     .map((pair) => pair.split('-')),
 );
 
-/** The login that a name suggests: as many of its words as fit, in Latin letters, and the ending that bots have. */
+/** Suggests a login for a bot's name: as many words as fit, in Latin letters, with the ending for bots. */
 export function loginFrom(name: string): string {
   const words = name
     .replace(/[а-яё]/gi, (letter) => LATIN[letter.toLowerCase()])
@@ -39,11 +39,11 @@ export function loginFrom(name: string): string {
   return words.join('_').slice(0, LENGTHS.name - ENDING.length) + ENDING;
 }
 
-/** Says beneath the login whether it can be had. Only the latest answer counts, and while there is none, nothing is claimed. */
+/** Shows below the field whether the login is free. */
 function watchLogin(input: HTMLInputElement, signal: AbortSignal): () => void {
   const hint = input.closest('.field-box')!.querySelector<HTMLElement>('.hint')!;
   const begin = latest();
-  const say = (text = HINT, state = '') => {
+  const showHint = (text = HINT, state = '') => {
     hint.textContent = text;
     hint.dataset.state = state;
   };
@@ -52,21 +52,21 @@ function watchLogin(input: HTMLInputElement, signal: AbortSignal): () => void {
     const current = begin();
     try {
       const { ok, error } = await api.get<LoginCheck>(`/api/mybots/check?username=${encodeURIComponent(wanted())}`, { signal });
-      if (current()) say(ok ? '✓ Логин свободен' : error, ok ? 'ok' : 'error');
+      if (current()) showHint(ok ? '✓ Логин свободен' : error, ok ? 'ok' : 'error');
     } catch {
-      // Without an answer, the creation of the bot tells whether its login is free.
+      // If the check fails, creating the bot will tell.
     }
   });
   signal.addEventListener('abort', ask.cancel);
   return () => {
     begin();
-    say();
+    showHint();
     if (wanted()) ask();
     else ask.cancel();
   };
 }
 
-/** Makes a new bot, and opens its page. */
+/** The page that creates a bot. */
 export function createBot(onDone: () => void): void {
   const face = { name: 'Бот', color: 4 };
   let picture: Blob | null = null;
@@ -97,7 +97,7 @@ export function createBot(onDone: () => void): void {
     check();
   });
   login.addEventListener('input', () => {
-    // Whoever types a login has chosen it, even when the field is empty again.
+    // From here on the name no longer changes the login, even if the user has emptied it.
     ownLogin = true;
     check();
   });

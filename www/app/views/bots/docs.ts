@@ -1,5 +1,5 @@
 import { SERVER } from '#core/net/servers';
 import { openOutside } from '#kit/outside';
 
-/** The service's own page about its interface for bots. The client may lie elsewhere than the service. */
+/** The documentation for developers of bots. It lies on the service's address, which may not be the client's. */
 export const openDocs = (): void => openOutside(`${SERVER || location.origin}/docs`);

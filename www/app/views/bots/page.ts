@@ -39,7 +39,7 @@ const content = ({ bots, limit }: MyBots): Html => html`
     ${row('docs', 'Документация Bot API', { icon: 'code', tint: 'violet', sub: 'Как написать своего бота' })}
   </div>`;
 
-/** The bots that the user has made, and the way to new ones. */
+/** The list of the user's bots. */
 export function myBotsPage(): void {
   const body = h(html`<div class="page-body bots-page"></div>`);
   const { signal } = page({ title: 'Мои боты', body });

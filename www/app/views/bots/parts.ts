@@ -10,7 +10,7 @@ import { row, switchRow } from '#kit/rows';
 import '#components/cover';
 import { usersText } from './users';
 
-/** A token without its secret: its number, and enough at both ends to tell it from another. */
+/** A token with most of its secret hidden. */
 export function masked(token: string): string {
   const colon = token.indexOf(':');
   const secret = token.slice(colon + 1);
@@ -23,7 +23,7 @@ const tool = (act: string, name: IconName, label: string, more: Html | false = f
 
 const unset = (text: string): Html => html`<span class="bot-unset">${text}</span>`;
 
-/** A text that can be changed: what it is stands small above it. */
+/** The row of an editable text, with a small label above. */
 const textRow = (key: string, label: string, value: string, none = 'Не задано'): Html => html`
   <button type="button" class="item bot-text" data-act="field" data-id="${key}">
     <span class="grow"><small>${label}</small>${value ? html`<span>${value}</span>` : unset(none)}</span>${icon('chevron', 20)}
@@ -71,7 +71,7 @@ const inlinePart = ({ username, inline, inline_placeholder }: Bot): Html => html
     ${inline && textRow('inline_placeholder', 'Подсказка в поле ввода', inline_placeholder, 'Например: Поиск картинок…')}
   </div>`;
 
-/** Everything that its owner can set about a bot. The audience is drawn by those who know it, and the studio's line by its answer. */
+/** The parts of a bot's page. Figures and the studio are filled in later by `bot.ts`. */
 export const botParts = (bot: Bot, { fresh, shown }: { fresh: boolean; shown: boolean }): Html => html`
   ${top(bot)}
   ${fresh && html`<p class="bot-tip">🎉 Бот готов! Скопируйте токен ниже и подключите его к своему серверу — пример в документации.</p>`}

@@ -5,5 +5,4 @@ export const usersWord = (users: number): string => pluralForm(users, 'поль�
 
 export const usersText = (users: number): string => `${fmt(users)} ${usersWord(users)}`;
 
-/** Whom a broadcast reaches. */
 export const reachedText = (users: number): string => `Сообщение ${pluralForm(users, 'получит', 'получат', 'получат')} ${usersText(users)}`;

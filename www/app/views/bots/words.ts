@@ -1,8 +1,8 @@
 import type { Chat } from '#common/types';
 
-/** What the screens say of a group or a channel. */
+/** Texts that differ between groups and channels. */
 interface Words {
-  /** What bots do there. */
+  /** What bots can do there. */
   about: string;
   of: string;
   into: string;
@@ -41,7 +41,7 @@ const CHANNEL: Words = {
 
 export const wordsOf = ({ type }: Pick<Chat, 'type'>): Words => (type === 'channel' ? CHANNEL : GROUP);
 
-/** Whether the user brings bots into a group or channel. */
+/** Whether the user may add bots to a group or channel. */
 export const canAddTo = ({ type, member, role, my_rights: rights }: Chat): boolean =>
   (type === 'group' || type === 'channel') &&
   member !== false &&

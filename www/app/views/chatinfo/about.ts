@@ -5,18 +5,17 @@ import { state } from '#core/state';
 /** The open page about a chat, for its parts. */
 export interface About {
   id: number;
-  /** The record as it is by now. */
+  /** Always the latest record. */
   readonly chat: Chat;
-  /** Whether the user was its owner or an administrator when the page opened. */
+  /** Whether the user was the owner or an administrator when the page opened. */
   moderates: boolean;
-  /** Fires when the page closes. */
   signal: AbortSignal;
 }
 
-/** A group or channel: others have nothing to tell but their name and what was shared. */
+/** Only groups and channels have members, a description and a link. */
 export const isCommunity = ({ type }: Pick<Chat, 'type'>): boolean => type === 'group' || type === 'channel';
 
-/** Whether the user may see who is there. */
+/** Whether the page lists the members. */
 export const showsMembers = (chat: Chat): boolean => !!chat.member && (chat.type === 'group' || (chat.type === 'channel' && isAdmin(chat)));
 
 export const aboutOf = (fetched: Chat, signal: AbortSignal): About => ({

@@ -23,7 +23,7 @@ function leaveLabel({ role, type }: Chat): string {
   return type === 'channel' ? 'Отписаться' : 'Выйти';
 }
 
-/** What one does most with a group or channel. */
+/** The row of buttons for the most frequent actions. */
 export function quickActions({ chat, moderates }: About): Html {
   const { member, muted, type } = chat;
   return html`<div class="qa-row">
@@ -51,7 +51,7 @@ async function addPeople(about: About): Promise<void> {
   toast('Участники добавлены');
 }
 
-/** What the buttons of the page do. What changes the chat's record is seen by itself. */
+/** The actions of the page's buttons. They needn't redraw: the page follows the chat's record. */
 export function acts(about: About): Record<string, Act> {
   const waiting = (run: (about: About) => Promise<void>) => (button: HTMLElement) => void busy(button, () => run(about));
   return {

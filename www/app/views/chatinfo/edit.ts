@@ -29,10 +29,10 @@ const KINDS = {
 
 type Kind = keyof typeof KINDS;
 
-/** Changes how a group or channel looks. Nothing of it is seen by others before it is saved. */
+/** Edits title, description and pictures of a group or channel. Nothing is public before the user saves. */
 export function editChat(chat: Chat, onSaved?: () => void): void {
   const changes: Partial<Pick<Chat, 'avatar' | Kind>> = {};
-  /** What became of a file that was chosen here, beneath its name. */
+  /** The line below each picture: whether its new file is ready. */
   const said: Partial<Record<Kind, string>> = {};
 
   const face = () => ({ ...chat, ...('avatar' in changes && { avatar: changes.avatar }) });
@@ -59,7 +59,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
     fill($('.face-pick', el)!, pickedFace(face()));
     fill($('.about-media', el)!, mediaRows());
   };
-  /** The pictures on their way: what is saved waits for them. */
+  /** The running uploads. Saving waits for them. */
   let coming: Promise<unknown> = Promise.resolve();
   const bring = (button: HTMLElement, work: () => Promise<void>) => {
     const brought = busy(button, work);
@@ -137,11 +137,11 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
         const body = { ...texts, ...changes };
         await inTurn(`about ${chat.id}`, async () => upsertChat(await api.patch<Chat>(`/api/chats/${chat.id}`, body)));
       } catch (error) {
-        // The error shows in a toast: the field that it is about may be out of sight.
+        // A toast, since the field that the error is about may be out of sight.
         return showError(error);
       }
       sent();
-      // What was typed meanwhile waits for the next press.
+      // Text typed during the request isn't saved yet, so the page stays open.
       if (!changesIn(form)) close();
       toast('Сохранено');
       onSaved?.();

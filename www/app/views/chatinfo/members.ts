@@ -14,10 +14,10 @@ import { actionSheet } from '#kit/sheet';
 import { muteMember, openUser, reportSheet } from '#screens';
 import type { About } from './about';
 
-/** In a list longer than this one looks for a name. */
+/** With more members than this, the list has a search field. */
 const SEARCHED = 20;
 
-/** Everybody in the chat, the owner and the administrators first. */
+/** Lists the members, beginning with the owner and administrators. */
 export function drawMembers(about: About, pane: HTMLElement, signal: AbortSignal): void {
   const { chat } = about;
   const list = memberList(pane, chat, {
@@ -32,7 +32,7 @@ export function drawMembers(about: About, pane: HTMLElement, signal: AbortSignal
   });
 }
 
-/** What can be done with a member, by the rights of the user. */
+/** The actions for a member that the user's rights allow. */
 function choicesFor(about: About, member: ChatMember, onChange: () => void): (MemberChoice | false)[] {
   const { id, chat, moderates } = about;
   const { type } = chat;
@@ -77,7 +77,7 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Me
 
 async function memberMenu(about: About, member: ChatMember, onChange: () => void): Promise<void> {
   const choices = choicesFor(about, member, onChange).filter((choice) => !!choice);
-  // A single choice is carried out without a menu.
+  // A single action needs no menu.
   const run = choices.length > 1 ? await actionSheet(choices, member.name) : choices[0].value;
   try {
     await run?.();

@@ -18,7 +18,7 @@ import { drawFiles, drawShots } from './shared';
 import { facts, who } from './who';
 import './chatinfo.css';
 
-/** Shows everything about a chat: who it is, what can be done with it, what was shared there, and its members. */
+/** The page about a chat: its profile, actions, shared media and members. */
 export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
   const wanted = stillWanted();
   const fetched = await fetchChat(id).catch(showError);
@@ -32,14 +32,14 @@ export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
     actions: html`<span class="about-tools"></span>`,
     body: html`<div class="page-body"><div class="about-top"></div><div class="about-vote"></div><div class="about-facts"></div><div class="about-shared"></div></div>`,
   });
-  // The list of its channels or topics stands beside this page, and has the same name.
+  // The panel beside this page has the chat's title as its accessible name, too.
   if (fetched.server || fetched.forum) el.ariaLabel = `Сведения: ${fetched.title}`;
   const about = aboutOf(fetched, signal);
   const part = (name: string): HTMLElement => $(`.about-${name}`, el)!;
   const community = isCommunity(fetched);
 
   const drawn = new Map<string, string>();
-  /** Leaves alone what looks as before: a cover that plays goes on, and the focus stays. */
+  /** Redraws a part only if its markup has changed: a playing cover would start again, and the focus would be lost. */
   const draw = (name: string, content: Html) => {
     if (drawn.get(name) === content.toString()) return;
     drawn.set(name, content.toString());
@@ -82,7 +82,7 @@ export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
     `chat:${id}`,
     () => {
       drawAbout();
-      // Whoever joins or leaves sees the members, or no longer does.
+      // After joining or leaving, the user may or may no longer see the members.
       if (community && members !== showsMembers(about.chat)) drawShared();
     },
     { signal },
@@ -91,7 +91,7 @@ export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
   followScroll(el, signal);
 }
 
-/** What only staff and administrators have in the head. */
+/** Buttons in the head for the staff and administrators. */
 function tools({ chat, moderates }: About): Html {
   const label = 'Галочка верификации';
   return html`${
@@ -106,7 +106,7 @@ async function verify({ id, chat }: About): Promise<void> {
   toast(verified ? 'Галочка выдана ✓' : 'Галочка снята');
 }
 
-/** The head gets its ground and the title once the name has gone beneath it. */
+/** Shows the background and title of the head once the chat's name has been scrolled away. */
 function followScroll(el: HTMLElement, signal: AbortSignal): void {
   const [head, body] = [$('.page-head', el)!, $('.page-body', el)!];
   body.addEventListener(

@@ -1,7 +1,7 @@
 import { opens } from '#kit/opens';
 
-/** Everything about a chat; with "media", at what was shared there. */
+/** The page about a chat. "media" opens it at the shared media. */
 export const openChatInfo = opens(async () => (await import('./page')).openChatInfo);
 
-/** Changes how a group or channel looks to everybody. */
+/** Edits title, description and pictures of a group or channel. */
 export const editChat = opens(async () => (await import('./edit')).editChat);

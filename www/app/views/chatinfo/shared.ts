@@ -37,7 +37,6 @@ async function load(
   return pageBefore(items, PER_PAGE.shared, before);
 }
 
-/** The Russian short form of a message's day. */
 const dateOf = ({ created_at }: Message): string => new Date(created_at).toLocaleDateString('ru-RU');
 
 interface Shot extends ViewerItem {
@@ -45,16 +44,16 @@ interface Shot extends ViewerItem {
   spoiler?: boolean;
 }
 
-/** The pictures and videos of a message. What has to be bought first has none. */
+/** The pictures and videos of a message. Paid ones have no `url` before they are bought. */
 function shotsOf(message: Message): Shot[] {
   const items: (AlbumItem | PictureMedia)[] = isKind(message, 'album') ? (message.media?.items ?? []) : [filesOf(message)];
   const isVideo = (item: AlbumItem | PictureMedia) => message.type === 'video' || ('type' in item && item.type === 'video');
   return items.filter(({ url }) => url).map((item) => ({ ...item, type: isVideo(item) ? 'video' : 'image', message }));
 }
 
-/** The pictures and videos, three in a row. */
+/** The shared pictures and videos, three in a row. */
 export function drawShots({ chat }: About, pane: HTMLElement, signal: AbortSignal): void {
-  /** What fills no row yet waits for the next page. */
+  /** Pictures that don't fill a row wait for the next page. */
   let rest: Shot[] = [];
   const list = remoteList<Shot[], number>(pane, {
     key: ([{ message, url }]) => `${message.id} ${url}`,
@@ -84,7 +83,7 @@ export function drawShots({ chat }: About, pane: HTMLElement, signal: AbortSigna
   });
 }
 
-/** A file by its name, a track by its title, a recording by who speaks. */
+/** The name in the list: that of the file or track, or the speaker of a recording. */
 function nameOf(message: Message): string | undefined {
   if (message.type === 'file') return straight(filesOf(message).name ?? 'Файл');
   return message.type === 'audio' ? parseName(filesOf(message)).title : message.sender?.name;
@@ -92,7 +91,7 @@ function nameOf(message: Message): string | undefined {
 
 const SIGNS: Partial<Record<MessageType, IconName>> = { file: 'file', audio: 'music', videonote: 'videoNote' };
 
-/** Files, music and recordings. What can be heard plays where it stands. */
+/** Shared files, music or recordings. Sounds play in the list. */
 export function drawFiles({ chat }: About, kind: 'files' | 'voice', pane: HTMLElement, signal: AbortSignal): void {
   let playing: { id: number; sound: Sound } | null = null;
   signal.addEventListener('abort', () => playing?.sound.pause());
@@ -119,11 +118,11 @@ export function drawFiles({ chat }: About, kind: 'files' | 'voice', pane: HTMLEl
 
   const row = (message: Message): Html => {
     const { size = 0, duration } = filesOf(message);
-    const heard = playing?.id === message.id ? playing.sound : null;
-    const what = message.type === 'file' ? fsize(size) : heard?.time ? `${dur(heard.time)} из ${dur(duration)}` : dur(duration);
+    const started = playing?.id === message.id ? playing.sound : null;
+    const what = message.type === 'file' ? fsize(size) : started?.time ? `${dur(started.time)} из ${dur(duration)}` : dur(duration);
     return html`
       <button type="button" class="item">
-        <span class="tile ${heard?.playing ? 'orange' : 'blue'}">${icon(heard?.playing ? 'pause' : (SIGNS[message.type] ?? 'mic'), 20)}</span>
+        <span class="tile ${started?.playing ? 'orange' : 'blue'}">${icon(started?.playing ? 'pause' : (SIGNS[message.type] ?? 'mic'), 20)}</span>
         <span class="grow"><span class="name">${nameOf(message)}</span><small>${what} · ${dateOf(message)}</small></span>
       </button>`;
   };

@@ -16,17 +16,17 @@ const kindLine = ({ type, server, members_count: count = 0 }: Chat): string =>
     ? `Канал · ${plural(count, 'подписчик', 'подписчика', 'подписчиков')}`
     : `${server ? 'Сервер' : 'Группа'} · ${plural(count, 'участник', 'участника', 'участников')}`;
 
-/** The cover, the avatar and the name. */
+/** Cover, avatar and name. */
 export const who = (chat: Chat): Html => html`
   ${cover(chat.banner)}
   <div class="p-who">
     ${avatar(faceOf(chat), 100)}<h2><span>${chat.title}</span>${vb(chat)}${levelBadge(chat.level)}</h2>${isCommunity(chat) && html`<p>${kindLine(chat)}</p>`}
   </div>`;
 
-/** What leads to the chat: its public name, or else an invitation. */
+/** The public name of a chat, otherwise its invite link. */
 export const linkOf = ({ username, invite_link }: Chat): string => (username ? `@${username}` : inviteAddress(invite_link));
 
-/** What the chat tells of itself, and the link to it. */
+/** Description and link of a chat. */
 export function facts(chat: Chat): Html {
   const { description, username } = chat;
   const link = linkOf(chat);

@@ -9,14 +9,14 @@ import { toast } from '#kit/toast';
 import { openWindow } from './opened';
 import { typeCode } from './pad';
 
-/** The account has a code for chats now, or has none any more: then nothing is protected. */
+/** Runs when the account got a code for chats or lost it. Without a code, no chat is protected. */
 export function codeChanged(enabled: boolean): void {
   if (state.me) keepMe({ ...state.me, chatlock: enabled });
   if (enabled) return;
   for (const { id, locked, hidden } of state.chats.values()) if (locked || hidden) upsertChat({ id, locked: false, hidden: false });
 }
 
-/** Has the user think of a code, and type it twice. */
+/** Asks for a new code, twice. */
 async function setPinFlow(): Promise<string | null> {
   const code = await typeCode({
     title: 'Придумайте код',
@@ -28,7 +28,7 @@ async function setPinFlow(): Promise<string | null> {
   return again === code ? code : null;
 }
 
-/** Tells whether the account has a code, after offering to make one. */
+/** Returns whether the account has a code, after offering to set one. */
 export async function ensurePin(): Promise<boolean> {
   if (state.me?.chatlock) return true;
   const why = 'Сначала придумайте код. Он защищает выбранные чаты и открывает список скрытых.';
@@ -64,7 +64,7 @@ export async function endCode(): Promise<void> {
   toast('Код выключен');
 }
 
-/** For those who have forgotten the code: the account's password ends it. */
+/** Removes a forgotten code, with the account's password. */
 export async function forgotFlow(): Promise<void> {
   const password = await askPassword('Сбросить код для чатов', {
     text: 'Введите пароль от аккаунта. Защита и скрытие будут сняты со всех чатов — затем можно задать новый код.',

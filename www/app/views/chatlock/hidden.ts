@@ -39,7 +39,7 @@ const content = (): Html => {
     <div class="list">${each(chats, row)}</div>`;
 };
 
-/** The chats that no list shows, behind their code. */
+/** Asks for the code and lists the hidden chats. */
 export async function openHiddenChats(): Promise<void> {
   const pin = await askChatsCode({ title: 'Скрытые чаты', text: 'Введите код для чатов' });
   if (!pin) return;

@@ -6,16 +6,16 @@ import { OPEN_FOR, setOpened } from './window';
 
 let stopWaiting = () => {};
 
-/** From now on protected chats open without a question, for a while. */
+/** Protected chats open without the code for a while. */
 export function openWindow(): void {
   setOpened(true);
   bus.emit('chats');
   stopWaiting();
-  // Then their last messages disappear from the list. A timer may be a little early.
+  // Hides the last messages in the chat list again. The 100 ms are for timers that fire early.
   stopWaiting = after(OPEN_FOR + 100, () => bus.emit('chats'));
 }
 
-/** Shuts the protected chats, those on the screen included. */
+/** Locks the protected chats, and closes those on screen. */
 export function relock(): void {
   stopWaiting();
   setOpened(false);
@@ -23,7 +23,7 @@ export function relock(): void {
   bus.emit('chatlock:shut');
 }
 
-/** Protected chats stay open while the user is away for less than so many ms. */
+/** If the user is away for longer than this (ms), the chats are locked. */
 const AWAY = 60_000;
 let away: (() => number) | null = null;
 
@@ -35,7 +35,7 @@ const comeBack = (): void => {
   away = null;
   if (passed > AWAY) relock();
 };
-// The page may be in the background already when this module loads.
+// The page may already be in the background when this module loads.
 if (inBackground()) leave();
 document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()));
 addEventListener('quorvex:pause', leave);

@@ -13,18 +13,18 @@ import { isUnlocked } from './window';
 const SIGN = html`<span class="pin-tile">${icon('lockFill', 34)}</span>`;
 
 const BIO = 'chatlock_bio';
-/** Whether a finger or a face opens protected chats on this device. */
+/** Whether fingerprint or face open protected chats on this device. */
 export const bioEnabled = (): boolean => ls.get(BIO, false) && bioAvailable();
 export const setBio = (on: boolean): void => ls.set(BIO, on);
 
 interface Question {
   title?: string;
   text?: string;
-  /** How long the code is, where that is known. */
+  /** The number of digits, if known. */
   length?: number;
 }
 
-/** What the pad ends with: the code, true when a finger or a face stood in for it, null when the user gave up. */
+/** The code, true when fingerprint or face were accepted instead, or null when the user has cancelled. */
 type Answer = string | true | null;
 
 function pinPad({ title = 'Введите код для чатов', text = 'Чат защищён паролем', length }: Question, test: boolean, finger: boolean) {
@@ -49,7 +49,7 @@ function pinPad({ title = 'Введите код для чатов', text = 'Ч�
         void import('./code').then(({ forgotFlow }) => forgotFlow());
       },
       onBack: cancel,
-      // Beneath the lock of the application the question would take the place of its own.
+      // The system's dialog waits until the application's own lock is open.
       onTop: () => finger && setTimeout(() => pad.signal.aborted || look(), 350),
       async submit(code, pad) {
         if (!test) return end(code);
@@ -66,13 +66,13 @@ function pinPad({ title = 'Введите код для чатов', text = 'Ч�
   });
 }
 
-/** Asks for the code, which the service tests. Nothing stands in for it. */
+/** Asks for the code and has the service check it. Fingerprint and face aren't accepted. */
 export const askChatsCode = (question: Question): Promise<string | null> => pinPad(question, true, false) as Promise<string | null>;
 
-/** Asks for a code that is tested later, or is new. */
+/** Asks for a code without checking it, for a new one or one that is checked later. */
 export const typeCode = (question: Question): Promise<string | null> => pinPad(question, false, false) as Promise<string | null>;
 
-/** Asks only for what isn't open yet. Where the user wants that, a finger or a face will do. */
+/** Asks for the code unless the protected chats are open. Fingerprint and face are accepted if the user has switched that on. */
 export async function ensureUnlocked({ locked, hidden, title }: Chat): Promise<boolean> {
   if (!(locked || hidden) || isUnlocked()) return true;
   return !!(await pinPad({ text: hidden ? 'Скрытый чат' : `${quoted(title || 'Чат')} защищён паролем` }, true, bioEnabled()));

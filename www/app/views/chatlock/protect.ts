@@ -15,14 +15,14 @@ const DONE: Record<Kind, [on: string, off: string]> = {
 };
 const TAKES_OFF: Record<Kind, string> = { locked: 'Снять защиту с чата', hidden: 'Вернуть чат в общий список' };
 
-/** Has the service protect a chat, or stop it, which takes the code. */
+/** Protects a chat or removes the protection. Removing it needs the code. */
 export async function setProtection({ id }: Chat, kind: Kind, on: boolean, pin?: string): Promise<void> {
   if (on) protecting.add(id);
   upsertChat(await api.post<Chat>('/api/chatlock/chat', { chat_id: id, [kind]: on, pin }));
   toast(DONE[kind][on ? 0 : 1], on ? 4000 : undefined);
 }
 
-/** Protects a chat or hides it, or takes that back. What else is protected stays shut. */
+/** Protects or hides a chat, or undoes that. Other protected chats stay locked. */
 export async function toggleChatLock(chat: Chat, kind: Kind): Promise<void> {
   const on = !chat[kind];
   const pin = on ? undefined : await askChatsCode({ text: TAKES_OFF[kind] });

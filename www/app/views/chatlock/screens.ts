@@ -3,13 +3,13 @@ import { opens } from '#kit/opens';
 
 export { isUnlocked } from './window';
 
-/** Whether a protected chat may be opened now; asks for its code if need be. */
+/** Returns whether a protected chat may be opened, after asking for the code if necessary. */
 export const ensureUnlocked = async (chat: Chat): Promise<boolean> => (await import('./pad')).ensureUnlocked(chat);
 
-/** Asks for the code of protected chats, which the service wants to see once more; null when the user gave up. */
+/** Asks for the code to send it to the service with a request; null when the user cancels. */
 export const askChatCode = async (text: string): Promise<string | null> => (await import('./pad')).askChatsCode({ text });
 
-/** Protects a chat with the code or hides it, or takes that back. */
+/** Protects or hides a chat, or undoes that. */
 export const toggleChatLock = async (chat: Chat, kind: 'locked' | 'hidden'): Promise<void> =>
   (await import('./protect')).toggleChatLock(chat, kind);
 

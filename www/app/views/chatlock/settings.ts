@@ -30,7 +30,7 @@ const withCode = ({ locked, hidden }: Omit<ChatLockState, 'enabled'>): Html => h
 const withoutCode = html`
   <div class="list">${row('make', 'Включить код для чатов', { icon: 'lock', tint: 'green', sub: '4–16 цифр' })}</div>`;
 
-/** How many chats are protected, and how many hidden. */
+/** The numbers of protected and hidden chats. */
 function protectedChats(): Omit<ChatLockState, 'enabled'> {
   const chats = [...state.chats.values()];
   return { locked: chats.filter(({ locked }) => locked).length, hidden: chats.filter(({ hidden }) => hidden).length };
@@ -53,12 +53,12 @@ export function openChatLockSettings(): void {
     () => {
       const before = counts;
       counts = protectedChats();
-      // Chats change with every message. The page is drawn again only for other numbers.
+      // Every message changes a chat, but the page only depends on these numbers.
       if (before.locked !== counts.locked || before.hidden !== counts.hidden) draw();
     },
     { signal },
   );
-  // Another device may have made a code or ended it. Without an answer, what is known here stands.
+  // The code may have been set or removed on another device. Without an answer, the known state stays.
   api.get<ChatLockState>('/api/chatlock', { signal }).then(
     ({ enabled }) => enabled === !!state.me?.chatlock || codeChanged(enabled),
     () => {},

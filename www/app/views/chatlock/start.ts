@@ -3,11 +3,11 @@ import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import { isUnlocked, protecting } from './window';
 
-// What was open here before another tab or device protected it is to be shut as well.
+// `opened.ts` locks the chats when the user goes away. This page may show a chat that another device has only now protected.
 bus.on('ws:chat', ({ locked, hidden }) => (locked || hidden) && void import('./opened'));
 bus.on('ws:chatlock', ({ enabled, chat_id }) => {
   void import('./code').then(({ codeChanged }) => codeChanged(enabled));
-  // Whoever protects a chat from another device may have lost this one.
+  // A chat protected from another device may mean that this one was lost, so everything is locked here.
   if (chat_id && !protecting.delete(chat_id)) void import('./opened').then(({ relock }) => relock());
 });
 
@@ -21,6 +21,6 @@ bus.on('chats', (id) => {
   const before = known;
   if (id !== undefined || !before) return;
   known = undefined;
-  // Nobody knows how long the user was away since another device protected it.
+  // Another device has protected a chat while this one was offline.
   if (!isUnlocked() && protectedNow().some((id) => !before.has(id))) void import('./opened').then(({ relock }) => relock());
 });

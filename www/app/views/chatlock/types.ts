@@ -2,7 +2,7 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** The user was away: what the code had opened is shut again. */
+    /** The protected chats have been locked again. */
     'chatlock:shut': undefined;
   }
 }

@@ -1,16 +1,16 @@
 import { stopwatch } from '#core/device/stopwatch';
 
-/** So long the protected chats stay open after their code. */
+/** Protected chats stay open for so many ms after the code. */
 export const OPEN_FOR = 300_000;
 
 let open: (() => number) | null = null;
 
 export const isUnlocked = (): boolean => !!open && open() < OPEN_FOR;
 
-/** The chats that this page is protecting, whose user is at it. */
+/** Chats that this page is protecting right now: the service's frame about them needs no reaction. */
 export const protecting = new Set<number>();
 
-/** Only whoever has just given the code, or proved who they are, may open them. */
+/** Call this with `true` only after the code, or after fingerprint or face. */
 export const setOpened = (opened: boolean): void => {
   open = opened ? stopwatch() : null;
 };

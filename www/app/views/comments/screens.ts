@@ -4,5 +4,5 @@ const withSheet = () => import('./sheet');
 
 export const openMessageComments = opens(async () => (await withSheet()).openMessageComments);
 
-/** `onCount` hears how many comments there are after every change. */
+/** `onCount` gets the number of comments after every change. */
 export const openPostComments = opens(async () => (await withSheet()).openPostComments);

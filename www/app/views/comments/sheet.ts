@@ -28,28 +28,28 @@ const answer = all(record<Comment>({ id: number, user: checkUser, text, created_
 
 const EMPTY = html`<div class="empty">${icon('comment', 32)}<p>Будьте первым, кто оставит комментарий</p></div>`;
 
-/** So many characters of the post stand above its comments. */
+/** So many characters of the post are quoted above the comments. */
 const EXCERPT = 300;
 
-/** The keys of the comments that this page is sending. */
+/** The keys of comments that this page is sending. */
 const going = new Set<string>();
 
 interface Thread {
-  /** Where its comments are read and written. */
+  /** The address for reading and writing comments. */
   path: string;
   pathOf(comment: number): string;
-  /** Whether the user may delete what others wrote. */
+  /** Whether the user may delete comments of others. */
   moderates: boolean;
   when(time: number): string;
-  /** Reminds of what is talked about. */
+  /** The beginning of the post. */
   above?: string;
-  /** Hears how many there are, at first and after every change. */
+  /** Called with the number of comments, at first and after every change. */
   onCount?(count: number): void;
-  /** Says when somebody has written or deleted something there. */
+  /** Calls `changed` when somebody has written or deleted a comment. */
   follow(changed: () => void, signal: AbortSignal): void;
 }
 
-/** The comments of a channel's post. */
+/** The comments below a channel's post. */
 export const openMessageComments = ({ id, text, ...post }: Message, { role }: Chat): void =>
   openThread({
     path: `/api/messages/${id}/comments`,
@@ -60,7 +60,7 @@ export const openMessageComments = ({ id, text, ...post }: Message, { role }: Ch
     follow: (changed, signal) => bus.on('ws:comments', (frame) => frame.id === id && changed(), { signal }),
   });
 
-/** The comments of a person's post. */
+/** The comments below a person's post. */
 export const openPostComments = ({ id, author }: Post, onCount: (count: number) => void): void =>
   openThread({
     path: `/api/posts/${id}/comments`,
@@ -82,7 +82,7 @@ function openThread({ path, pathOf, moderates, when, above, onCount, follow }: T
   const field = $<HTMLTextAreaElement>('textarea', el)!;
   const refit = autoGrow(field);
   readyToType(field);
-  /** Shows what is begun here, also by a comment that came back or in another tab. */
+  /** Updates the field after a comment has come back, or was typed in another tab. */
   const write = () => {
     const { text } = unsentIn(path);
     if (field.value === text) return;
@@ -102,7 +102,7 @@ function openThread({ path, pathOf, moderates, when, above, onCount, follow }: T
     </div>`;
 
   let shown: Comment[] = [];
-  /** Rows that were there stay as they are. */
+  /** Unchanged rows stay as they are. */
   const show = (comments: Comment[]) => {
     shown = comments;
     const ids = new Set(comments.map(({ id }) => String(id)));
@@ -115,7 +115,7 @@ function openThread({ path, pathOf, moderates, when, above, onCount, follow }: T
     onCount?.(comments.length);
   };
 
-  /** Whether the comments have come. */
+  /** Returns whether the comments could be loaded. */
   const load = async (): Promise<boolean> => {
     fill(list, html`<div class="empty"><span class="spin"></span></div>`);
     try {
@@ -146,16 +146,16 @@ function openThread({ path, pathOf, moderates, when, above, onCount, follow }: T
   const deliver = async (key: string, words: string) => {
     going.add(key);
     try {
-      // On a slow line, a later one must not stand above this one for good.
+      // Comments are sent one after another, so that they keep their order on a slow line.
       const comment = await inTurn(path, () => api.post<Comment>(path, { text: words, key }));
       arrive(path, key);
       haptic(8);
-      // Whoever writes before the others' comments are there gets them first.
+      // The other comments may still be loading, and belong above this one.
       if (!(await loading) && !(await again())) return;
       if (!shown.some(({ id }) => id === comment.id)) show([...shown, comment]);
       body.scrollTop = body.scrollHeight;
     } catch (error) {
-      // A page that ends breaks off its requests, and comes no further than this: the next one sends them again.
+      // When the page ends, its requests fail, but nothing after this line runs: the comment stays stored, and the next page sends it.
       await sleep(0);
       showError(error);
       arrive(path, key, true);
@@ -173,7 +173,7 @@ function openThread({ path, pathOf, moderates, when, above, onCount, follow }: T
     refit();
     void deliver(key, words);
   };
-  // The page ended before their answers came. The service takes each once.
+  // Comments of a page that ended before their answers came. By the key, the service takes each only once.
   for (const [key, words] of Object.entries(unsentIn(path).away)) if (!going.has(key)) void deliver(key, words);
 
   onActs(el, {

@@ -2,7 +2,7 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** A comment that wasn't taken is begun again, in the thread of this path. */
+    /** A comment was refused and is back in the text field of this thread (its path). */
     'comment:back': string;
   }
 }

@@ -1,11 +1,11 @@
 import { Framed, type Size } from '#kit/framed';
 import type { Cropped } from './screens';
 
-/** Between the frame and the edge of the stage. */
+/** The margin around the frame, in pixels. */
 const MARGIN = 24;
 const FARTHEST = 4;
 
-/** A picture that lies behind a frame, turned by quarters. What the frame shows is what comes out. */
+/** A picture behind a frame. It can be moved, zoomed and turned in steps of 90°. The result is what the frame shows. */
 export class Crop {
   readonly place = new Framed(() => ({ picture: this.turned, frame: this.frame, least: this.least, most: this.least * FARTHEST }));
   private frame: Size = { w: 1, h: 1 };
@@ -21,7 +21,7 @@ export class Crop {
     this.place.scale = 0;
   }
 
-  /** The picture's sides as they lie now. */
+  /** The picture's size after turning. */
   private get turned(): Size {
     const { naturalWidth: w, naturalHeight: h } = this.image;
     return this.turns % 2 ? { w: h, h: w } : { w, h };
@@ -32,7 +32,7 @@ export class Crop {
     return Math.max(this.frame.w / this.turned.w, this.frame.h / this.turned.h);
   }
 
-  /** How far it is enlarged, from 0 to 1. */
+  /** The zoom from 0 to 1. */
   get zoom(): number {
     return Math.log(this.place.scale / this.least) / Math.log(FARTHEST);
   }
@@ -59,7 +59,7 @@ export class Crop {
     Object.assign(this.place, { scale: this.least, x: 0, y: 0 });
   }
 
-  /** Draws the picture around the middle of a surface; `unit` is how many of its pixels one of the stage takes. */
+  /** Draws the picture around the centre of a canvas. `unit` is the number of its pixels for one pixel of the stage. */
   private paint(pen: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, source: CanvasImageSource, unit: number): void {
     const { width, height } = pen.canvas;
     const { x, y, scale } = this.place;
@@ -75,12 +75,12 @@ export class Crop {
     pen.restore();
   }
 
-  /** Shows the picture and the frame above it. */
+  /** Draws the picture and the frame. */
   draw(canvas: HTMLCanvasElement): void {
     const { w, h } = this.stage;
     const unit = Math.min(2, devicePixelRatio || 1);
     const [width, height] = [Math.round(w * unit), Math.round(h * unit)];
-    // Setting the size empties the canvas, even if it is the same one.
+    // Setting the size clears the canvas, even if it is the same.
     if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
     const pen = canvas.getContext('2d', { alpha: false })!;
     this.paint(pen, this.preview, unit);
@@ -111,7 +111,7 @@ export class Crop {
     }
   }
 
-  /** What the frame shows, from the file itself. */
+  /** The part inside the frame, from the original file. */
   async cut(width: number): Promise<Cropped> {
     const height = Math.round(width / this.aspect);
     const canvas = new OffscreenCanvas(width, height);

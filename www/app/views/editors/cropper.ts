@@ -9,7 +9,7 @@ import { Crop } from './crop';
 import type { CropOptions, Cropped } from './screens';
 import './editors.css';
 
-/** Pixels of the longer side that are drawn while one looks for the part. The result comes from the file itself. */
+/** The longer side of the preview, in pixels. The result is cut from the original file. */
 const PREVIEW = 2560;
 const ZOOM_KEYS: Record<string, number> = { '+': 1.1, '=': 1.1, '-': 1 / 1.1 };
 const MOVES: Record<string, [number, number]> = { ArrowLeft: [16, 0], ArrowRight: [-16, 0], ArrowUp: [0, 16], ArrowDown: [0, -16] };
@@ -29,7 +29,7 @@ const cropperHtml = (title: string) => html`
     </footer>
   </div>`;
 
-/** A large photo would take too much memory as it is. What the browser can't shrink beside the page is drawn from the element. */
+/** A smaller copy of a large photo, which would take too much memory. If the browser can't make one, the original is used. */
 async function previewOf(file: Blob, image: HTMLImageElement): Promise<CanvasImageSource> {
   const { naturalWidth: w, naturalHeight: h } = image;
   const factor = PREVIEW / Math.max(w, h);
@@ -38,7 +38,7 @@ async function previewOf(file: Blob, image: HTMLImageElement): Promise<CanvasIma
   return createImageBitmap(file, size).catch(() => image);
 }
 
-/** Lets the user choose the part of a picture that fills a frame. Answers null when they don't, or when it is no picture. */
+/** Lets the user crop a picture. Resolves with null when they cancel, or when the file is no picture. */
 export async function cropImage(
   file: Blob,
   { shape = 'circle', aspect = 1, outW = 640, title = 'Фото профиля' }: CropOptions = {},
@@ -75,7 +75,6 @@ function choose(crop: Crop, title: string, outW: number): Promise<Cropped | null
       crop.layOut(stage.clientWidth, stage.clientHeight);
       draw();
     };
-    /** Changes something and shows it. */
     const change = (run: () => void) => {
       run();
       draw();

@@ -11,7 +11,7 @@ import { editVideo } from './trimmer';
 beforeEach(() => document.body.append(h(html`<div id="app"></div>`)));
 afterEach(() => $('#app')!.remove());
 
-/** A picture that has another colour at every place. */
+/** A picture whose colour is different at every place. */
 async function sample(w: number, h: number, name = ''): Promise<File> {
   const canvas = new OffscreenCanvas(w, h);
   const pen = canvas.getContext('2d')!;
@@ -29,7 +29,7 @@ async function sample(w: number, h: number, name = ''): Promise<File> {
   return new File([await canvas.convertToBlob()], name, { type: 'image/png' });
 }
 
-/** The same photo from a phone that was held upright: the file lies on its side and says so. */
+/** The photo as a phone held upright saves it: turned, with the orientation in EXIF. */
 async function upright(photo: File): Promise<File> {
   const bitmap = await createImageBitmap(photo);
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
@@ -56,7 +56,7 @@ const press = (label: string): void =>
     .findLast((button) => [button.textContent, button.ariaLabel].some((text) => text?.includes(label)))!
     .click();
 
-/** Drags over the stage, from its middle. */
+/** Drags from the middle of the stage. */
 function drag(stage: HTMLElement, x: number, y: number): void {
   stage.setPointerCapture = () => {};
   const { left, top, width, height } = stage.getBoundingClientRect();
@@ -75,7 +75,7 @@ test.each([
   { size: [900, 600], aspect: 16 / 9, turns: 1 },
   { size: [300, 500], aspect: 0.8, turns: 3 },
   { size: [900, 600], aspect: 0.8, turns: 0, fromPhone: true },
-  // Too large to be drawn as they are while one looks for the part.
+  // These are larger than the preview.
   { size: [3000, 4000], aspect: 3, turns: 2 },
   { size: [4000, 3000], aspect: 0.8, turns: 1, fromPhone: true },
 ])('a picture of $size comes out as the frame showed it, turned $turns times', async ({ size: [w, h], aspect, turns, fromPhone }) => {
@@ -87,7 +87,7 @@ test.each([
   const middle = { x: canvas.width / 2, y: canvas.height / 2 };
   for (let i = 0; i < turns; i++) press('Повернуть');
 
-  // What lies under the mouse stays there while the picture grows.
+  // Zooming keeps the point under the mouse in its place.
   const under = { x: middle.x + 60 * unit, y: middle.y - 20 * unit };
   const before = colourAt(canvas, under.x, under.y);
   const { left, top } = stage.getBoundingClientRect();
@@ -147,7 +147,7 @@ test('a video begins with the picture that was chosen; one that stays whole is n
     );
   key('Начало', 'PageUp');
   key('Начало', 'PageUp');
-  // The ends never meet.
+  // The ends of the selection keep their distance.
   for (let i = 0; i < 5; i++) key('Конец', 'PageDown');
   press('Готово');
   const file = (await cut)!;

@@ -1,4 +1,4 @@
-/** What cuts pictures and videos, loaded in one piece. */
+/** Crops pictures and trims videos. One module, so that everything loads together. */
 export { cropImage } from './cropper';
 export { editPhoto } from './photo';
 export { editVideo } from './trimmer';

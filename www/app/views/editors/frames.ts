@@ -5,14 +5,14 @@ const [WIDTH, HEIGHT] = [96, 64];
 const FIRST_MS = 4000;
 const NEXT_MS = 1500;
 
-/** Waits for an event, but no longer than so. */
+/** Waits for an event, at most `ms`. */
 const soon = (video: HTMLVideoElement, event: string, ms: number): Promise<void> =>
   new Promise((done) => {
     video.addEventListener(event, () => done(), { once: true });
     setTimeout(done, ms);
   });
 
-/** Fills a line with pictures of a video, one after the other. What can't be drawn stays blank. */
+/** Fills the track with frames of the video. Those that can't be drawn stay blank. */
 export async function drawFrames(line: HTMLElement, file: File, signal: AbortSignal): Promise<void> {
   const canvases = Array.from({ length: COUNT }, () => Object.assign(document.createElement('canvas'), { width: WIDTH, height: HEIGHT }));
   line.append(...canvases);

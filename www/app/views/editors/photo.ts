@@ -20,7 +20,7 @@ async function sizeOf(photo: File): Promise<[w: number, h: number] | null> {
   return image?.naturalWidth ? [image.naturalWidth, image.naturalHeight] : null;
 }
 
-/** Lets the user choose a shape and the part of a photo that fills it. Answers null when the photo stays as it is. */
+/** Lets the user choose a shape and crop a photo. Resolves with null when it stays unchanged. */
 export async function editPhoto(photo: File): Promise<File | null> {
   const size = await sizeOf(photo);
   if (!size) {

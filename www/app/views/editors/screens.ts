@@ -2,7 +2,7 @@ export interface CropOptions {
   shape?: 'circle' | 'rect';
   /** Width divided by height. */
   aspect?: number;
-  /** Pixels. */
+  /** The width of the result in pixels. */
   outW?: number;
   title?: string;
 }

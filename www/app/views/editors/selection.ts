@@ -2,7 +2,7 @@ import { dur } from '#common/format';
 import { $, html } from '#kit/html';
 import { pointIn } from '#kit/scale';
 
-/** Seconds that a selection has at least. */
+/** The shortest selection, in seconds. */
 const SHORTEST = 0.5;
 const STEPS: Record<string, number> = { ArrowLeft: -0.1, ArrowRight: 0.1, ArrowDown: -0.1, ArrowUp: 0.1, PageDown: -1, PageUp: 1 };
 
@@ -16,16 +16,16 @@ export const selectionHtml = html`
 type End = 'from' | 'to';
 
 interface Listeners {
-  /** A finger or a key has moved an end: the video shows what is there. */
+  /** An end was moved: the video shows that place. */
   onMove(time: number): void;
-  /** It is let go. */
+  /** The end was released. */
   onLeave(): void;
-  /** The line was pressed between the ends. */
+  /** The track was pressed between the ends. */
   onPress(time: number): void;
   signal: AbortSignal;
 }
 
-/** The part of a video between two ends that are dragged, in seconds. */
+/** The selected part of a video, with two ends to drag. All values are in seconds. */
 export class Selection {
   from = 0;
   to = 0;
@@ -66,14 +66,14 @@ export class Selection {
     });
   }
 
-  /** The whole video is selected at first. */
+  /** Selects the whole video. */
   begin(length: number): void {
     Object.assign(this, { length, to: length });
     this.track.hidden = false;
     this.draw();
   }
 
-  /** Whether all of the video is selected, but for less than is worth a new recording. */
+  /** Whether nearly everything is selected: a few frames less aren't worth encoding the video again. */
   get whole(): boolean {
     return this.from < 0.05 && this.to > this.length - 0.05;
   }
@@ -89,7 +89,7 @@ export class Selection {
     this.listeners.onMove(this[end]);
   }
 
-  /** Marks how far the video has played. */
+  /** Shows the playing position. */
   show(time: number): void {
     this.track.style.setProperty('--p', String(time / this.length));
   }

@@ -25,7 +25,7 @@ const trimmerHtml = (address: string) => html`
     <div class="cut-busy" role="status" hidden><i class="spin"></i><b>0%</b><span>Обрезаем видео…</span><div class="progress"></div></div>
   </div>`;
 
-/** Lets the user cut a video down to a part of it. Answers null when it stays as it is. */
+/** Lets the user trim a video. Resolves with null when it stays unchanged. */
 export function editVideo(file: File): Promise<File | null> {
   return new Promise((resolve) => {
     const address = URL.createObjectURL(file);
@@ -47,7 +47,7 @@ export function editVideo(file: File): Promise<File | null> {
       },
     });
 
-    /** A finger is faster than the video: of the places it asks for, only the newest counts. */
+    /** Seeking is slower than a finger: only the newest position counts. */
     let wanted = 0;
     const goTo = (time: number) => {
       wanted = time;
@@ -73,7 +73,7 @@ export function editVideo(file: File): Promise<File | null> {
     video.addEventListener(
       'loadedmetadata',
       () => {
-        // The sound of a film may play while its pictures can't be read.
+        // Some browsers can play the sound of a video but not its picture.
         if (!video.videoWidth) return refuse();
         if (!Number.isFinite(video.duration)) return;
         selection.begin(video.duration);
@@ -84,7 +84,7 @@ export function editVideo(file: File): Promise<File | null> {
 
     const follow = () => {
       if (video.paused) return;
-      // It goes back a moment before the end: once a video has ended, it stays there.
+      // Slightly before the end: a video that has ended can't simply go on.
       if (video.currentTime >= Math.min(selection.to, video.duration - 0.05)) {
         video.pause();
         goTo(selection.from);

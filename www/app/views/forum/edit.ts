@@ -20,7 +20,7 @@ const ICONS = '💬 📢 ❓ 💡 🎮 🎵 🎬 📚 💻 🛒 ⚽ ✈️ 🍕 
 const pick = (value: string | number, on: boolean, look: Html, content: string | Html): Html =>
   html`<button type="button" role="radio" data-value="${value}" aria-checked="${on}" ${look}>${content}</button>`;
 
-/** Changes a topic, or makes a new one when none is given; null when the user thinks better of it. */
+/** Edits a topic, or creates one when none is given; null when the user cancels. */
 export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Promise<Topic | null> {
   return new Promise((resolve) => {
     let saved: Topic | null = null;

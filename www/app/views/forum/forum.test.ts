@@ -54,7 +54,7 @@ test('the topic that was read last opens beside the list, unless the user has go
   await until(() => expect(open()).toEqual(['Грядки']));
   expect(rows()).toEqual(['Баня', 'Общее', 'Грядки']);
   await until(() => expect($('.forum .current .name')?.textContent).toBe('Грядки'));
-  // What was opened from the panel closes with it.
+  // Closing the panel also closes the conversations opened from it.
   closeSide();
   expect(open()).toEqual([]);
 

@@ -13,7 +13,7 @@ import { openChatInfo, openManage } from '#screens';
 import { editTopic } from './edit';
 import type { ForumView } from './view';
 
-/** Makes a topic and goes there. */
+/** Creates a topic and opens it. */
 export async function createTopic(forum: ForumView): Promise<void> {
   const topic = await editTopic(forum.chat, null, forum.icons);
   if (!topic) return;
@@ -26,7 +26,7 @@ async function turnOff(chat: Chat): Promise<void> {
   if (await confirmDlg('Выключить темы?', text, 'Выключить', true)) await setKind(chat, 'forum', false);
 }
 
-/** Everything that can be done with a forum. What it becomes by that, its page sees by itself. */
+/** The menu of a forum. Its page follows the chat's record by itself. */
 export async function forumMenu(forum: ForumView): Promise<void> {
   const { chat } = forum;
   const { id, role, muted } = chat;
@@ -93,7 +93,7 @@ export async function topicMenu(forum: ForumView, topic: Topic): Promise<void> {
   const { id, title, general, unread, last_message: last } = topic;
   const own = !general && (isStaff || isMe({ id: topic.created_by }));
   const muted = isTopicMuted(chat, id);
-  /** The list shows afterwards what became of it. */
+  /** Loads the list again after a change. */
   const then = (change: () => Promise<unknown>) => async () => {
     await change();
     await forum.list.reload();

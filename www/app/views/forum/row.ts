@@ -14,7 +14,7 @@ function preview({ last_message: last }: Topic): Html {
   return html`<span class="preview">${from && html`<b>${from}: </b>`}${previewText(last)}</span>`;
 }
 
-/** One topic of the list. `current` marks the one whose conversation is open beside it. */
+/** The row of a topic. `current`: its conversation is open beside the list. */
 export function topicRow(chat: Chat, topic: Topic, current: boolean): Html {
   const { id, title, closed, general, pinned, unread = 0, last_message: last } = topic;
   const muted = isTopicMuted(chat, id);

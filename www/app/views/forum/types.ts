@@ -2,7 +2,7 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** The conversation of a topic has closed; the forum that it belongs to counts anew. */
+    /** The conversation of a topic has closed, so the forum updates its unread counts. */
     'forum:refresh': number;
   }
 }

@@ -38,14 +38,14 @@ const forumMenu = opens(async () => (await import('./menu')).forumMenu);
 const topicMenu = opens(async () => (await import('./menu')).topicMenu);
 const createTopic = opens(async () => (await import('./menu')).createTopic);
 
-/** Where the device has the topic that was read last in a forum; the general one, with the id 0, in a new one. */
+/** The storage key of the topic that the user read last. 0 is the general topic. */
 const lastTopic = ({ id }: Chat): string => `fr_last_${id}`;
 
-/** The topics of a group: a page, or beside the conversation, in the place of the chat list, where the window is wide. */
+/** The topics of a group. In a wide window, this replaces the chat list beside the conversation. */
 export class ForumView {
   topics: Topic[] = [];
   icons?: string[];
-  /** The user keeps order among the topics. */
+  /** Whether the user may manage the topics. */
   isStaff = false;
   canCreate = false;
 
@@ -56,9 +56,9 @@ export class ForumView {
   readonly signal = this.life.signal;
   private readonly begin = latest();
   private loading?: Promise<Topic[]>;
-  /** Whether a topic may still open by itself: not when the user has chosen something meanwhile. */
+  /** Whether a topic may still open by itself. Null, or false when the user has opened something else meanwhile. */
   private mayOpen: (() => boolean) | null = null;
-  /** Conversations that were opened from the panel close with it. */
+  /** Whether conversations were opened from the side panel: they close with it. */
   private hasPages = false;
 
   constructor(
@@ -80,7 +80,7 @@ export class ForumView {
       </section>`);
     const onClose = () => this.end();
     this.entry = side ? openSide(this.el, { onClose }) : push(this.el, { onClose, onTop: (top) => top && this.change(this.chat) });
-    // On a wide window there is always a topic to read.
+    // In a wide window, a topic opens beside the list.
     if (side && autoOpen) this.mayOpen = stillWanted();
     this.renderHead();
     this.list = remoteList<Topic>($('.page-body', this.el)!, {
@@ -105,9 +105,9 @@ export class ForumView {
     return this.topics.filter(({ title = '' }) => folded(title).includes(filter));
   }
 
-  /** Draws the topics again that the search finds. */
+  /** Draws the topics that match the search. */
   render(): void {
-    // Before the first answer, grey rows or the fault stand there.
+    // Before the first answer, the list shows placeholders or an error.
     if (this.topics.length) this.list.show(this.found);
   }
 
@@ -135,7 +135,7 @@ export class ForumView {
       if (current()) this.take(answer);
     } catch (error) {
       const status = error instanceof ApiError && error.status;
-      // It has no topics any more: its new record says what it is.
+      // The group is no longer a forum: its new record leads to the right page.
       if (status === 400) await fetchChat(id).catch(ignore);
       if (status === 403 || status === 404) this.gone();
       throw error;
@@ -159,13 +159,13 @@ export class ForumView {
     if (topic && mayOpen?.()) void this.open(topic, { auto: true });
   }
 
-  /** Has the first rows slide in, one after the other. */
+  /** The first rows slide in one after another. */
   private enter(): void {
     for (const [i, row] of $$('.chat-item', this.el).slice(0, 13).entries())
       animate(row, [{ opacity: 0, transform: 'translateY(12px)' }, {}], { duration: 300, delay: i * 25, fill: 'backwards' });
   }
 
-  /** Opens the conversation of a topic, `auto` when nobody has tapped on it. */
+  /** Opens a topic. `auto`: the user hasn't tapped it. */
   open(topic: Topic, { auto, jumpTo }: { auto?: boolean; jumpTo?: number } = {}): Promise<void> {
     const { chat } = this;
     if (!auto) haptic(6);
@@ -174,11 +174,11 @@ export class ForumView {
     return openChat(chat.id, chat, { topic, jumpTo });
   }
 
-  /** Opens the topic that holds the message, at that message. */
+  /** Opens the topic of a message, and scrolls to it. */
   async jumpToMessage(id: number): Promise<void> {
     const wanted = stillWanted();
     const path = `/api/chats/${this.chat.id}/messages?around=${id}&limit=1`;
-    // Without an answer, the topics are there to choose from.
+    // If a request fails, the list of topics is there to choose from.
     const answers = await Promise.all([api.get(path, { as: messages }), this.loading]).catch(() => null);
     if (!answers || !wanted()) return;
     const topicId = answers[0].find((message) => message.id === id)?.topic_id ?? 0;
@@ -225,7 +225,7 @@ export class ForumView {
     on('resync', () => void this.list.reload());
     on('typing', (chatId) => chatId === id && this.renderHead());
     on(`chat:${id}`, (chat) => this.change(chat));
-    // Another conversation is open beside the list, or another day has begun.
+    // The open conversation or the date may have changed.
     on('chats', (changed) => (changed ?? id) === id && this.render());
     on('chat_removed', (chatId) => chatId === id && this.gone());
   }
@@ -236,10 +236,10 @@ export class ForumView {
       this.renderHead();
       return this.render();
     }
-    // What lies upon it stays: it may be the settings in which that was decided.
+    // Pages above this one stay: the change was probably made in the settings.
     if (!this.side && stack.at(-1)?.el !== this.el) return;
     this.entry.close();
-    // It is a server now, or has a single conversation again.
+    // The group is a server now, or has no topics any more.
     if (chat.member) void openChat(chat.id);
   }
 

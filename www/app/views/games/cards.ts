@@ -11,10 +11,10 @@ type Duel = Crosses | Hands;
 
 const me = (): number => state.me?.id ?? 0;
 
-/** The name of a place; nobody's while it is free. */
+/** The name of a player; a free place has none. */
 const nameAt = ({ players, names }: Duel, place: number): string => (isMe({ id: players[place] }) ? 'Вы' : (names[place] ?? 'Соперник'));
 
-/** In the narrow boxes the first word has to do. */
+/** The first word of the name, for narrow boxes. */
 const shortAt = (game: Duel, place: number): string => firstWord(nameAt(game, place));
 
 const seatOf = (game: Duel): number => game.players.indexOf(me());
@@ -27,14 +27,14 @@ const outcome = (game: Duel, winner: number | 'draw'): string => {
 
 const status = (text: string, mine: boolean): Html => html`<p class="${mine && 'mine'}" aria-live="polite">${text}</p>`;
 
-/* Noughts and crosses */
+/* noughts and crosses */
 
 const cross = (size: number): Html =>
   html`<svg class="game-x" viewBox="0 0 44 44" width="${size}" height="${size}" aria-hidden="true"><path d="M12 12 32 32M32 12 12 32"/></svg>`;
 const nought = (size: number): Html =>
   html`<svg class="game-o" viewBox="0 0 44 44" width="${size}" height="${size}" aria-hidden="true"><circle cx="22" cy="22" r="11.5"/></svg>`;
 
-/** A reader who doesn't play yet may take the free seat, by setting the first nought. */
+/** Somebody who doesn't play yet may take the free place with the first nought. */
 const mayMove = (game: Crosses): boolean =>
   !game.winner && (seatOf(game) < 0 ? isOpen(game) && game.turn === 1 : game.turn === seatOf(game));
 
@@ -66,7 +66,7 @@ function crosses(game: Crosses): Html {
     ${winner && seatOf(game) >= 0 && html`<button class="btn small wide" data-act="rematch">🔄 Ещё партию</button>`}`;
 }
 
-/* Rock, paper, scissors */
+/* rock, paper, scissors */
 
 const HANDS: [sign: Hand, emoji: string, word: string][] = [
   ['r', '✊', 'Камень'],
@@ -110,7 +110,7 @@ function hands(game: Hands): Html {
     ${result && seated && html`<button class="btn small wide" data-act="round">🔄 Ещё раунд</button>`}`;
 }
 
-/* What a bot offers */
+/* games of bots */
 
 const MEDALS = ['🥇', '🥈', '🥉'];
 
@@ -121,7 +121,7 @@ const botGame = ({ photo, title = 'Игра', description, top = [] }: Partial<B
     ${top.length > 0 && html`<ol class="game-top">${top.slice(0, 3).map(({ name, score }, i) => html`<li>${MEDALS[i]} <span class="name">${name}</span><b>${fmt(score)}</b></li>`)}</ol>`}
     <button class="btn small wide primary" data-act="play">Играть</button><button class="btn small wide" data-act="scores">Рекорды</button>`;
 
-/** The card of a game, as the signed-in user may play it. */
+/** The card of a game, with the moves that the user may make. */
 export function gameHtml({ media }: Message<'game'>): Html {
   const game: GameMedia = media ?? {};
   const sound = Array.isArray(game.players) && Array.isArray(game.names);

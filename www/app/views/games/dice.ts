@@ -2,7 +2,7 @@ import { animEmoji } from '#kit/emoji';
 import { type Html, html } from '#kit/html';
 import './dice.css';
 
-/** A throw, as the service made it. */
+/** The result that the service has drawn. */
 interface Throw {
   emoji?: string;
   value?: number;
@@ -10,7 +10,7 @@ interface Throw {
 
 const SLOT = ['BAR', '🍇', '🍋', '7'];
 
-/** What the three reels of a slot machine show, from left to right. */
+/** The three symbols of a slot machine. */
 export const reelsOf = (value: number): string[] => [1, 4, 16].map((step) => SLOT[Math.floor((value - 1) / step) % 4]);
 
 const isRow = ([first, ...others]: string[]): boolean => others.every((sign) => sign === first);
@@ -25,7 +25,7 @@ function slotText(value: number): string {
   return reels[0] === '7' ? 'Джекпот! 777' : 'Три в ряд! 🎉';
 }
 
-/** The outcome in words. */
+/** The result in words. */
 export function diceText({ emoji, value = 0 }: Throw): string {
   if (emoji === '🎯') return value === 6 ? 'В яблочко! 🎯' : `Очков: ${value}`;
   if (emoji === '🏀' || emoji === '⚽') return goal(value);
@@ -33,7 +33,7 @@ export function diceText({ emoji, value = 0 }: Throw): string {
   return emoji === '🎰' ? slotText(value) : `Выпало: ${value}`;
 }
 
-/** Where the pips of a die lie: three columns, three rows. */
+/** The positions of the dots on a die. */
 const PIPS = [
   '',
   '50 50',
@@ -56,7 +56,7 @@ function die(value: number): Html {
 
 const RINGS = [46, 38, 30, 22, 14, 6];
 
-/** The dart lands in the ring of its value; the innermost one is hit in the middle. */
+/** The place of the dart, inside the ring for its value. */
 export function dartAt(value: number): { x: number; y: number } {
   const far = value >= 6 ? 0 : (RINGS[value - 1] ?? RINGS[0]) - 4;
   const angle = (((value * 73) % 360) * Math.PI) / 180;
@@ -86,7 +86,7 @@ function slot(value: number): Html {
   return html`<div class="dice-slot${isRow(reels) && ' win'}"><strong>${value === 64 ? 'ДЖЕКПОТ' : 'SLOTS'}</strong><div>${reels.map(strip)}</div><span>${Array.from({ length: 9 }, () => html`<i></i>`)}</span></div>`;
 }
 
-/** The ball, resting where it came down; one that missed is faded. */
+/** The ball at its final place. One that has missed is faded. */
 const ball = (value: number, [inside, outside]: [string, string], drawing: Html): Html =>
   value >= 4
     ? html`<g transform="translate(${inside})"><g class="ball">${drawing}</g></g>`
@@ -142,7 +142,7 @@ const PICTURES = new Map([
   ['🎳', bowling],
 ]);
 
-/** The outcome as a picture with its words. A fresh throw is seen to fall. */
+/** The result as a picture with a text. `fresh`: it is shown with its animation. */
 export function diceHtml(thrown: Throw, fresh: boolean): Html {
   const { emoji = '🎲', value = 1 } = thrown;
   const text = diceText(thrown);

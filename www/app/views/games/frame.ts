@@ -13,7 +13,7 @@ const addressOf = (url: string): URL | null => {
   return address && /^https?:$/.test(address.protocol) ? address : null;
 };
 
-/** Runs the page of a game over the whole window. Nothing is exchanged with it. */
+/** Opens the page of a game over the whole window. The application and the game exchange no data. */
 export function openGame(url: string, title = 'Игра'): void {
   const address = addressOf(url);
   if (!address) return void toast('Некорректная ссылка на игру');

@@ -9,7 +9,7 @@ import { sheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
 import './games.css';
 
-/** What can be played. A key with a colon is a throw of that emoji. */
+/** The games to choose from. A key with a colon is a throw of that emoji. */
 const GAMES = [
   { key: 'ttt', emoji: '❌⭕', title: 'Крестики-нолики', about: 'Дуэль на поле 3×3', two: true },
   { key: 'rps', emoji: '✊✌️✋', title: 'Камень, ножницы, бумага', about: 'Выбор соперника скрыт до конца', two: true },
@@ -23,7 +23,7 @@ const GAMES = [
 
 const resend = resender();
 
-/** Offers what can be played in a conversation, and begins it. The service answers with a message. */
+/** Lets the user choose a game and sends it to the chat. */
 export function pickGame({ id, type }: Chat): void {
   const offered = GAMES.filter(({ two }) => !two || type !== 'channel');
   const { body, close } = sheet({

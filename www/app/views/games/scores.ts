@@ -24,7 +24,7 @@ const row = ({ position, user, score }: Score): Html => html`
   <div class="item${isMe(user) && ' me'}"><span class="place">${MEDALS[position - 1] ?? position}</span>${avatar(user, 36)}
     <span class="grow"><span class="name">${user.name}</span></span><span class="value">${fmt(score)}</span></div>`;
 
-/** Who has played best, in the chat where the game was offered. */
+/** Lists the best players of a game in this chat. */
 export async function showScores({ id, media }: Message<'game'>): Promise<void> {
   const { list } = await api.get(`/api/messages/${id}/game/scores`, { as: answer });
   const { title = 'Игра' } = (media ?? {}) as Partial<BotGame>;

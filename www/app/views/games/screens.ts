@@ -1,6 +1,6 @@
 import { opens } from '#kit/opens';
 
-/** How throws and games are drawn, and what a tap on them opens. */
+/** The module that draws games and throws, and opens games. */
 export const games = () => import('./parts');
 
 export const pickGame = opens(async () => (await games()).pickGame);

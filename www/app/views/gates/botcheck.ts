@@ -8,12 +8,12 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import './gates.css';
 
-/** Nobody reads and answers faster: the service would take it for a program. */
+/** Faster answers (ms) would look like a program's to the service. */
 const SHORTEST = 1300;
 
 let open = false;
 
-/** Has the user pick what the service names, as long as it still wants that. Meanwhile further calls do nothing. */
+/** Shows the test for bots until it is passed. While it is open, further calls do nothing. */
 export async function showBotcheck(): Promise<void> {
   if (open) return;
   open = true;

@@ -9,10 +9,10 @@ import { modal } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { emailGate } from './mail';
 
-/** What the service wants to know of somebody who has signed in, once a start. */
+/** Shows the questions that the service has for the signed-in user, once after each start. */
 export async function afterBoot(): Promise<void> {
   try {
-    // What was known at the start may be of the last visit.
+    // The stored profile may be from the last visit.
     keepMe(await untilAnswered(() => api.get<Me>('/api/me')));
   } catch {
     return;
@@ -38,6 +38,6 @@ async function offerEarning(): Promise<void> {
     toast('Готово! Чат заработка появился в списке');
     after(400, () => bus.emit('open:chat', chat_id));
   } catch {
-    // Without an answer, the next start asks again.
+    // After a failure, the next start asks again.
   }
 }

@@ -42,7 +42,6 @@ test('a letter that can’t be sent again is said where the user is, and a paste
   $('.gate:not([inert]) [data-act="again"]')!.click();
   (await service.next('POST /api/me/email')).answer({ error: 'Немного подождите' }, 429);
   await shown('Немного подождите');
-  // Escape takes one step, as everywhere.
   await userEvent.keyboard('{Escape}');
   await shown('На почту приходят коды');
   field.form!.requestSubmit();
@@ -83,7 +82,7 @@ test('who gives the address on another device is let in here too', async () => {
   keepMe({ ...state.me!, mail_required: false });
   expect(await gate).toBe(true);
 
-  // The answer to the code may get lost on its way.
+  // The answer to the code is lost.
   const change = emailGate({ closable: true });
   const field = await vi.waitUntil(() => $<HTMLInputElement>('.gate:not([inert]) [name="email"]'));
   field.value = 'new@mail.example';
@@ -105,7 +104,7 @@ test('the offer to earn comes while somebody types or taps: neither is an answer
   expect($$('.modal:not([inert])')).toHaveLength(1);
   await userEvent.keyboard('Привет{Enter}');
   expect([document.activeElement, (field as HTMLInputElement).value]).toEqual([field, 'Привет']);
-  // Once seen, it takes one.
+  // A dialog ignores clicks until it has been visible for a moment.
   await vi.waitFor(
     () => {
       yes.click();

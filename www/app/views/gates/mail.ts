@@ -23,10 +23,10 @@ const WORDS = {
   may: { title: 'Почта аккаунта', text: 'На почту приходят коды для входа и восстановления пароля.', leave: 'Закрыть' },
 };
 
-/** The gate that is up: whoever else wants one waits for its end. */
+/** The open form. Further callers wait for its end. */
 let up: Promise<boolean> | undefined;
 
-/** Asks for an address and for the code that is mailed there. False when the user has signed out instead. */
+/** Asks for a mail address and for the code sent to it. Resolves with false when the user has signed out instead. */
 export function emailGate({ closable = false } = {}): Promise<boolean> {
   up ??= ask(closable).finally(() => {
     up = undefined;
@@ -90,7 +90,7 @@ const ask = (closable: boolean): Promise<boolean> =>
       show(addressStep, address);
     };
 
-    /** Asks for the letter, from either step of the form, which then says what went wrong. */
+    /** Requests the mail with the code. Errors show in the present step. */
     const send = (step: HTMLFormElement, button: HTMLElement) =>
       busy(button, async () => {
         fail(step, '');
@@ -123,7 +123,7 @@ const ask = (closable: boolean): Promise<boolean> =>
         }
       });
 
-    // The address may be given on another device, or here, with the answer lost.
+    // The address may have been confirmed on another device, or here with a lost answer.
     const isBound = () => (closable ? !!mailed && mailed !== before && mailed === state.me?.email : state.me?.mail_required === false);
     bus.on('me:changed', () => isBound() && bound(), { signal });
     addressStep.onsubmit = (event) => {

@@ -5,7 +5,7 @@ import { showBotcheck } from './screens';
 
 let online = false;
 
-/** The profile of the last visit may not know yet what the service wants of its user. */
+/** The stored profile may not have the service's newest questions, so this runs after every change. */
 function look(): void {
   const { me } = state;
   if (!online || !(me?.mail_required || me?.earn_asked === false)) return;

@@ -15,7 +15,7 @@ import { flip, switchRow } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 
-/** Asks for the words that go with a gift, and sends it. */
+/** Asks for a message and sends the gift. */
 export async function confirmGift(user: User, gift: GiftCatalogItem, onSent: () => void): Promise<void> {
   const isWanted = stillWanted();
   let share = await sellPct();
@@ -64,7 +64,8 @@ export async function confirmGift(user: User, gift: GiftCatalogItem, onSent: () 
   });
   const send = async () => {
     const { key, price, emoji } = gift;
-    // Whoever closes the tab right after the press has paid: nothing is asked before the order goes out.
+    // This checks the known balance only: a request here would delay the order, and closing the tab right after the tap would
+    // lose the gift.
     if (isShort(price)) return void toast(TOO_LITTLE);
     const message = $<HTMLInputElement>('[name="message"]', body)!.value.trim();
     await buy('/api/gifts/send', gift, { to_user_id: user.id, gift: key, message, anonymous }, () => {

@@ -20,11 +20,11 @@ import { toast } from '#kit/toast';
 import { openUser } from '#screens';
 import './gifts.css';
 
-/** What a shelf wants to know of its gift. */
+/** Called after a change, for the list that shows the gift. */
 export interface GiftChanges {
-  /** It was sold or passed on. */
+  /** The gift was sold or given away. */
   gone(): void;
-  /** It was hidden or shown. */
+  /** The gift was hidden or shown again. */
   veiled(): void;
 }
 

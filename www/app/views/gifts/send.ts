@@ -28,7 +28,7 @@ const isLeft = ({ limit, left, retired }: GiftCatalogItem): boolean => !retired 
 
 const noGifts = html`<div class="empty">${animEmoji('🎁', 64)}<h3>Подарков пока нет</h3><p>Скоро здесь появятся новые подарки</p></div>`;
 
-/** A gift to choose. `data-keep` leaves its row alone until something of the gift has changed. */
+/** A gift to choose from. `data-keep` leaves the element alone until the gift's record has changed. */
 const choice = (gift: GiftCatalogItem): Html => html`
   <button type="button" data-act="choose" data-id="${gift.key}" data-tier="${gift.tier}" data-keep="${JSON.stringify(gift)}" ${!isLeft(gift) && html`disabled`}>
     ${giftCard(gift, { size: 62, ribbon: giftRibbon(gift) })}
@@ -79,7 +79,7 @@ export async function sendGift(user: User, onDone?: () => void): Promise<void> {
     filter();
   };
   draw();
-  // Gifts come and go while people choose.
+  // Limited gifts may sell out while the sheet is open.
   onGiftNews(async () => {
     catalog = await getCatalog().catch(() => catalog);
     if (!signal.aborted) draw();

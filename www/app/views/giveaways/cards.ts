@@ -10,10 +10,10 @@ import './giveaways.css';
 
 const SIGNS: Record<string, string> = { coins: '💰', premium: '⭐', gift: '🎁' };
 
-/** Money, unless it is known to be something else. */
+/** Unknown kinds are shown as money. */
 const kindOf = ({ kind }: GiveawayMedia): string => (own(SIGNS, kind) ? kind! : 'coins');
 
-/** The prize: its sign, its name, and the colours of a gift. */
+/** The emoji, name and colours of the prize. */
 function giveawayPrize(giveaway: GiveawayMedia): { emoji: string; line: string; colors?: string[] } {
   const { prize, prize_info: info = {} } = giveaway;
   const kind = kindOf(giveaway);
@@ -26,7 +26,7 @@ function giveawayPrize(giveaway: GiveawayMedia): { emoji: string; line: string; 
 const DAY = 86_400_000;
 const HOUR = 3_600_000;
 
-/** How long it is until the draw. */
+/** The time until the draw. */
 export function timeLeft(until: number, now = Date.now()): string {
   const left = Math.max(0, until - now);
   if (left > DAY) return plural(Math.ceil(left / DAY), 'день', 'дня', 'дней');
@@ -50,7 +50,7 @@ function head(giveaway: GiveawayMedia, sign: string, word: string): Html {
 
 const MEDALS = ['🥇', '🥈', '🥉'];
 
-/** A giveaway as its chat shows it. `taking` tells whether the user takes part; without it there is nothing to press. */
+/** The card of a giveaway. Without `taking`, it has no button. */
 export function giveawayHtml(giveaway: GiveawayMedia, taking?: Taking): Html {
   const { winners = 1, title, count = 0, ends_at = 0, result = [] } = giveaway;
   const { emoji, line } = giveawayPrize(giveaway);
@@ -76,7 +76,7 @@ const winnerRow = (user: User, i: number): Html => html`
     user.name || 'Пользователь'
   }</span>${user.username && html`<small>@${user.username}</small>`}</span></button>`;
 
-/** Who has won what. */
+/** The card with the winners. */
 export function giveawayResultHtml(giveaway: GiveawayMedia): Html {
   const winners = giveaway.winners_list ?? giveaway.result ?? [];
   const entries = giveaway.entries ?? giveaway.count ?? 0;

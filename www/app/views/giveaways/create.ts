@@ -36,7 +36,7 @@ const HOURS: [hours: number, label: string][] = [
 const chip = (value: number, label: string, on: boolean): Html =>
   html`<button class="chip${on && ' active'}" role="radio" aria-checked="${on}" data-value="${value}">${label}</button>`;
 
-/** Lets the owner of a group or channel give something away there. The whole cost is charged at once. */
+/** Opens the sheet that starts a giveaway in a group or channel. All prizes are paid for at once. */
 export async function createGiveaway({ id }: Chat): Promise<void> {
   const getPlans = () => api.get<{ plans: PremiumPlan[] }>('/api/premium').then(({ plans }) => plans);
   let [plans, catalog] = await Promise.all([getPlans().catch((): PremiumPlan[] => []), getCatalog().catch((): GiftCatalogItem[] => [])]);
@@ -66,7 +66,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   });
   const start = $('.sheet-foot > .btn', body.parentElement!)!;
 
-  // The chosen term may not be sold any more: then it is the first one that is.
+  // If the chosen plan is no longer sold, the first one takes its place.
   const plan = () => plans.find((one) => one.key === chosen.plan) ?? plans[0];
   const gift = () => gifts.find((one) => one.key === chosen.gift);
   const thing = (): { price: number; mark?: string } | undefined =>
@@ -114,7 +114,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     });
   };
 
-  /** What is given away may cost something else by now. */
+  /** Prices may have changed since the sheet opened. */
   const renew = async () => {
     [plans, gifts] = await Promise.all([getPlans().catch(() => plans), getCatalog().then(offered, () => gifts)]);
     if (signal.aborted) return;

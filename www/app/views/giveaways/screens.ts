@@ -1,6 +1,6 @@
 import { opens } from '#kit/opens';
 
-/** How giveaways are drawn and joined. */
+/** The module that draws giveaways and handles joining. */
 export const giveaways = () => import('./parts');
 
 export const createGiveaway = opens(async () => (await giveaways()).createGiveaway);

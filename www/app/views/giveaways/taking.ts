@@ -3,16 +3,16 @@ import { bus } from '#core/bus';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 
-/** Whether the user takes part in a giveaway. Who has left its chat can't come back into it. */
+/** Whether the user takes part. Somebody who has left the chat can't join again. */
 export type Taking = 'none' | 'joined' | 'left';
 
 const known = new Map<number, Taking>();
-// Leaving a chat ends one's part in its giveaways.
+// Leaving a chat also ends the user's part in its giveaways.
 bus.on('ws:chat_removed', () => known.clear());
 
 export const takingIn = (id: number): Taking | undefined => known.get(id);
 
-/** Asks the service. Without its answer one can still try to join. */
+/** Asks the service whether the user takes part. After a failure, the user can still try to join. */
 export async function giveawayState(id: number): Promise<void> {
   const { joined, left } = await api.get<{ joined: boolean; left: boolean }>(`/api/giveaways/${id}`);
   known.set(id, left ? 'left' : joined ? 'joined' : 'none');

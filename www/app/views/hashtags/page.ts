@@ -23,7 +23,7 @@ const SCOPES = {
   feed: { label: 'Лента', none: 'В ленте нет постов с этим хэштегом' },
 };
 
-/** So many characters of a message are drawn: more than its two lines hold. */
+/** So many characters of a message are drawn. Its two lines hold fewer. */
 const SHOWN = 300;
 
 type Scope = keyof typeof SCOPES;
@@ -51,13 +51,13 @@ export function openHashtag(given: string, chatId?: number | null): void {
         <div class="tags-found"></div>
       </div>`,
   });
-  const say = (text: string) => {
+  const showCount = (text: string) => {
     $('.tags-count', el)!.textContent = text;
   };
 
   const offered = (Object.keys(SCOPES) as Scope[]).filter((scope) => scope !== 'chat' || context);
   let places: Tabs<Scope> | undefined;
-  /** The place where something is looked for, one after the other, until there is something or the user chooses. */
+  /** The tab that is being searched. Empty tabs are skipped until one has results or the user chooses one. */
   let trying: Scope | undefined = offered[0];
   const tryNext = () => {
     const next = offered[offered.indexOf(trying as Scope) + 1];
@@ -67,9 +67,9 @@ export function openHashtag(given: string, chatId?: number | null): void {
 
   const draw = (scope: Scope) => (pane: HTMLElement, signal: AbortSignal) => {
     let count = 0;
-    say('Поиск…');
+    showCount('Поиск…');
     if (scope !== trying) trying = undefined;
-    /** The next of what `take` finds in the answers. */
+    /** The next page of the results. `take` picks them from the service's answer. */
     const find = async <T>(take: (answer: Answer) => readonly T[], after?: Cursor): Promise<Page<T, Cursor>> => {
       const where = new URLSearchParams({
         tag,
@@ -88,7 +88,7 @@ export function openHashtag(given: string, chatId?: number | null): void {
       }
       count = (after ? count : 0) + found.length;
       const results = plural(count, 'результат', 'результата', 'результатов');
-      say(count ? `${next ? 'Больше ' : ''}${results}` : 'Ничего не найдено');
+      showCount(count ? `${next ? 'Больше ' : ''}${results}` : 'Ничего не найдено');
       return { items: found, next };
     };
     const empty = emptyState('hash', 'Ничего не найдено', SCOPES[scope].none);

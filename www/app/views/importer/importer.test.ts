@@ -31,7 +31,7 @@ const press = (words: string, root = '.page') =>
     expect(button, words).toBeTruthy();
     button!.click();
   });
-/** The marked buttons of each author: "Это я", "Собеседник". */
+/** The active buttons of each author: "Это я", "Собеседник". */
 const marks = () => $$('.import-author').map((row) => $$('.chip.active', row).map(({ textContent }) => textContent));
 
 async function choose(size?: number): Promise<void> {

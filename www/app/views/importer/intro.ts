@@ -7,7 +7,7 @@ const steps = (title: string, list: Html[]): Html =>
 
 const arrow = html`<svg class="ic" width="28" height="24" viewBox="0 0 28 24" aria-hidden="true"><path d="M2 11v2h19l-5 5 1.4 1.4L25 12l-7.6-7.4L16 6l5 5z"/></svg>`;
 
-/** What the user does in the other messenger before anything can happen here. */
+/** The instructions for exporting chats from the other messenger. */
 export const intro = (): Html => html`
   <div class="import-hero">
     <div class="import-route"><span class="tile blue">${icon('send', 28)}</span><span class="tile green">${icon('phone', 28)}</span>${arrow}${logoSvg(56)}</div>

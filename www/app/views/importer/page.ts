@@ -20,7 +20,7 @@ import { bindPreview, isComplete, type Plan, planFor, preview, previewFoot } fro
 import { files, messages } from './words';
 import './importer.css';
 
-/** From this size on (bytes), the user is asked before an uploaded file is given up. */
+/** From this size on (bytes), the page asks before an uploaded file is discarded. */
 const COSTLY = 5 * 1024 * 1024;
 const SHOWN_CHATS = 60;
 const KINDS = '.zip,.json,.txt,application/zip,application/json,text/plain';
@@ -44,7 +44,7 @@ const resultFoot = html`
   <button type="button" class="btn primary wide" data-act="chat">Открыть чат</button>
   <button type="button" class="btn ghost wide" data-act="again">Импортировать ещё</button>`;
 
-/** Brings a history along from another messenger: the service reads the exported file, the user tells who is who. */
+/** Imports chats from another messenger: the service reads the exported file, and the user assigns the authors. */
 export function openImport(): void {
   const { el, signal, close } = page({
     title: 'Импорт чатов',
@@ -89,7 +89,7 @@ export function openImport(): void {
     return upload(file, file.name, onProgress, signal);
   };
 
-  /** Null when the user chooses none of several chats. */
+  /** Resolves with null when the file has several chats and the user chooses none. */
   const analyse = async (url: string, name: string, chat_index?: number): Promise<ExportAnalysis | null> => {
     show(waiting('Читаем переписку…'));
     const { timeZone: zone } = Intl.DateTimeFormat().resolvedOptions();
@@ -145,7 +145,7 @@ export function openImport(): void {
       });
       chat = upsertChat(answer.chat);
       haptic(25);
-      // Whoever went on doing something else meanwhile still learns of it.
+      // The page was closed meanwhile, so a toast shows the result.
       if (signal.aborted) toast(answer.pending ? 'Запрос отправлен' : `Импортировано ${messages(answer.imported)}`);
       else show(result(answer, plan), resultFoot);
     } catch (error) {

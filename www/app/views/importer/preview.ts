@@ -17,12 +17,12 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { files, messages, sourceName } from './words';
 
-/** Who is who, and where the history goes. */
+/** The user's choices for an import. */
 export interface Plan {
   to: 'contact' | 'group';
-  /** The authors who are the user. */
+  /** The authors in the file that are the user. */
   me: Set<string>;
-  /** The author who is the other person, and who that is here. */
+  /** The author that is the other person, and that person's account. */
   peerKey: string | null;
   peer: User | null;
   title: string;
@@ -85,7 +85,7 @@ function authorRow({ to, me, peerKey }: Plan, { key, name, count }: ExportAuthor
   </div>`;
 }
 
-/** What follows from where the history goes. */
+/** The part of the form that depends on where the messages go. */
 const people = (plan: Plan, { source, authors }: ExportAnalysis): Html => html`
   ${
     plan.to === 'contact'
@@ -107,7 +107,7 @@ export const preview = (found: ExportAnalysis, plan: Plan): Html =>
 export const previewFoot = ({ to }: Plan): Html => html`
   <button type="button" class="btn primary wide" data-act="run">${to === 'contact' ? html`${icon('send')}Отправить запрос` : html`${icon('import')}Импортировать`}</button>`;
 
-/** Makes a drawn preview answer; gives what its buttons do. */
+/** Adds the listeners of the preview, and returns its actions. */
 export function bindPreview(body: HTMLElement, foot: HTMLElement, found: ExportAnalysis, plan: Plan) {
   const draw = () => {
     redraw($('.import-people', body)!, people(plan, found));
@@ -144,7 +144,7 @@ export function bindPreview(body: HTMLElement, foot: HTMLElement, found: ExportA
   };
 }
 
-/** Whether all is chosen that the import needs, or the user goes on without it. */
+/** Whether the form is complete, or the user confirms to go on without the missing choice. */
 export async function isComplete({ to, peer, me, peerKey }: Plan): Promise<boolean> {
   if (to === 'group') {
     return me.size > 0 || !!(await confirmDlg('Не выбрано, кто вы', 'Все сообщения будут показаны как чужие. Продолжить?', 'Продолжить'));

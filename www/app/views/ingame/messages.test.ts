@@ -64,7 +64,7 @@ test('an answer goes to the topic that it answers, and in a secret chat never in
   const refused = vi.fn();
   bus.on('outbox:refused', refused);
   window.__vqOverlaySend?.('7', 'Тайна');
-  // Without the other side's key there is nothing to seal it with.
+  // A secret message can't be encrypted without the other person's key.
   (await service.next('GET /api/users/2/key')).answer({ error: 'Нет ключа' }, 404);
   await vi.waitUntil(() => refused.mock.calls.length);
   expect(refused.mock.lastCall![0]).toMatchObject({ chatId: 7, text: 'Тайна' });

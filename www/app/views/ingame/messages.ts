@@ -11,7 +11,7 @@ import { isMe, state } from '#core/state';
 
 declare global {
   interface Window {
-    /** What the user answers over a game. */
+    /** The desktop application calls this with an answer typed in the overlay. */
     __vqOverlaySend?: (chatId: number | string, text: string) => void;
   }
 }
@@ -31,24 +31,24 @@ function wordsOf({ type, text = '' }: Message): string {
   return `${own(LABELS, type) ?? 'Сообщение'}${text && ` ${text}`}`;
 }
 
-/** Who writes, and where. */
+/** The sender, and the title of a group. */
 function titleOf({ sender }: Message, chat: Chat | undefined): string {
   if (chat && chat.type !== 'private') return chat.title + (sender?.name ? ` · ${sender.name}` : '');
   return sender?.name || chat?.title || 'Vantiro';
 }
 
-/** The forum topic of the last message shown of a chat: an answer belongs there, whatever is open in the window. */
+/** The topic of each chat's last message in the overlay. An answer goes there, whatever topic is open in the window. */
 const topics = new Map<number, number>();
 
 function show(message: Message): void {
   const { id, chat_id, sender, type, topic_id } = message;
   const chat = state.chats.get(chat_id);
   if (isMe(sender) || message.pending || type === 'system' || chat?.muted) return;
-  // Whoever looks at the messenger doesn't look at the game.
+  // The user is looking at the messenger itself.
   if (document.hasFocus() && !inBackground()) return;
   topics.set(chat_id, topic_id ?? 0);
   const { title, text } = (chat && maskOf(chat)) ?? { title: titleOf(message, chat), text: wordsOf(message) };
-  // No half of an emoji at the end.
+  // `slice` may cut an emoji in half: a lone surrogate is removed.
   const beginning = text.slice(0, 200).replace(/[\uD800-\uDBFF]$/, '');
   const record = { chat_id: chat?.hidden ? '0' : String(chat_id), topic_id: topic_id ?? 0, id, title, text: beginning };
   native('overlay', JSON.stringify({ msg: record }));
@@ -64,14 +64,14 @@ async function answer(chatId: number, given: string): Promise<void> {
     const sealed = await secretPayload(chat, { t: 'text', text });
     await api.post(`/api/chats/${chatId}/messages`, { type: 'enc', text: sealed, key: requestKey() }, { once: true });
   } catch (error) {
-    // What wasn't sent goes into the text field of its chat.
+    // The text goes into the text field of its chat.
     bus.emit('outbox:refused', { chatId, text, error: error instanceof Error ? error.message : String(error) });
   }
 }
 
-/** Tells the overlay of new messages, and sends what is answered there. */
+/** Sends new messages to the overlay, and answers typed there to the service. */
 export function feedMessages(): void {
-  // A message may bring its chat along. Only then is it known whether that one is muted, locked or hidden.
+  // `msg:notify` comes after the chat's record, which tells whether the chat is muted, locked or hidden.
   bus.on('msg:notify', ({ msg, otherTopic }) => otherTopic || show(msg));
   window.__vqOverlaySend = (chatId, text) => void answer(Number(chatId), String(text));
 }

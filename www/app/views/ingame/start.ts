@@ -1,10 +1,9 @@
 import { untilLoaded } from '#core/net/untilanswered';
-// what the desktop program draws over a game: messages, who speaks
+// the desktop application's overlay over games: new messages, and who speaks in a call
 
 import { bus } from '#core/bus';
 import { hasNative } from '#core/platform';
 
-// Only the desktop wrapper can draw over a game.
 if (hasNative('overlay'))
   bus.on('start:user', () => {
     void untilLoaded(() => import('./messages')).then(({ feedMessages }) => feedMessages());

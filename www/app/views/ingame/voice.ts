@@ -6,9 +6,9 @@ import { running } from '#core/calls';
 import { native } from '#core/platform';
 import { isMe, state } from '#core/state';
 
-/** Changes that come so close together are told as one, in ms. */
+/** Changes within so many ms are sent together. */
 const TOGETHER = 60;
-/** How often it is told anew, as the overlay may have opened only now, in ms. */
+/** The state is sent again every so many ms: the overlay may have opened only now. */
 const AGAIN = 4000;
 
 const entry = ({ id, name, avatar, color, speaking, muted, deaf, screen }: CallParticipant) => ({
@@ -22,18 +22,18 @@ const entry = ({ id, name, avatar, color, speaking, muted, deaf, screen }: CallP
   screen: !!screen,
 });
 
-/** Tells the overlay who is in the user's call, and who talks. */
+/** Sends the people in the user's call and who speaks to the overlay. */
 export function feedVoice(): void {
-  /** The call that the overlay shows, and who else is there. */
+  /** The call in the overlay, and the other people in it. */
   let shown: { chatId: number; others: CallParticipant[] } | null = null;
-  /** What is known of the user's call. */
+  /** The state of the user's present call, if there is one. */
   const follow = () => {
     const chatId = running.group?.chatId;
     if (chatId !== undefined && shown?.chatId !== chatId) shown = { chatId, others: [] };
     return shown;
   };
 
-  const tell = debounce(TOGETHER, () => {
+  const send = debounce(TOGETHER, () => {
     const call = running.group;
     const { others } = follow() ?? {};
     if (!others) return;
@@ -53,19 +53,19 @@ export function feedVoice(): void {
   bus.on('ws:gcall:state', ({ chat_id, state: call }) => {
     const known = follow();
     if (known?.chatId === chat_id) known.others = (call?.participants ?? []).filter((user) => !isMe(user)).map((user) => ({ ...user }));
-    tell();
+    send();
   });
   bus.on('ws:gcall:speak', ({ chat_id, user_id, on }) => {
     const known = follow();
     const user = known?.chatId === chat_id && known.others.find(({ id }) => id === user_id);
     if (!user) return;
     user.speaking = on;
-    tell();
+    send();
   });
-  bus.on('gcall:changed', tell);
-  bus.on('gcall:selfspeak', tell);
-  setInterval(tell, AGAIN);
-  // The overlay is told of the end before the page goes: the next one knows nothing of this call.
-  bus.on('page:end', tell.now);
-  addEventListener('pagehide', tell.now);
+  bus.on('gcall:changed', send);
+  bus.on('gcall:selfspeak', send);
+  setInterval(send, AGAIN);
+  // Sends the end of the call before the page closes: the next page doesn't know about the call.
+  bus.on('page:end', send.now);
+  addEventListener('pagehide', send.now);
 }

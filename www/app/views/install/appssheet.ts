@@ -12,7 +12,7 @@ import './install.css';
 const choice = (act: string, tint: Tint, sign: IconName, title: string, text: string): Html => html`
   <button class="action" data-act="${act}"><span class="tile ${tint} install-tile">${icon(sign)}</span><span class="grow">${title}<small>${text}</small></span></button>`;
 
-/** The ways to have Vantiro as an application: from this browser, or as a program. */
+/** The ways to install the application, from the browser or as a program. */
 export function appsSheet(): void {
   const title = isIOS ? 'На экран «Домой» (iPhone, iPad)' : 'Установить из браузера';
   const text = isStandalone() ? 'Уже установлено' : 'Без магазина приложений, с уведомлениями';

@@ -3,10 +3,10 @@ import { inApp } from '#core/platform';
 
 const { userAgent, platform, maxTouchPoints } = navigator;
 
-/** An iPad says that it is a Mac, but no Mac has a touch screen. */
+/** iPads call themselves a Mac, but only they have a touch screen. */
 export const isIOS = /iPhone|iPad|iPod/.test(userAgent) || (platform === 'MacIntel' && maxTouchPoints > 1);
 
-/** Started from the home screen, or in a window of its own. */
+/** Whether the page was opened from the home screen or in its own window. */
 export const isStandalone = (): boolean =>
   matchMedia('(display-mode: standalone)').matches || (navigator as { standalone?: boolean }).standalone === true;
 

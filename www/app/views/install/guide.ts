@@ -10,7 +10,7 @@ const STEPS: [IconName, Html][] = [
   ['bell', html`В приложении включите уведомления: <b>Настройки → Уведомления</b>`],
 ];
 
-/** Safari has no button that installs: tells the way by hand. */
+/** Safari has no function for installing a page, so this shows the steps. */
 export function iosGuide(): void {
   sheet({
     title: 'Установить на iPhone',

@@ -9,7 +9,7 @@ import { maybeOfferInstall } from './offer';
 import { pushEnabled, renew, subscribe } from './push';
 import { pushBlock } from './pushblock';
 
-/** Stands for the browser's part: a real subscription needs the push server of its maker. */
+/** Replaces the browser's subscription: a real one needs the push server of the browser's maker. */
 class Subscription {
   constructor(
     readonly options: { applicationServerKey: ArrayBuffer },
@@ -96,7 +96,7 @@ test('the installation is offered once, at the fourth visit, and the offer goes 
   }
   vi.advanceTimersByTime(7000);
   expect(card()).toBeFalsy();
-  // The browser finds out late that it can.
+  // The browser may fire this event late.
   dispatchEvent(prompt);
   expect(prompt.defaultPrevented).toBe(true);
   vi.advanceTimersByTime(7000);

@@ -2,11 +2,11 @@ import { offered } from '#core/device/installprompt';
 import { toast } from '#kit/toast';
 import { isIOS } from './device';
 
-/** Installs the application as far as this browser lets a page do it. Answers whether the user agreed. */
+/** Shows the browser's dialog for installing the page. Returns whether the user has accepted. */
 export async function installApp(): Promise<boolean> {
   const { prompt } = offered;
   if (prompt) {
-    // The browser shows it once only.
+    // The browser allows only one `prompt()` for each event.
     offered.prompt = undefined;
     try {
       await prompt.prompt();

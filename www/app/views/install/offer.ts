@@ -10,16 +10,16 @@ import { canInstall, isIOS, isStandalone, pwaCapable } from './device';
 import { installApp } from './install';
 import './install.css';
 
-/** Whoever comes back so often may want the application on their device. */
+/** The offer shows on this visit. */
 const VISITS = 4;
 
-/** Offers the installation, once in the life of this browser. */
+/** Offers the installation, once in each browser. */
 export function maybeOfferInstall(): void {
   if (!pwaCapable || isStandalone() || ls.get('pwa_offer_done')) return;
   const visits = (Number(ls.get('pwa_visits')) || 0) + 1;
   ls.set('pwa_visits', visits);
   if (visits < VISITS) return;
-  // Browsers take a while to find that the page can be installed.
+  // Browsers need some time to find out that the page can be installed.
   if (canInstall()) showSoon();
   else bus.on('pwa:installable', showSoon);
 }
@@ -31,7 +31,7 @@ function showSoon(): void {
 }
 
 function show(): void {
-  // The user may have installed it by the browser's own button.
+  // The user may have installed the application with the browser's own button.
   if (!canInstall()) return;
   const card = h(html`
     <div class="install-offer" role="dialog" aria-label="Установить Vantiro">

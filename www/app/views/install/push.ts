@@ -4,17 +4,17 @@ import { fromBase64Url, toBase64Url } from '#core/codes/base64';
 import { ls } from '#core/ls';
 import { isIOS, isStandalone, pushCapable } from './device';
 
-/** Whether the user wants to hear of messages while no tab is open. */
+/** Whether the user wants notifications while no tab is open. */
 const WISH = 'webpush';
 
-/** The worker may still be on its way; without one there is nobody to wait for. */
+/** The worker may still be loading. If it never comes, this gives up. */
 async function pushManager(): Promise<PushManager> {
   const worker = await Promise.race([navigator.serviceWorker.ready, sleep(10_000)]);
   if (!worker) throw new Error('Не удалось включить уведомления. Обновите страницу и попробуйте ещё раз');
   return worker.pushManager;
 }
 
-/** Has the service send notices to this browser. Answers false when that would need a question that isn't to be asked. */
+/** Subscribes this browser to push notifications. Without `ask`, it returns false when the browser would have to ask for permission. */
 export async function subscribe(ask = true): Promise<boolean> {
   if (!pushCapable()) {
     const closed = isIOS && !isStandalone();
@@ -40,7 +40,7 @@ export async function subscribe(ask = true): Promise<boolean> {
   return true;
 }
 
-/** Tells the service anew where this browser is: its key may have changed, or the account. */
+/** Renews the subscription at each start: the service's key or the account may have changed. */
 export async function renew(): Promise<void> {
   if (pushCapable() && ls.get(WISH) !== false) await subscribe(false).catch(ignore);
 }

@@ -27,14 +27,14 @@ async function rows(): Promise<Html> {
 }
 
 async function content(): Promise<Html> {
-  // The programs for phones and computers have notices of their own.
+  // The phone and desktop applications have their own notifications.
   if (inApp) return none;
   const title = html`<h2 class="section">Уведомления браузера</h2>`;
   if (!pwaCapable) return html`${title}<p class="note">Уведомления в браузере работают только на защищённом адресе (https).</p>`;
   return html`${title}<div class="list">${await rows()}</div>`;
 }
 
-/** Turns the notices of this browser on and off, and tries them. */
+/** The settings for notifications of this browser, with a test. */
 export async function pushBlock(): Promise<HTMLElement> {
   const block = h(html`<div>${await content()}</div>`);
   onActs(block, {

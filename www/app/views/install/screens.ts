@@ -1,7 +1,7 @@
 import { opens } from '#kit/opens';
 
-/** Offers the ways to have Vantiro as an application. */
+/** The ways to install the application. */
 export const appsSheet = opens(async () => (await import('./appssheet')).appsSheet);
 
-/** The notices of a closed tab, as a block for the settings. */
+/** The settings for notifications while no tab is open. */
 export const pushBlock = async (): Promise<HTMLElement> => (await import('./pushblock')).pushBlock();

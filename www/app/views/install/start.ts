@@ -11,7 +11,7 @@ addEventListener('appinstalled', () => {
 
 bus.on('start:online', () => {
   if (inApp || !isSecureContext) return;
-  // Signing out turns the notices off; until then every start tells the service anew where to send them.
+  // Signing out ends the subscription. Until then, each start renews it.
   if ('Notification' in window && Notification.permission === 'granted')
     void untilLoaded(() => import('./push')).then(({ renew }) => renew());
   if (!ls.get('pwa_offer_done')) void untilLoaded(() => import('./offer')).then(({ maybeOfferInstall }) => maybeOfferInstall());

@@ -2,7 +2,7 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** The browser offers to install the application. */
+    /** The browser allows the page to show its installation dialog. */
     'pwa:installable': undefined;
   }
 }

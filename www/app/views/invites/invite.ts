@@ -71,7 +71,10 @@ const answer = record<InvitePreview>({ chat: checkChat as Check<unknown> as Chec
   friends: [],
 });
 
-/** Shows what an invitation leads to, and lets the user in; nobody by accident whom somebody else's page has brought here `unasked`. */
+/**
+ * Shows the chat behind an invite link, with a button to join. An `unasked` invitation was opened by another page, and
+ * its button ignores the first click.
+ */
 export async function openInvite(code: string, unasked = false): Promise<void> {
   const path = `/api/invite/${encodeURIComponent(code.replace(/^\+/, ''))}`;
   const { el, body, signal, close } = sheet({ title: 'Приглашение' });
@@ -86,14 +89,14 @@ export async function openInvite(code: string, unasked = false): Promise<void> {
       invite = await api.get(path, { as: answer, signal });
     } catch (error) {
       if (signal.aborted) return;
-      // Only the service knows that a link leads nowhere.
+      // Only an answer of the service means that the link is broken. Other errors may pass.
       const broken = error instanceof ApiError && error.status >= 400 && error.status < 500;
       return fill(body, broken ? emptyState('link', 'Ссылка не работает', error.message) : fault(error));
     }
     name(`Приглашение ${kindName(invite.chat).into}`);
     fill(body, card(invite));
     if (unasked) sparePress(body, true);
-    // An administrator may let the user in while the invitation is still open.
+    // An administrator may accept the user's request while the sheet is open.
     bus.on(
       `chat:${invite.chat.id}`,
       ({ member, members_count }) => {
@@ -130,7 +133,7 @@ export async function openInvite(code: string, unasked = false): Promise<void> {
     if (!chat) return invite.requested ? fill(body, card(invite)) : undefined;
     haptic(20);
     toast(invite.chat.type === 'channel' ? 'Вы подписались 🎉' : `Вы ${kindName(invite.chat).at} 🎉`);
-    // The invitation was closed meanwhile: its user is somewhere else.
+    // The sheet was closed meanwhile, and the user is somewhere else.
     if (signal.aborted) return;
     close();
     await openChat(id, chat);

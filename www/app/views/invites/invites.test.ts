@@ -135,7 +135,7 @@ test('the page of links: who waits comes in once, and what a change costs is ask
   expect(service.count('POST /api/chats/7/requests/2')).toBe(1);
   expect(changed).toHaveBeenCalledTimes(1);
 
-  // Somebody asks elsewhere, and here.
+  // A request to join another chat, then one for this chat.
   const asks = (chat_id: number) => bus.emit('ws:join_request', { chat_id, title: 'Соседи', user: { id: 3, name: 'Вера' } });
   const before = service.count('GET /api/chats/7/invites');
   asks(8);
@@ -152,7 +152,7 @@ test('the page of links: who waits comes in once, and what a change costs is ask
   (await service.next('GET /api/chats/7/invites')).answer({ ...LINKS, is_public: false, username: null });
   await until(() => expect($('[data-value="private"]')!.ariaChecked).toBe('true'));
 
-  // A name that is taken can be mended.
+  // If the name is taken, the dialog stays open for another one.
   $('[data-value="public"]')!.click();
   const name = await until(() => $<HTMLInputElement>('.modal:not([inert]) input')!);
   name.value = '@lena';

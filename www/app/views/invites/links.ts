@@ -38,7 +38,7 @@ const checkInvites = record<ChatInvites>({ invites: all(link), requests: all(req
 
 const shareLink = (link: string, title: string): Promise<void> => shareOut(`${title}\n${link}`, { title, url: link }, link);
 
-/** What has become of a link, and what it still allows. */
+/** The state and limits of a link. */
 function aboutLink({ expired, uses, max_uses, expires_at, approval }: InviteLink): string {
   const facts = [
     expired && (max_uses && uses >= max_uses ? 'использована' : 'истекла'),
@@ -106,7 +106,7 @@ function content(chat: Chat, { invites, requests, is_public, username }: ChatInv
     <p class="note">Любой, у кого есть ссылка, сможет ${chat.type === 'channel' ? 'подписаться' : 'вступить'} ${into}. Если ссылка попала не туда — сбросьте её: старая перестанет работать.</p>`;
 }
 
-/** Who can come into a group or channel, by which links, and who waits to be let in. */
+/** The page with the access to a group or channel: its invite links and the requests to join. */
 export function linksPage(chat: Chat, onChange?: () => void): void {
   const { id, title } = chat;
   const path = `/api/chats/${id}`;
@@ -126,7 +126,7 @@ export function linksPage(chat: Chat, onChange?: () => void): void {
   bus.on('chat_removed', (chatId) => chatId === id && close(), { signal });
 
   const main = () => shown.invites.find((invite) => invite.primary)!;
-  /** After a refusal, too, the list may be another one: somebody else has been faster. */
+  /** Loads the list again, also after an error: another administrator may have been faster. */
   const change = async (work: () => Promise<unknown>, told = true) => {
     try {
       await work();

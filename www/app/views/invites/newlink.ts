@@ -24,7 +24,7 @@ const chips = (name: string, label: string, list: [number, string][]): Html => h
     ([value, text], i) => html`<button type="button" class="chip" role="radio" aria-checked="${!i}" data-value="${value}">${text}</button>`,
   )}</div>`;
 
-/** Makes another link into a chat, with its own bounds. */
+/** Creates another invite link with its own limits. */
 export function newLink(chatId: number, onDone: () => void): void {
   const key = requestKey();
   const { el, close } = sheet({
@@ -51,7 +51,7 @@ export function newLink(chatId: number, onDone: () => void): void {
         approval: $('[data-act="flip"]', el)!.ariaChecked === 'true',
       });
       close();
-      // Not every browser lets a page copy after a wait.
+      // Some browsers allow copying only right after a tap, and not after a request.
       if (!(await copyText(link, 'Ссылка создана и скопирована'))) toast('Ссылка создана');
       onDone();
     },

@@ -1,7 +1,7 @@
 import { opens } from '#kit/opens';
 
-/** Shows what a link leads to, by its code, and lets the user in. */
+/** Shows the chat behind an invite link, by its code. */
 export const openInvite = opens(async () => (await import('./invite')).openInvite);
 
-/** Who can come in, and by which links. */
+/** The page with the access to a group or channel. */
 export const linksPage = opens(async () => (await import('./links')).linksPage);

@@ -5,10 +5,10 @@ import { type Html, html } from '#kit/html';
 import { freshness, shortLeft, timeLeft } from './words';
 import './liveplaces.css';
 
-// Captions on screen say how much time is left.
+// Updates the remaining time in captions on screen.
 setInterval(() => bus.emit('live:tick'), 30_000);
 
-/** The way around a circle of radius 15. */
+/** The circumference of the circle, whose radius is 15. */
 const ROUND = 94.25;
 
 function ring({ until = 0, period = 0 }: LocationMedia): Html {
@@ -20,7 +20,7 @@ function ring({ until = 0, period = 0 }: LocationMedia): Html {
     </svg><span aria-hidden="true">${shortLeft(until)}</span><span class="unseen">${long}</span></span>`;
 }
 
-/** What stands under the map of a place that moves, or moved. */
+/** The line below the map of a live location. */
 export function liveCaption(place: LocationMedia, mine: boolean): Html {
   if (!isLive(place))
     return html`<div class="live-line"><i></i><span class="grow">Трансляция завершена<small>последнее место</small></span></div>`;

@@ -16,7 +16,7 @@ import './liveplaces.css';
 
 const TITLE = 'Трансляция геопозиции';
 
-/** Follows somebody on a map that fills the sheet. */
+/** Follows a live location on a large map. */
 export function openLiveMap(message: Message<'location'>): void {
   const { id, chat_id, sender } = message;
   let place: LocationMedia = message.media ?? {};
@@ -48,7 +48,7 @@ export function openLiveMap(message: Message<'location'>): void {
   let drawn = '';
   const draw = () => {
     const markup = map();
-    // The same tiles again would flash.
+    // Redrawing the same map tiles would make them flicker.
     if (markup.toString() !== drawn) fill($('.live-map', el)!, markup);
     drawn = markup.toString();
     fill($('.live-foot', el)!, foot());
@@ -61,7 +61,7 @@ export function openLiveMap(message: Message<'location'>): void {
     draw();
   };
   bus.on('msg:edit', take, { signal });
-  // While the line was lost they may have gone on, or ended it.
+  // The location may have moved or ended while the connection was lost.
   const ask = async () => {
     const found = await api.get(`/api/chats/${chat_id}/messages?around=${id}&limit=1`, { as: messages, signal }).catch(() => null);
     const now = found?.find((one) => one.id === id);

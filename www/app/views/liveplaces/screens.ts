@@ -2,7 +2,7 @@ import { opens } from '#kit/opens';
 
 const places = () => import('./parts');
 
-/** How a place that moves is drawn and ended. */
+/** The module that draws and ends live locations. */
 export const livePlaces = places;
 
 export interface Where {
@@ -11,8 +11,8 @@ export interface Where {
   topicId?: number;
 }
 
-/** Finds where the user is, and offers to send it or to share the way from there. */
+/** Finds the user's location, and offers to send it once or to share it live. */
 export const sendPlace = opens(async () => (await places()).sendPlace);
 
-/** Shows on a large map where somebody is, and follows them. */
+/** Follows a live location on a large map. */
 export const openLiveMap = opens(async () => (await places()).openLiveMap);

@@ -12,7 +12,7 @@ import { postPlace, startLive } from './share';
 import { lastPlace } from './tracker';
 import './liveplaces.css';
 
-/** In ms. */
+/** How long to wait for a new position, in ms. */
 const PATIENCE = 2000;
 const NO_ACCESS = 'Нет доступа к геолокации — разрешите в настройках';
 
@@ -25,7 +25,7 @@ const askPosition = (): Promise<GeolocationCoordinates> =>
     }),
   );
 
-/** While the way from here is shared, browsers answer only once the device has moved. Where it lies still, the last place holds. */
+/** While a live location is shared, browsers report a position only after the device has moved. Otherwise the last one is used. */
 function findPosition(): Promise<GeolocationCoordinates> {
   const asked = askPosition();
   const known = lastPlace();
@@ -35,7 +35,7 @@ function findPosition(): Promise<GeolocationCoordinates> {
 /** Rounds a coordinate to about ten centimetres. */
 const round = (degrees: number): number => Number(degrees.toFixed(6));
 
-/** Shows where the user is before anybody else sees it. */
+/** Shows the user their position before anything is sent. */
 export async function sendPlace(where: Where, mayShare: boolean): Promise<void> {
   if (!navigator.geolocation) return void toast('Геолокация недоступна');
   let place: LocationMedia;

@@ -11,7 +11,7 @@ import { haptic } from '#kit/touch';
 import type { Where } from './screens';
 import { track, untrack } from './tracker';
 
-/** In seconds. */
+/** Values in seconds. */
 const PERIODS = [
   { value: 900, label: '15 минут' },
   { value: 3600, label: '1 час' },
@@ -20,7 +20,7 @@ const PERIODS = [
 
 const resend = resender();
 
-/** Puts a place into the chat. The topic is that of the beginning, wherever the user is by now. */
+/** Sends a location to the chat. `where` has the topic from the beginning: the user may have opened another one since. */
 export async function postPlace({ chatId, topicId }: Where, media: LocationMedia): Promise<Message> {
   const body = { type: 'location', media, topic_id: topicId || undefined } as const;
   const message = await resend([chatId, body], (key) => inLine(chatId, () => postToChat(chatId, { ...body, key })));
@@ -28,7 +28,7 @@ export async function postPlace({ chatId, topicId }: Where, media: LocationMedia
   return message;
 }
 
-/** Asks for how long, and shares where the user is from now on. */
+/** Asks for a period and starts a live location. */
 export async function startLive(where: Where, place: LocationMedia): Promise<void> {
   const period = await actionSheet(
     PERIODS.map((choice) => ({ ...choice, icon: 'clock' as const })),

@@ -19,7 +19,7 @@ const be = (latitude: number, later = 0) => {
   now += later;
   tell?.({ coords: { latitude, longitude: 30, accuracy: 5, heading: null } } as GeolocationPosition);
 };
-/** Which messages were told of a place, and which place, since the last call. */
+/** The positions sent since the last call, with their messages. */
 const told = () =>
   service.open.splice(0).map(({ path, body, ...request }) => ({ to: Number(path.split('/')[3]), lat: body?.lat, ...request }));
 
@@ -46,7 +46,7 @@ test('positions go out every five seconds at most, to each place until it ends',
   be(3, 3000);
   const [seven] = told();
   expect([seven.to, seven.lat]).toEqual([7, 3]);
-  // Somebody has ended it on another device.
+  // The sharing was ended on another device.
   seven.answer({ error: 'Закончилась' }, 410);
   await until(() => expect(placesFromHere()).toEqual([8]));
   be(4, 6000);

@@ -2,21 +2,21 @@ import { ApiError, api } from '#core/api';
 import { forgetPlace, notePlace, placesFromHere } from '#core/messages/liveplaces';
 import { hasNative } from '#core/platform';
 
-/** All positions together go out at most so often, and the last one again when nothing moves. */
+/** A new position is sent at most every `SPACING` ms. Without movement, the last one is repeated every `KEEP_ALIVE` ms. */
 const SPACING = 5000;
 const KEEP_ALIVE = 60_000;
 
-/** The places that this page sends, by message, with the time (ms) at which each ends. */
+/** The live locations of this page, by message id, with the time (ms) at which each ends. */
 const tracked = new Map<number, number>();
 let watch: number | null = null;
 let beat: ReturnType<typeof setInterval> | undefined;
 let last: GeolocationCoordinates | null = null;
 let sentAt = 0;
 
-/** Where the device was seen last, as long as it is followed. */
+/** The last known position, while a live location is being shared. */
 export const lastPlace = (): GeolocationCoordinates | null => last;
 
-/** Whether the native side has taken it over: it goes on while the page sleeps. */
+/** Lets the phone's application send the positions, which also works while the page sleeps. Returns false if it can't. */
 function handOver(id: number, until: number): boolean {
   if (!hasNative('startLiveLocation')) return false;
   try {
@@ -27,7 +27,7 @@ function handOver(id: number, until: number): boolean {
   }
 }
 
-/** Keeps telling where the device is, until the time has come. */
+/** Sends the device's position for a message until the given time. */
 export function track(id: number, until: number): void {
   notePlace(id);
   if (handOver(id, until)) return;
@@ -56,16 +56,16 @@ function isOver(id: number): boolean {
   return over;
 }
 
-async function tell(id: number, point: object): Promise<void> {
+async function sendPoint(id: number, point: object): Promise<void> {
   try {
     const { id: now = id } = await api.post<{ id?: number }>(`/api/messages/${id}/location`, point);
     const until = tracked.get(id);
     if (now === id || !until) return;
-    // A history that came in before the message has given it another number.
+    // An import has given the message a new id.
     track(now, until);
     untrack(id);
   } catch (error) {
-    // The sharing was ended elsewhere, or its message or chat is gone. Other errors pass.
+    // The sharing was ended elsewhere, or the message or chat was deleted. Other errors are temporary.
     if (error instanceof ApiError && [403, 404, 410].includes(error.status)) untrack(id);
   }
 }
@@ -78,11 +78,11 @@ function send(coords: GeolocationCoordinates, forced = false): void {
   const point = { lat, lng, accuracy, ...(Number.isFinite(heading) && { heading }) };
   for (const id of [...tracked.keys()]) {
     if (isOver(id)) continue;
-    void tell(id, point);
+    void sendPoint(id, point);
   }
 }
 
-/** Goes on with what was begun on this device. What the account shares from another one is that one's matter. */
+/** Continues the live locations that were started on this device. Other devices continue their own. */
 export async function resumeLive(): Promise<void> {
   const answer = await api.get<{ list: { id: number; until: number }[] }>('/api/me/live-locations').catch(() => null);
   if (!answer) return;

@@ -2,7 +2,7 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** Time has gone on for the places that are being followed. */
+    /** Fired every 30 seconds, to update the remaining time of live locations. */
     'live:tick': undefined;
   }
 }

@@ -13,14 +13,14 @@ export function timeLeft(until: number): string {
   return minutes >= 60 ? 'ещё 1 ч' : `ещё ${plural(minutes, 'минуту', 'минуты', 'минут')}`;
 }
 
-/** The same inside a small ring: "2ч", "12м" */
+/** The same in short: "2ч", "12м" */
 export function shortLeft(until: number): string {
   const seconds = secondsTo(until);
   const minutes = Math.max(1, Math.ceil(seconds / 60));
   return minutes >= 60 ? `${Math.round(seconds / 3600)}ч` : `${minutes}м`;
 }
 
-/** How old the last known point is. */
+/** The age of the last known position. */
 export function freshness(updated = Date.now()): string {
   const seconds = Math.round((Date.now() - updated) / 1000);
   if (seconds < 45) return 'обновлено только что';

@@ -16,7 +16,6 @@ import { adminEditor, configureBot, openUser } from '#screens';
 import { ownerTitle } from './ownertitle';
 import type { Managed } from './types';
 
-/** Whether the user makes others administrators. */
 export const mayAppoint = ({ role, my_rights }: Chat): boolean => role === 'owner' || !!my_rights?.add_admins;
 
 function rankOf(member: ChatMember): string {
@@ -25,14 +24,14 @@ function rankOf(member: ChatMember): string {
   return `${is_bot ? 'Бот · ' : ''}${admin_title || 'Администратор'}`;
 }
 
-/** The owner takes the rights of any administrator; the others can only give up their own. */
+/** The owner can remove any administrator. Others can only resign. */
 function removeButton({ role }: Chat, member: ChatMember, named: Named): Html | null {
   if (member.role === 'owner' || !(role === 'owner' || isMe(member))) return null;
   const label = isMe(member) ? 'Сложить права' : 'Снять права';
   return html`<button type="button" class="icon-btn" data-act="remove" title="${label}" ${named(label)}>${icon('close', 20)}</button>`;
 }
 
-/** The owner and those who help to run the chat. */
+/** The page with the owner and the administrators. */
 export function adminsPage(managed: Managed, onChange: () => unknown): void {
   const { id } = managed;
   const body = h(html`<div class="page-body"></div>`);

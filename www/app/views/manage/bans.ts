@@ -19,7 +19,7 @@ const bans = all(record<Ban>({ user_id: number, user: checkUser, by: text, reaso
 
 export const bansOf = (id: number, signal?: AbortSignal): Promise<Ban[]> => api.get(`/api/chats/${id}/bans`, { as: bans, signal });
 
-/** Sends somebody away from a chat for good. */
+/** Removes somebody from a chat and keeps them from joining again. */
 export async function ban(id: number, userId: number): Promise<void> {
   await api.post(`/api/chats/${id}/ban/${userId}`, {});
   toast('Заблокирован(а)');
@@ -27,7 +27,7 @@ export async function ban(id: number, userId: number): Promise<void> {
 
 const about = ({ by, reason }: Ban): Html => facts(by && `Заблокировал(а) ${by}`, reason);
 
-/** Those who can't come back. */
+/** The page with the banned people. */
 export function bansPage(managed: Managed, onChange: () => unknown = () => {}): void {
   const { id } = managed;
   const body = h(html`<div class="page-body"></div>`);

@@ -37,7 +37,7 @@ async function manage(more: Partial<Chat> = {}): Promise<void> {
   (await service.next('GET /api/chats/7')).answer({ ...CHAT, ...more });
   await opened;
 }
-/** Taps somebody in the topmost list: the words of a row begin with those of the picture. */
+/** Taps a person in the topmost list. */
 const choose = async (name: string) => {
   const find = () => $$('.item').findLast((row) => !row.closest('[inert]') && $('.name', row)?.textContent === name);
   (await shown(find)).click();
@@ -181,7 +181,7 @@ test('administrators: who appoints them, what a tap opens, and the title of the 
   await manage({ role: 'admin', my_rights: { add_admins: 0 } });
   await press('Администраторы');
   await shown(() => $('.page:last-child [data-id]'));
-  // Who may not appoint can still resign.
+  // An administrator without the right to appoint others can still resign.
   expect($$('[data-act="remove"]', top()).map(({ title }) => title)).toEqual(['Сложить права']);
   expect($('[data-act="add"]', top())).toBeNull();
 });
@@ -265,7 +265,7 @@ test('the black list: who is on it and why, who can get there, and the way back'
   );
   await press('Заблокировать участника');
   await vi.waitFor(() => expect($$('.sheet .item .name').map(words)).toEqual(['Человек 3']));
-  // Whoever has written here and left is found by their name.
+  // People who have left are found by name if they have written in the chat.
   const search = $<HTMLInputElement>('.sheet input')!;
   search.value = 'чел';
   search.dispatchEvent(new InputEvent('input', { bubbles: true }));

@@ -8,14 +8,14 @@ import { toast } from '#kit/toast';
 
 const rolesOf = ({ role_ids, role_id }: ChatMember): number[] => role_ids ?? (role_id ? [role_id] : []);
 
-/** The names of a member's roles, the most senior first. */
+/** The names of a member's roles, beginning with the highest. */
 export const namesOf = ({ roles = [] }: Chat, member: ChatMember): string =>
   roles
     .filter(({ id }) => rolesOf(member).includes(id))
     .map(({ name }) => name)
     .join(', ');
 
-/** Gives a member of a server their roles: there one may have several. */
+/** Edits the roles of a server's member, who can have several. */
 export function memberRoles({ id, roles }: Chat, member: ChatMember, onDone: () => void): void {
   if (!roles?.length) return void toast('Сначала создайте роли: Настройки → Роли');
   giveRoles({

@@ -27,7 +27,7 @@ import type { Managed } from './types';
 
 const isSilent = ({ muted_until = 0 }: ChatMember): boolean => muted_until > Date.now();
 
-/** Everybody in the chat, and what can be done with them. */
+/** The page with all members and the actions for each. */
 export function membersPage(managed: Managed, onChange: () => unknown): void {
   const { id } = managed;
   const channel = managed.chat.type === 'channel';
@@ -70,7 +70,7 @@ export function membersPage(managed: Managed, onChange: () => unknown): void {
   onActs(body, { add });
 }
 
-/** What the user may do with a member. `changed` hears whether the chat has others now who run it, or who can't come back. */
+/** The actions that the user may take for a member. `changed` gets true when administrators or bans have changed. */
 function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boolean) => void): (MemberChoice | false)[] {
   const { id, chat } = managed;
   const { my_rights: rights, server, type } = chat;
@@ -82,7 +82,7 @@ function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boole
   return [
     { label: 'Открыть профиль', icon: 'user', value: () => openUser(member.id) },
     ...risingChoices(chat, member, async () => {
-      // The record of the chat holds its roles: one may have been made on the way.
+      // The member may have got a newly created role, which is missing in the chat's old record.
       await fetchChat(id).catch(ignore);
       changed(true);
     }),

@@ -10,12 +10,12 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 
-/** What owners are called when they have chosen nothing else. */
+/** The default title of an owner. */
 const USUAL = 'Владелец';
 
 const TITLES = [USUAL, 'Руководитель', 'Основатель', 'Главный редактор', 'Директор', 'Автор'];
 
-/** The owner decides what stands beside their name. */
+/** Edits the title beside the owner's name. */
 export function ownerTitle(chat: Chat, owner: ChatMember, onDone: () => void): void {
   const path = `/api/chats/${chat.id}/my-title`;
   const { el, close } = sheet({

@@ -67,7 +67,7 @@ export async function openManage(id: number): Promise<void> {
       counts = { admins: admins.length, bans: bans.length };
       draw();
     } catch {
-      // The numbers stay away. The pages behind them say what is wrong.
+      // The page works without these numbers. The pages behind them show the error.
     }
   };
   const refresh = () => void fetchChat(id).catch(showError);
@@ -105,7 +105,7 @@ export async function openManage(id: number): Promise<void> {
   onActs(body, Object.fromEntries(Object.entries(acts).map(([name, act]) => [name, felt(act)])));
 }
 
-/** What is on or off. The record of the chat says how each stands, and the page is drawn from it. */
+/** The page's switches. They don't redraw it: the chat's new record does. */
 function switches(managed: Managed): Record<string, (row: HTMLElement) => unknown> {
   const { id } = managed;
   const ofServer = (key: 'voice_sounds' | 'change_nick') => () => {
@@ -124,7 +124,7 @@ function switches(managed: Managed): Record<string, (row: HTMLElement) => unknow
       await setInChat(id, 'web_preview', enabled, () => api.post(`/api/chats/${id}/web-preview`, { enabled }));
       toast(enabled ? 'Посты канала видны в интернете' : 'Страница канала скрыта');
     },
-    // The whole conversation changes with it: it waits for the service.
+    // This changes the whole conversation, so the switch waits for the service.
     async forum(row) {
       const enabled = !managed.chat.forum;
       const text =

@@ -14,7 +14,7 @@ import { switchRow } from '#kit/rows';
 import { haptic } from '#kit/touch';
 import type { Managed } from './types';
 
-/** What every member of a group may do or not, as the page lists it. */
+/** The rights of a group's members, in the order of the page. */
 const ICONS: Record<GroupRight, IconName> = {
   send_messages: 'chat',
   send_media: 'image',

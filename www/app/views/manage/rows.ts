@@ -14,7 +14,7 @@ export interface Counts {
   bans: number;
 }
 
-/** In seconds. */
+/** Values in seconds. */
 export const SLOW: [seconds: number, label: string][] = [
   [0, 'Выкл.'],
   [10, '10 с'],
@@ -27,17 +27,17 @@ export const SLOW: [seconds: number, label: string][] = [
 
 const slowness = (seconds = 0): string => SLOW.find(([known]) => known === seconds)?.[1] ?? `${seconds} с`;
 
-/** A count at the end of a row; nothing for 0. */
+/** The number at the end of a row; empty for 0. */
 const count = (n: number | undefined): string => (n ? fmt(n) : '');
 
-/** The address under which everybody can read a public channel. */
+/** The web address of a public channel. */
 export const webPage = ({ username }: Chat): string => `${SITE}/@${username}`;
 
 const card = (...rows: (Html | false)[]): Html | false => rows.some((one) => one) && html`<div class="list">${rows}</div>`;
 
 const lead = (act: string, label: string, icon: IconName, tint: Tint, value = ''): Html => row(act, label, { icon, tint, value });
 
-/** "Частная", or the same for a channel or server. */
+/** "Частная" or "Публичная", in the gender of the chat's kind. */
 const access = ({ type, server, username }: Chat): string =>
   `${username ? 'Публичн' : 'Частн'}${server || type === 'channel' ? 'ый' : 'ая'}`;
 
@@ -94,7 +94,7 @@ function ofChannel(chat: Chat): Html {
     ${open && shown && html`<button type="button" class="btn soft wide manage-web" data-act="webopen">Открыть страницу канала</button>`}`;
 }
 
-/** All settings of a chat. Whoever may not change one is told so by the service. */
+/** All settings of a chat. The service decides who may change which. */
 export function settingsOf(chat: Chat, counts: Counts): Html {
   const { type, server, role, level, roles, members_count } = chat;
   const channel = type === 'channel';

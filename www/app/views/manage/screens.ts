@@ -1,7 +1,7 @@
 import { opens } from '#kit/opens';
 
-/** Everything that those decide who run a group, channel or server. */
+/** The settings of a group, channel or server. */
 export const openManage = opens(async () => (await import('./page')).openManage);
 
-/** Those who were sent away for good, for whoever may let them back. */
+/** The page with the banned people. */
 export const bansPage = opens(async () => (await import('./bans')).bansPage);

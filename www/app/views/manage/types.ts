@@ -1,8 +1,8 @@
 import type { Chat } from '#common/types';
 
-/** The open page of a chat's settings, or of a part of them. */
+/** The open settings of a chat, for their pages. */
 export interface Managed {
   id: number;
-  /** The record as it is by now. */
+  /** Always the latest record. */
   readonly chat: Chat;
 }

@@ -41,7 +41,7 @@ export function blacklistPage(): void {
   const list = remoteList<User>($('.page-body > div', el)!, {
     async load() {
       const users = await api.get('/api/blocks', { as: answers.people, signal });
-      // An empty list says it itself.
+      // An empty list has its own placeholder.
       $('.note', el)!.hidden = !users.length;
       return users;
     },

@@ -25,7 +25,7 @@ test.each([
   const request = await service.next('POST /api/reports');
   expect(request.body).toEqual({ kind, id: 5, reason: 'fraud', comment: '' });
   request.answer({ error: 'Слишком много жалоб' }, 429);
-  // What was written waits there for another try.
+  // The text stays in the dialog for another attempt.
   await until(() => expect($('.modal .error')!.textContent).toBe('Слишком много жалоб'));
   await press('Отправить');
   (await service.next('POST /api/reports')).answer({ ok: true });

@@ -11,7 +11,7 @@ import { toast } from '#kit/toast';
 
 const LIFT = -1;
 
-/** In minutes. */
+/** Values in minutes. */
 const PERIODS: ActionItem<number>[] = [
   { label: 'На 1 час', icon: 'clock', value: 60 },
   { label: 'На 1 день', icon: 'clock', value: 1440 },

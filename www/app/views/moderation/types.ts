@@ -3,7 +3,7 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** Somebody was blocked or is free again. */
+    /** The user has blocked or unblocked somebody. */
     blocks: undefined;
   }
 }

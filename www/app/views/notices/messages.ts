@@ -15,7 +15,7 @@ import { beep } from '#kit/sounds';
 import { haptic } from '#kit/touch';
 import { openChat } from '#screens';
 
-/** What a notice of the message says, or null when the chat is to stay silent. */
+/** Title and text of the notification for a message, or null when the chat is muted. */
 export function noticeOf(
   message: Message,
   chat: Chat | undefined,
@@ -46,20 +46,20 @@ export function showMessage({ msg, otherTopic }: Events['msg:notify']): void {
   const picture = masked ? badge('🔒') : face(faceOf(chat));
   const open = () => {
     if (chat.hidden) return;
-    // A server comes up with the channel of the message.
+    // `openChat` opens a server with the channel of this message.
     if (chat.server) void openChat(chat.id, null, { jumpTo: msg.id ?? undefined });
-    // The chat itself may be open already, at another topic.
+    // The chat may be open already, but with another topic.
     else if (chat.forum) void openChat(chat.id, null, { topic: msg.topic_id ?? 0 });
     else bus.emit('open:chat', chat.id);
   };
   const hide = banner(card(picture, title, text), open, { unheard: !isFirst() });
-  told = otherTopic ? null : { chatId: chat.id, hide };
+  shown = otherTopic ? null : { chatId: chat.id, hide };
 }
 
-/** Who opens the chat has got the message, and needs the head of the page that the notice covers. */
-let told: { chatId: number; hide: () => void } | null = null;
+/** The notification on screen. It disappears when its chat is opened: it covers the head of the page. */
+let shown: { chatId: number; hide: () => void } | null = null;
 bus.on('chats', (id) => {
-  if (!told || id !== told.chatId || id !== state.openChat) return;
-  told.hide();
-  told = null;
+  if (!shown || id !== shown.chatId || id !== state.openChat) return;
+  shown.hide();
+  shown = null;
 });

@@ -19,22 +19,22 @@ import './notices.css';
 
 export { showFriend } from './people';
 
-interface Told {
+interface Content {
   emoji: string;
   title: string;
   text: string;
-  /** What a tap opens. */
+  /** The action of a tap. */
   open?(): unknown;
 }
 
-/** Long titles and texts go on in further lines: a code or a reason must be read whole. */
+/** A notice whose text may have several lines: a code or reason must be readable as a whole. */
 const tall = (picture: Html, title: string, text: string): Html =>
   html`${picture}<span class="grow notice"><b>${title}</b><small>${text}</small></span>`;
 
 const sign = (emoji: string): Html => html`<span class="notice-sign">${animEmoji(emoji, 34)}</span>`;
 
-/** What the service tells of things that happened, by their kind. */
-const KINDS: Record<string, (notice: Notice) => Told> = {
+/** The texts of the service's notices, by kind. */
+const KINDS: Record<string, (notice: Notice) => Content> = {
   login_code: ({ code, device }) => ({
     emoji: '🔐',
     title: `Код для входа: ${code}`,
@@ -86,19 +86,19 @@ export function showNotice(notice: Notice): void {
   const { chat_id, text } = notice;
   const { hidden } = state.chats.get(chat_id ?? 0) ?? {};
   if (notice.kind === 'broadcast') {
-    // Its text may name the hidden chat.
+    // The text may name the hidden chat.
     const said = (!hidden && text) || 'Новое сообщение';
     banner(tall(logoSvg(42), 'Vantiro', said), chat_id && !hidden ? () => void openChat(chat_id) : undefined);
     return;
   }
-  const told = own(KINDS, notice.kind)?.(hidden ? { ...notice, title: 'Скрытый чат' } : notice);
-  if (told) banner(tall(sign(told.emoji), told.title, told.text), told.open);
+  const content = own(KINDS, notice.kind)?.(hidden ? { ...notice, title: 'Скрытый чат' } : notice);
+  if (content) banner(tall(sign(content.emoji), content.title, content.text), content.open);
   else showActivity(notice);
 }
 
 export function showMention({ chat_id, message_id, from, text, title }: Events['ws:mention']): void {
   const chat = state.chats.get(chat_id);
-  // This part may have come later than the user.
+  // The user may have read the message while this module was loading.
   if (state.openChat === chat_id || inBackground() || (chat?.last_read_id ?? 0) >= message_id) return;
   const mask = chat && maskOf(chat);
   const content = mask

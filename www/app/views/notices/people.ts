@@ -22,10 +22,10 @@ const ACTIVITY: Record<string, (notice: Notice) => string> = {
   reaction: ({ emoji }) => `отреагировал(а) ${emoji ?? ''} на сообщение`,
 };
 
-/** The same in a protected chat, where nobody is named. */
+/** The titles for protected chats, without names. */
 const MASKED: Record<string, string> = { comment: '🔒 Новый комментарий', reaction: '🔒 Новая реакция' };
 
-/** What others did with the user's posts, messages and chats, and what the service tells everybody. */
+/** Shows what others did with the user's posts, messages and chats, and announcements of the service. */
 export function showActivity(notice: Notice): void {
   const { kind, title, text = '', user, chat_id, post_id } = notice;
   const openChat = () => {
@@ -36,7 +36,7 @@ export function showActivity(notice: Notice): void {
     banner(card(badge(kind === 'import_done' ? '📥' : '👑'), title || 'Vantiro', text));
   }
   const did = own(ACTIVITY, kind)?.(notice);
-  // A reaction is seen where it happens.
+  // A reaction in the open chat is visible there.
   if (!did || !user || document.hidden || (kind === 'reaction' && chat_id === state.openChat)) return;
   const chat = state.chats.get(chat_id ?? 0);
   const mask = chat && maskOf(chat);

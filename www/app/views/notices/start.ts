@@ -1,22 +1,22 @@
-// what pops up: messages, requests, news
+// notifications about messages, requests and news
 
 import { lazy } from '#core/async';
 import { bus } from '#core/bus';
 import { markForWorker } from '#core/device/workermarks';
 import { settings } from '#core/settings';
 
-// What pops up loads with the first thing that does. Messages come often, and each import() has its price.
+// These modules load with the first notification. `lazy` remembers them, since each `import()` has a cost and messages come often.
 const messages = lazy(() => import('./messages'));
 const load = lazy(() => import('./notices'));
 bus.on('msg:notify', (news) => void messages().then(({ showMessage }) => showMessage(news)));
 bus.on('ws:friend', (news) => void load().then(({ showFriend }) => showFriend(news)));
 bus.on('ws:notify', (notice) => void load().then(({ showNotice }) => showNotice(notice)));
 
-/** What the worker was told last: a slider changes the settings with each of its steps. */
-let told = '';
+/** The settings that the worker got last. Dragging a slider changes the settings with every step. */
+let sent = '';
 const tellWorker = () => {
   const { preview, sounds, vibrate } = settings;
-  if (told === (told = [preview, sounds, vibrate].join())) return;
+  if (sent === (sent = [preview, sounds, vibrate].join())) return;
   markForWorker('wordless', !preview);
   markForWorker('soundless', !sounds);
   markForWorker('still', !vibrate);

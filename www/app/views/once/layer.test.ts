@@ -17,7 +17,7 @@ afterEach(() => {
 
 const dot = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
-/** Opens a message that may be seen for so long. */
+/** Opens a message that can be seen for so many ms. */
 async function open(ms: number, more = {}): Promise<void> {
   void openOnce({ id: 5 } as Message);
   const asked = await service.next('POST /api/messages/5/open-once');

@@ -14,7 +14,7 @@ import { haptic } from '#kit/touch';
 import { isUnseen, type OnceMedia, unheard, unseen } from './unseen';
 import './once.css';
 
-/** The card in the conversation says whether it can be opened. */
+/** Redraws the message, whose card shows whether it can still be opened. */
 function drawCard({ id, chat_id }: Message): void {
   const message = findMessage(chat_id, id as number);
   if (message) bus.emit('msg:edit', message);
@@ -22,7 +22,10 @@ function drawCard({ id, chat_id }: Message): void {
 
 const resend = resender();
 
-/** Opens the file for its one view: the service then counts it as seen. Only who didn't hear the answer is given its address again. */
+/**
+ * Requests the file. The service counts that as the one view, and repeats its answer only for the same `key`, if the
+ * first one was lost.
+ */
 async function claim(message: Message): Promise<OnceMedia> {
   const { id } = message;
   const ask = (key: string) =>
@@ -39,7 +42,7 @@ async function claim(message: Message): Promise<OnceMedia> {
   }
 }
 
-/** Opens a picture or video for its single view. When the layer closes, nothing of it is left here. */
+/** Opens a view-once picture or video. Closing it deletes the file from the device. */
 export async function openOnce(message: Message): Promise<void> {
   const { id } = message;
   const known = unseen.get(id);
@@ -83,22 +86,22 @@ export async function openOnce(message: Message): Promise<void> {
     $('.spin', layer)!.replaceWith(shown);
     if (!video) seen();
   } catch (error) {
-    // The service has said that there is nothing.
+    // The service has answered that the file is gone.
     if (error instanceof ApiError) seen();
     fail('Не удалось открыть');
   }
 }
 
 /**
- * When the window ends by this device's clock. It has only just begun: a time that is over or beyond it means that the clock is
- * wrong, and what opens once would be lost unseen.
+ * The end of the viewing time by this device's clock. The time has only just begun, so an end in the past or too far
+ * in the future means that the clock is wrong: the full time is used then, or the file would be lost unseen.
  */
 function endOf(expires: number, whole: number): number {
   const left = expires - Date.now();
   return Date.now() + (left > 0 && left < whole ? left : whole);
 }
 
-/** Comes past every cache and is shown from memory, so that its address is good for nothing afterwards. */
+/** Loads the photo past all caches and shows it from memory, so that nothing of it stays on the device. */
 async function photo(url: string, signal: AbortSignal): Promise<HTMLElement> {
   const answer = await fetch(mediaUrl(url), { cache: 'no-store', signal });
   if (!answer.ok) throw new ApiError(`HTTP ${answer.status}`, answer.status);

@@ -2,5 +2,5 @@ import { opens } from '#kit/opens';
 
 export { isUnseen } from './unseen';
 
-/** Shows what may be seen only once. */
+/** Opens a view-once picture or video. */
 export const openOnce = opens(async () => (await import('./layer')).openOnce);

@@ -1,17 +1,17 @@
-/** What the service answers once, and never again. */
+/** The service's answer to the one request for a view-once file. */
 export interface OnceMedia {
   url: string;
   kind?: string;
-  /** When the window ends in which it may be seen, by this device's clock, and how long the whole window is in seconds. */
+  /** `ends` is the end of the viewing time by this device's clock, `ttl` its whole length in seconds. */
   ends: number;
   ttl: number;
 }
 
-/** What was opened and never came, by message: a broken download isn't the one view. */
+/** Files that were requested but never shown, by message: a failed download doesn't count as the view. */
 export const unseen = new Map<number | null, OnceMedia>();
 
-/** What was to be opened, with the answer lost: the service may count it as viewed, and answers once more. */
+/** Messages whose request got no answer. The service may count them as viewed, but will repeat its answer. */
 export const unheard = new Set<number | null>();
 
-/** Whether a message that counts as viewed can be opened again, as long as the service still has its file. */
+/** Whether a message that counts as viewed can be opened again. */
 export const isUnseen = (id: number | null): boolean => unheard.has(id) || (unseen.get(id)?.ends ?? 0) > Date.now();

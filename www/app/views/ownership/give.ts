@@ -10,7 +10,7 @@ import { $ } from '#kit/html';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 
-/** Makes a member the owner at once, when the user has typed the name of the chat. Answers whether it came to that. */
+/** Makes a member the owner, after the user has typed the chat's name. Returns whether that happened. */
 export async function giveAway(chat: Chat): Promise<boolean> {
   const member = await pickMember(chat, {
     title: 'Новый владелец',
@@ -31,7 +31,7 @@ export async function giveAway(chat: Chat): Promise<boolean> {
       {
         label: 'Передать',
         cls: 'danger',
-        // Whether it is the name, the service decides.
+        // The service compares the name.
         collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value,
         async send(confirm) {
           const path = `/api/chats/${chat.id}/ownership`;

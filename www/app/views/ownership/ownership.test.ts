@@ -24,7 +24,7 @@ async function open(answer: Partial<OwnershipState> = {}, onDone?: () => void): 
   (await service.next(`GET ${PATH}`)).answer({ fee: 5, pending: null, ...answer });
   await shown(() => $('[data-act="sell"]'));
 }
-/** Taps somebody in the topmost list: the words of a row begin with those of the picture. */
+/** Taps a person in the topmost list. */
 const choose = async (name: string) => {
   const find = () => $$('.item').findLast((row) => !row.closest('[inert]') && $('.name', row)?.textContent === name);
   (await shown(find)).click();
@@ -69,7 +69,7 @@ test('the chat is given away with its name; a wrong one can be corrected', async
   await shown(() => $('.modal .hint.error')?.textContent === 'Название не совпадает');
   await fill('confirm', 'Маяк');
   await press('Передать');
-  // The answer gets lost: the same is no second change of hands.
+  // The answer is lost: the second attempt has the same key, and doesn't count as another change of owner.
   const lost = await service.next(`POST ${PATH}`);
   lost.answer({ error: 'Занят' }, 503);
   await shown(() => $('.modal .hint.error')?.textContent === 'Занят');

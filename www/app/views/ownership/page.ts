@@ -57,7 +57,7 @@ function content(chat: Chat, { fee, pending }: OwnershipState): Html {
     <p class="note">Новый владелец сможет удалить ${what}, менять администраторов и продать его дальше. Отменить передачу нельзя.</p>`;
 }
 
-/** `onDone` runs when somebody else has become the owner. */
+/** `onDone` runs when the chat has a new owner. */
 export function openOwnership(chat: Chat, onDone?: () => void): void {
   const { id } = chat;
   const body = h(html`<div class="page-body"></div>`);
@@ -77,7 +77,7 @@ export function openOwnership(chat: Chat, onDone?: () => void): void {
     onDone?.();
   };
   bus.on('resync', () => void part.reload(), { signal });
-  // Somebody may accept the offer meanwhile.
+  // The buyer may accept the offer while the page is open.
   bus.on(`chat:${id}`, ({ role }) => role && role !== 'owner' && gone(), { signal });
   onActs(body, {
     sell: () => sell(chat, state.fee, () => void part.reload()),

@@ -1,4 +1,4 @@
 import { opens } from '#kit/opens';
 
-/** The owner gives a group, channel or server away, or sells it. */
+/** Lets the owner give a chat away or sell it. */
 export const openOwnership = opens(async () => (await import('./page')).openOwnership);

@@ -14,7 +14,7 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openChat } from '#screens';
 
-/** For how many hours an offer holds. */
+/** How long an offer is valid, in hours. */
 const PERIODS: [hours: string, label: string][] = [
   ['24', '1 день'],
   ['72', '3 дня'],
@@ -22,7 +22,7 @@ const PERIODS: [hours: string, label: string][] = [
   ['336', '14 дней'],
 ];
 
-/** What the seller gets of a price, in words. The service keeps whole kopecks. */
+/** The seller's share of a price, in words. Like the service, it rounds to kopecks. */
 export function proceeds(price: number, fee: number): string {
   if (!(price > 0)) return '—';
   const kopecks = Math.round(price * 100);
@@ -35,7 +35,7 @@ interface Offer {
   comment: string;
 }
 
-/** Offers the chat to somebody. They find the offer among their messages and decide there. */
+/** Sends somebody an offer to buy the chat. It arrives as a message with buttons. */
 export async function sell(chat: Chat, fee: number, onOffered: () => void): Promise<void> {
   const [buyer] = (await pickUsers({ title: 'Кому продать', multiple: false, exclude: [state.me?.id ?? 0], onlyPeople: true })) ?? [];
   if (!buyer) return;

@@ -68,7 +68,7 @@ const askName = (type: PackType): Promise<string | null> =>
     ],
   });
 
-/** The packs that the user has made, what they have earned, and new ones. */
+/** The page with the user's own packs and their earnings. */
 export function openCreator(): void {
   const { el, signal } = page({ title: 'Мои наборы', body: html`<div class="page-body"></div>` });
   const resend = resender();
@@ -83,7 +83,7 @@ export function openCreator(): void {
     waits: html`<span class="spin"></span>`,
     signal,
   });
-  // Somebody who buys a pack changes the balance.
+  // A sale changes the balance.
   for (const change of ['stickers:changed', 'wallet:balance'] as const) bus.on(change, () => void list.reload(), { signal });
 
   const create = async (type: PackType) => {

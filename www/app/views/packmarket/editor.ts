@@ -62,7 +62,7 @@ function content({ type, title, description, price, listed, banned, sales, earne
     <button type="button" class="btn danger wide market-drop" data-act="drop">${sales ? 'Снять с продажи' : 'Удалить набор'}</button>`;
 }
 
-/** Opens a pack of the user's own, to fill it, name it, price it and offer it. */
+/** Edits one of the user's packs: content, name, price and publication. */
 export function editPack(id: number): void {
   const path = `/api/creator/packs/${id}`;
   const { el, signal, close } = page({ title: 'Набор', body: html`<div class="page-body"></div>` });
@@ -78,7 +78,7 @@ export function editPack(id: number): void {
     waits: html`<span class="spin"></span>`,
     signal,
   });
-  // Somebody who buys a pack changes the balance.
+  // A sale changes the balance.
   for (const change of ['stickers:changed', 'wallet:balance'] as const) bus.on(change, () => void view.reload(), { signal });
 
   const change = async (changes: Partial<OpenCreatorPack>, done: string) => {

@@ -13,7 +13,7 @@ const FIELDS = {
 };
 export type PackField = keyof typeof FIELDS;
 
-/** Lets the author change one field of their pack. Gives what to send, or nothing. */
+/** Edits one field of a pack. Resolves with the change, or undefined when there is none. */
 export async function askField(name: PackField, pack: OpenCreatorPack): Promise<Partial<OpenCreatorPack> | undefined> {
   const { label, ...options } = FIELDS[name];
   const value = name === 'price' ? fmt(pack.price) : pack[name];
@@ -30,7 +30,7 @@ export async function askField(name: PackField, pack: OpenCreatorPack): Promise<
   if (typed === null) return undefined;
   if (name !== 'price') return { [name]: typed };
   const price = rublesOf(typed);
-  // A slip of the finger must not give a pack away.
+  // An empty or invalid price must not count as 0: the pack would be free.
   if (Number.isFinite(price)) return { price };
   toast('Введите цену числом');
   return undefined;

@@ -28,15 +28,15 @@ const pictures = fileWork<{ id: number; type: PackType }>('creator', {
   done: (count) => toast(`Добавлено: ${count}`),
 });
 
-/** Goes on with those that an earlier visit had no time for. */
+/** Continues the uploads that a reload has interrupted. */
 export const resumeItems = (): Promise<unknown> => pictures.resume().then(() => bus.emit('stickers:changed'));
 
-/** Lets the author pick pictures and animations for a pack. */
+/** Lets the author add pictures and animations to a pack. */
 export async function addItems({ id, type }: OpenCreatorPack): Promise<void> {
   const files = await pickFiles(ACCEPT, true);
   if (!files.length) return;
   await pictures.take(files, { id, type });
-  // A picture whose answer was lost may be in the pack all the same.
+  // Even after an error the picture may be in the pack: only its answer was lost.
   bus.emit('stickers:changed');
 }
 
@@ -51,7 +51,7 @@ const askHint = (type: PackType, emoji?: string): Promise<string | null> =>
     ],
   });
 
-/** Offers what can be done with one picture of a pack. */
+/** The menu of a picture in a pack. */
 export async function changeItem({ id, emoji }: CustomEmoji, type: PackType): Promise<void> {
   const path = `/api/creator/items/${id}`;
   const chosen = await actionSheet([

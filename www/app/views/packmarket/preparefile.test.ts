@@ -10,7 +10,7 @@ async function drawing(name: string, w: number, h: number): Promise<File> {
   return new File([await canvas.convertToBlob()], name);
 }
 
-/** The box that is painted, as left, top, right and bottom, and the side of the whole. */
+/** The edges of the painted part (left, top, right, bottom), and the side of the whole picture. */
 async function painted(blob: Blob): Promise<number[]> {
   const picture = await createImageBitmap(blob);
   const { width, height } = picture;

@@ -1,9 +1,9 @@
 import type { PackType } from '#common/types';
 import { ApiError } from '#core/api';
 
-/** What may move is sent as it is. */
+/** Formats for animations are uploaded unchanged. */
 const AS_IS = /\.(?:tgs|webm|gif)$/i;
-/** What such files begin with. */
+/** The first bytes of these formats. */
 const STARTS = ['\x1f\x8b', '\x1aE\xdf\xa3', 'GIF8'];
 const SIDE: Record<PackType, number> = { stickers: 512, emoji: 100 };
 
@@ -14,10 +14,10 @@ async function moves(file: File): Promise<boolean> {
 
 const unreadable = () => new ApiError('Эту картинку не удалось открыть');
 
-/** Makes a picked file ready for a pack: pictures stand in the middle of a square that is clear around them, and never grow. */
+/** Prepares a file for a pack. Pictures are centred in a transparent square, and never enlarged. */
 export async function prepareFile(file: File, type: PackType): Promise<{ data: Blob; name: string }> {
   if (AS_IS.test(file.name) || /^(?:video\/webm|image\/gif)$/.test(file.type)) {
-    // A file that this browser can't play would be an empty place for buyers.
+    // If this browser can't play the file, buyers might see an empty place.
     if (!(await moves(file))) throw unreadable();
     return { data: file, name: file.name };
   }
@@ -32,7 +32,7 @@ export async function prepareFile(file: File, type: PackType): Promise<{ data: B
   pen.imageSmoothingQuality = 'high';
   pen.drawImage(picture, (side - w) / 2, (side - h) / 2, w, h);
   picture.close();
-  // A browser that can't write this type gives a PNG.
+  // Browsers that can't encode WebP return a PNG.
   const data = await canvas.convertToBlob({ type: 'image/webp', quality: 0.92 });
   const name = file.name.replace(/\.[^.]*$/, '') || 'sticker';
   return { data, name: `${name}.${data.type === 'image/webp' ? 'webp' : 'png'}` };

@@ -2,7 +2,7 @@ import type { CreatorPack, CreatorPacks, MarketPack, OpenCreatorPack, OpenMarket
 import { customEmoji, sticker } from '#core/answers-more';
 import { all, checkUser, type Fields, number, record, text, word } from '#core/records';
 
-/** What the answers about packs pass on their way in. */
+/** Checks for the service's answers about packs. */
 
 const PACK = { id: number, type: word, title: text, count: number, price: number };
 

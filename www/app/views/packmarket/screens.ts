@@ -1,10 +1,10 @@
 import { opens } from '#kit/opens';
 
-/** Packs that people have drawn, to buy or to have for nothing. */
+/** The market for stickers and emoji that users have made. */
 export const openPackMarket = opens(async () => (await import('./page')).openPackMarket);
 
-/** One of these packs with all that is in it. */
+/** Shows a pack of the market. */
 export const openMarketPack = opens(async () => (await import('./pack')).openMarketPack);
 
-/** Packs of one's own, and what they earn. */
+/** The page with the user's own packs. */
 export const openCreator = opens(async () => (await import('./creator')).openCreator);

@@ -22,10 +22,10 @@ export async function setChannelPrice({ id, sub_price }: Chat): Promise<void> {
     ],
   });
   if (price === null) return;
-  // A slip of the finger must not make the channel free.
+  // An invalid price must not count as 0: the channel would be free.
   if (Number.isNaN(price)) return void toast('Введите цену числом');
   try {
-    // The record of a free channel names no price.
+    // The answer for a free channel has no `sub_price`.
     const ask = async () => ({ sub_price: 0, ...(await api.post<Chat>(`/api/chats/${id}/subprice`, { price, fee })) });
     await setInChat(id, 'sub_price', price, ask);
     toast(price > 0 ? `Подписка: ${coins(price)} в месяц` : 'Канал снова бесплатный');

@@ -1,7 +1,7 @@
 import { opens } from '#kit/opens';
 
-/** Offers the terms of a paid channel. */
+/** Offers a subscription to a paid channel. */
 export const subscribeToChannel = opens(async () => (await import('./subscribe')).subscribeToChannel);
 
-/** Asks the owner of a channel what a month is to cost. */
+/** Lets the owner set the monthly price of a channel. */
 export const setChannelPrice = opens(async () => (await import('./price')).setChannelPrice);

@@ -2,14 +2,14 @@ import type { PasskeyOptions } from '#common/records/passkeys';
 import { fromBase64Url, toBase64Url } from '#core/codes/base64';
 import { hasNative } from '#core/platform';
 
-/** A credential in its JSON form, as the service takes it. */
+/** A credential in its JSON form. */
 export type PasskeyCredential = Record<string, unknown>;
 
 type Operation = 'passkeyCreate' | 'passkeyGet';
 
 const waiting = new Map<string, { done(credential: PasskeyCredential): void; fail(error: Error): void }>();
 
-/** Has the native side ask its credential manager, which answers whenever the user is through with it. */
+/** Calls the phone's credential manager. The answer comes through `__passkeyResult`. */
 function askNative(operation: Operation, publicKey: object): Promise<PasskeyCredential> {
   window.__passkeyResult = (id, ok, text) => {
     const caller = waiting.get(id);
@@ -36,7 +36,7 @@ const named = (list: unknown) => (list as Named)?.map((one) => ({ ...one, id: fr
 
 const common = ({ id, rawId, type }: PublicKeyCredential): PasskeyCredential => ({ id, rawId: toBase64Url(rawId), type });
 
-/** Has the device make a key. */
+/** Creates a passkey on this device. */
 export async function createPasskey({ publicKey }: PasskeyOptions): Promise<PasskeyCredential> {
   if (hasNative('passkeyCreate')) return askNative('passkeyCreate', publicKey);
   const user = publicKey.user as { id: string };
@@ -58,7 +58,7 @@ export async function createPasskey({ publicKey }: PasskeyOptions): Promise<Pass
   };
 }
 
-/** Has the device prove that it has a key. */
+/** Signs a challenge with a passkey. */
 export async function usePasskey({ publicKey }: PasskeyOptions): Promise<PasskeyCredential> {
   if (hasNative('passkeyGet')) return askNative('passkeyGet', publicKey);
   const options = {
@@ -80,12 +80,12 @@ export async function usePasskey({ publicKey }: PasskeyOptions): Promise<Passkey
 }
 
 const WORDS: Record<string, string> = {
-  // The user cancelled, and needs no message about it.
+  // The user has cancelled.
   NotAllowedError: '',
   AbortError: '',
   InvalidStateError: 'Этот ключ уже добавлен на устройстве',
   SecurityError: 'Ключи доступа работают только на сайте мессенджера по HTTPS',
 };
 
-/** What to tell the user of a failed ceremony; nothing when they ended it themselves. */
+/** The error message for the user; empty when they have cancelled. */
 export const niceError = ({ name, message }: Error): string => WORDS[name] ?? (message || 'Не удалось');

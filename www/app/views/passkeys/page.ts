@@ -55,7 +55,7 @@ export async function passkeysPage(): Promise<void> {
   const keyAt = (button: HTMLElement) => shown.list.find(({ id }) => id === button.closest<HTMLElement>('[data-id]')?.dataset.id);
   const pathOf = ({ id }: PasskeyInfo) => `/api/passkeys/${encodeURIComponent(id)}`;
 
-  /** Each answer brings all keys: they are taken over in the order of the changes. */
+  /** Each answer contains all passkeys, so the requests run one after another: an older answer must not replace a newer one. */
   const change = (button: HTMLElement, ask: () => Promise<Passkeys>) =>
     busy(button, () => inTurn('passkeys', async () => draw(await ask())));
 
@@ -74,7 +74,7 @@ export async function passkeysPage(): Promise<void> {
         await change(button, () => api.del(pathOf(key), undefined, { as: passkeys }));
     },
   });
-  // Without a connection, the explanation is there at least.
+  // The explanation shows before the list has loaded, also offline.
   draw(shown);
   await untilAnswered(() => api.get('/api/passkeys', { as: passkeys, signal }), signal).then(draw, showError);
 }

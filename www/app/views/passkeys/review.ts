@@ -4,7 +4,7 @@ import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { passkeys } from './sign';
 
-/** Names the keys that still open the account, and takes them away where the user doesn't want them. */
+/** Lists the passkeys after a change of the password, and offers to delete them. */
 export async function reviewPasskeys(): Promise<void> {
   const { list } = await api.get('/api/passkeys', { as: passkeys });
   if (!list.length) return;

@@ -11,7 +11,7 @@ import { createPasskey, niceError, type PasskeyCredential, usePasskey } from './
 const key = record<PasskeyInfo>({ id: text, name: text, created_at: time, last_used: time }, ['id'], { name: '', created_at: 0 });
 export const passkeys = record<Passkeys>({ list: all(key), rp_id: text }, ['list']);
 
-/** What the device answers; null when nothing came of it, and the user knows why. */
+/** Waits for the device's dialog. Null after an error, which has been shown, or when the user has cancelled. */
 async function credentialOf(ceremony: Promise<PasskeyCredential>): Promise<PasskeyCredential | null> {
   try {
     return await ceremony;
@@ -22,7 +22,7 @@ async function credentialOf(ceremony: Promise<PasskeyCredential>): Promise<Passk
   }
 }
 
-/** Makes a key on this device. Answers all keys, or null when the user gave up. */
+/** Creates a passkey. Resolves with all passkeys of the account, or null when the user cancels. */
 export async function addPasskey(): Promise<Passkeys | null> {
   let options: PasskeyOptions | undefined;
   const sure = await askPassword('Новый ключ доступа', {

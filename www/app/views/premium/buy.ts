@@ -12,7 +12,7 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { notePurchase } from './ownpurchase';
 
-/** Asks once more before money goes. Answers what goes along with a gift, an empty text for oneself, and null for a no. */
+/** Asks for confirmation. Returns the message for a gift, an empty text for the user's own subscription, or null for "no". */
 export async function agree({ title, price }: PremiumPlan, friend?: User): Promise<string | null> {
   const text = `${title} за ${coins(price)}`;
   if (!friend) return (await confirmDlg('Подключить Premium?', text, 'Оплатить')) ? '' : null;
@@ -27,7 +27,7 @@ export async function agree({ title, price }: PremiumPlan, friend?: User): Promi
   });
 }
 
-/** Pays for a term, the user's own or a friend's. */
+/** Buys a subscription for the user or a friend. */
 export async function buyPlan(plan: PremiumPlan, message: string, friend?: User): Promise<void> {
   notePurchase();
   const order = { plan: plan.key, message, ...(friend && { gift_to: friend.id }) };

@@ -1,4 +1,4 @@
-/** The news of one's own purchase comes by itself, before the answer to it or after. */
+/** The frame about the user's own purchase comes within so many ms, before or after the answer. */
 const ECHO = 5000;
 
 let since = 0;
@@ -8,5 +8,5 @@ export const notePurchase = (): void => {
   since = Date.now();
 };
 
-/** Whether a subscription that begins now is one that the user has just paid for. */
+/** Whether the user has just bought the subscription here, and needs no notice about it. */
 export const isOwnPurchase = (): boolean => Date.now() - since <= ECHO;

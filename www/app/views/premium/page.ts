@@ -32,11 +32,11 @@ const checkPlan = record<PremiumPlan>(
 );
 const checkPremium = record<PremiumInfo>({ plans: list(checkPlan) }, ['plans']);
 
-/** The plan that saves most, the earlier one of equals. */
+/** The plan with the greatest discount; the first of equal ones. */
 export const bestPlan = (plans: readonly PremiumPlan[]): PremiumPlan | undefined =>
   plans.reduce<PremiumPlan | undefined>((best, plan) => (best && (plan.save ?? 0) <= (best.save ?? 0) ? best : plan), undefined);
 
-/** The terms side by side, each against as many single months. */
+/** The plans side by side, each compared with the monthly price. */
 export function planCards(plans: readonly PremiumPlan[], chosen: string): Html[] {
   const best = bestPlan(plans);
   const month = plans.find(({ months }) => months === 1)?.price ?? 0;
@@ -93,14 +93,14 @@ export function openPremium(): void {
       if (!current()) return;
       info = answer;
     } catch (error) {
-      // An answer that is already shown stays.
+      // A page that is already filled stays.
       if (current() && !info && !signal.aborted) fill(body, fault(error));
       return;
     }
     if (!plan()) chosen = info.plans[0]?.key ?? '';
     fill(body, content(info, chosen));
     const button = $('.btn', foot);
-    // The button stays and only changes its words, so that it keeps the focus.
+    // Replacing the button would take the focus from it.
     if (button) button.textContent = label();
     else if (plan()) fill(foot, payFoot('buy', label()));
     choices($('.prem-plans', body)!, (key) => {
@@ -118,7 +118,7 @@ export function openPremium(): void {
     const message = await agree(wanted, friend);
     if (message === null) return;
     const refused = (error: unknown) => {
-      // The price may be another one by now.
+      // The price may have changed.
       void draw();
       throw error;
     };
@@ -136,7 +136,7 @@ export function openPremium(): void {
     { signal },
   );
   for (const news of ['ws:premium', 'resync'] as const) bus.on(news, () => void draw(), { signal });
-  // The user may have topped up the balance meanwhile.
+  // The user may have topped up the balance.
   bus.on(
     'wallet:balance',
     (balance) => {

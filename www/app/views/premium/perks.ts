@@ -20,7 +20,6 @@ const PERKS: [IconName, Tint, title: string, text: string][] = [
   ['heartFill', 'red', 'Поддержка Vantiro', 'Вы помогаете развивать мессенджер'],
 ];
 
-/** What comes with the subscription. */
 export const perkRows = (): Html[] =>
   PERKS.map(
     ([name, tint, title, text]) =>

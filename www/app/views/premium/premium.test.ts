@@ -52,7 +52,7 @@ test('one pays at the price that one has seen; only the gift of another is news'
   press(/^1 год/);
   press('Подключить');
   await until(() => expect(toasts()).toContain('Недостаточно рублей: нужно 2 000 ₽, на балансе 400 ₽'));
-  // A friend helps out.
+  // A friend sends money.
   bus.emit('ws:wallet', { balance: 500 });
 
   const order = async () => {

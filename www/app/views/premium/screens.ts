@@ -1,7 +1,7 @@
 import { opens } from '#kit/opens';
 
-/** What the subscription brings, and the way to buy or give it. */
+/** The page that sells subscriptions, for the user or as a gift. */
 export const openPremium = opens(async () => (await import('./page')).openPremium);
 
-/** Lets subscribers dress their profile. */
+/** Lets subscribers style their profile. */
 export const openProfileStyle = opens(async () => (await import('./style')).openProfileStyle);

@@ -22,7 +22,7 @@ import { openPremium } from '#screens';
 import { chooseVideo, type VideoLook } from './stylevideo';
 import './style.css';
 
-/** What screen readers call the colours. */
+/** The accessible names of the colours. */
 const COLOURS: Record<string, string> = {
   ocean: 'Океан',
   violet: 'Фиалка',
@@ -99,7 +99,7 @@ type Look = keyof typeof GROUPS | VideoLook;
 
 const wishOf = (look: string): string => `look ${look}`;
 
-/** The user with the looks that they have just chosen, whether the service has agreed or not. */
+/** The user's profile with the latest choices, also those that the service hasn't confirmed. */
 function dressed(me: Me): Me {
   const looks = Object.entries({ avatar_video: null, cover_video: null, profile_theme: null, emoji_status: null, ...me.premium_profile });
   const premium_profile = Object.fromEntries(looks.map(([look, value]) => [look, wished(wishOf(look), value)]));

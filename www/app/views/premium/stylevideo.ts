@@ -7,10 +7,10 @@ import { toast } from '#kit/toast';
 
 export type VideoLook = 'avatar_video' | 'cover_video';
 
-/** Recorders overrun the fifteen seconds that the user is told by a bit. */
+/** The limit for users is 15 seconds, but recordings are often slightly longer. */
 const LONGEST = 16;
 
-/** Tells why a video can't be taken; nothing when it can. */
+/** Why a video can't be used; undefined when it can. */
 export async function refusal(file: File): Promise<string | undefined> {
   if (file.size > LARGEST_FILE.look) return 'Видео слишком большое (максимум 30 МБ)';
   const { w, duration } = await videoMeta(file);
@@ -19,7 +19,7 @@ export async function refusal(file: File): Promise<string | undefined> {
   return undefined;
 }
 
-/** Lets the user choose a video and puts it on. Whoever leaves the page meanwhile gets it all the same. */
+/** Lets the user choose a video for their profile. The upload goes on when the page is closed. */
 export async function chooseVideo(look: VideoLook): Promise<void> {
   const [file] = await pickFiles('video/*');
   if (!file) return;

@@ -40,7 +40,7 @@ test('an audience is saved as it is chosen, and stands back when the service ref
   press('Все');
   (await service.next('PATCH /api/me')).answer(me({ birthday: 'all' }));
   await until(() => expect(shows('Всегда разрешать')).toBe(false));
-  // Its record would come in the middle of the next test.
+  // Otherwise the change would arrive during the next test.
   await until(() => expect(state.me?.privacy?.birthday).toBe('all'));
   expect(shows('Все, кроме…')).toBe(true);
 });

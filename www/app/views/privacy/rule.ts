@@ -39,10 +39,10 @@ const personRow = (side: Side, user: User): Html => html`
       aria-label="Убрать ${user.name} из исключений">${icon('close', 20)}</button>
   </div>`;
 
-/** Opens the page of one rule: its audience, and the people for whom it doesn't count. */
+/** The page of one privacy rule: its audience and exceptions. */
 export function privacyKeyPage(rule: PrivacyRule): void {
   const { title, question, hint } = TEXTS[rule] ?? { title: rule, question: 'Кто может' };
-  /** Nothing until the service has told who the exceptions are. */
+  /** The exceptions; undefined until they have loaded. */
   let lists: Lists | undefined;
 
   const load = async (): Promise<Lists> => {
@@ -54,7 +54,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
   const sideList = (side: Side): Html | false => {
     const { title, icon, tint, extreme, instead } = SIDES[side];
     const audience = audienceOf(privacyNow(), rule);
-    // Nobody needs a permission where all are let in, nor a ban where none are.
+    // With "everybody", nobody needs to be allowed, and with "nobody", none can be excluded.
     if (audience === SIDES[other(side)].extreme) return false;
     const people = lists?.[side] ?? [];
     const count = lists ? people.length : (state.me?.privacy?.exc?.[rule]?.[side].length ?? 0);
@@ -78,7 +78,10 @@ export function privacyKeyPage(rule: PrivacyRule): void {
 
   const idsOf = ({ allow, deny }: Lists) => ({ allow: allow.map(({ id }) => id), deny: deny.map(({ id }) => id) });
 
-  /** Sends a change of the lists, with what they were; one change after the other. What the service refuses leaves them as they were. */
+  /**
+   * Sends a change of the exceptions. Changes run one after another, and the old lists go along for the service to
+   * merge. If it refuses, they stay as they were.
+   */
   const change = (edit: (lists: Lists) => Lists): Promise<void> =>
     inTurn(`exceptions ${rule}`, async () => {
       const before = lists ?? (await load());
@@ -117,7 +120,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
         setPrivacy(rule, audience as Audience, draw).catch(showError);
       }),
   );
-  /** Another device may have changed the lists, too. */
+  /** Another device may have changed the exceptions. */
   const follow = () =>
     void inTurn(`exceptions ${rule}`, async () => {
       const now = state.me?.privacy?.exc?.[rule] ?? { allow: [], deny: [] };
@@ -128,7 +131,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
   bus.on('me:changed', follow, { signal });
   load().then(
     () => signal.aborted || draw(),
-    // Without an answer, the exceptions are asked for again when somebody wants to change them.
+    // After a failure, the exceptions load when the user wants to change them.
     () => {},
   );
 }

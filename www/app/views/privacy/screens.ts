@@ -1,4 +1,4 @@
 import { opens } from '#kit/opens';
 
-/** Who may see or do one thing. */
+/** The page of one privacy rule. */
 export const privacyKeyPage = opens(async () => (await import('./rule')).privacyKeyPage);

@@ -3,7 +3,7 @@ import type { PrivacyRule } from '#common/types';
 interface RuleTexts {
   title: string;
   question: string;
-  /** What happens to those whom the rule keeps out. */
+  /** What changes for people whom the rule excludes. */
   hint?: string;
 }
 

@@ -5,7 +5,7 @@ import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { chooseCode, showLock } from '#screens';
 
-/** How long the application stays open while nobody looks, in seconds. */
+/** The application locks after so many seconds in the background. */
 const TIMEOUTS = [
   { value: 0, label: 'Сразу' },
   { value: 60, label: 'Через 1 минуту' },
@@ -17,7 +17,7 @@ export const timeoutLabel = ({ timeout = 60 }: AppLock): string => TIMEOUTS.find
 
 const NOT_KEPT = 'На устройстве не хватило места для кода';
 
-/** Sets a code for the application, or takes it away from whoever knows it. */
+/** Sets the application's code, or removes it after asking for it. */
 export async function turnCode(): Promise<void> {
   if (lockCfg()) {
     await showLock();

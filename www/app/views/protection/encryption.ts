@@ -48,11 +48,11 @@ const ACCOUNT: Fact[] = [
 const fact = ([name, title, text, neutral]: Fact): Html => html`
   <div class="item sec-fact"><span class="tile ${neutral ? 'grey' : 'green'}">${icon(name, 20)}</span><span class="grow">${title}<small>${text}</small></span></div>`;
 
-/** Whether what goes to this address is encrypted. One without a scheme is that of the page. */
+/** Whether requests to a server are encrypted. An address without a scheme uses that of the page. */
 export const isEncrypted = (server: string, pageIsSecure: boolean): boolean =>
   server.startsWith('https:') || (pageIsSecure && !server.startsWith('http:'));
 
-/** What is protected, how, and what isn't. */
+/** The page about encryption in the application. */
 export function encryptionPage(): void {
   const good = isEncrypted(SERVER, location.protocol === 'https:');
   const body = h(html`

@@ -75,7 +75,10 @@ function secretRows({ secretChats }: Protection): Html {
 
 const content = (known: Protection): Html => html`${score(known)}${appRows()}${accountRows(known)}${secretRows(known)}`;
 
-/** The first device takes the secret chats a moment after its start. Whoever is here sooner isn't told that it has none. */
+/**
+ * Whether this device receives the secret chats. The account's first device takes them over shortly after its start,
+ * so this waits for that.
+ */
 async function hasSecretChats(): Promise<boolean | undefined> {
   const { me } = state;
   if (!me || !e2eSupported()) return false;
@@ -89,7 +92,7 @@ async function findOut(): Promise<Protection> {
   return { twofa: answer?.enabled ?? !!me?.twofa, codesLeft: answer?.backup_left, secretChats };
 }
 
-/** How well the account and this device are protected, and what can be done about it. */
+/** The page about the security of the account and this device. */
 export function openProtection(): void {
   let known: Protection | undefined;
   const page = subPage(

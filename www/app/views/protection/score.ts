@@ -4,25 +4,25 @@ import { state } from '#core/state';
 import { each, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 
-/** What the page has found out about the account and this device. */
+/** What the page knows about the account and this device. */
 export interface Protection {
   twofa: boolean;
-  /** Unknown without an answer of the service. */
+  /** Undefined if the service didn't answer. */
   codesLeft?: number;
-  /** Unknown without an answer as well. */
+  /** Undefined if the service didn't answer. */
   secretChats?: boolean;
 }
 
 interface Check {
   label: string;
-  /** Undefined as long as nobody knows. */
+  /** Undefined while it isn't known. */
   passed?: boolean;
-  /** What sets it right, as an action of the page. */
+  /** The action that fixes the problem. */
   act?: string;
 }
 
 export const checksOf = ({ twofa, secretChats }: Protection): Check[] => [
-  // The service takes no weak passwords.
+  // The service refuses weak passwords.
   { label: 'Сложный пароль', passed: true },
   { label: 'Почта подтверждена', passed: !!state.me?.email_verified },
   { label: 'Двухэтапный вход', passed: twofa, act: 'twofa' },
@@ -33,7 +33,7 @@ export const checksOf = ({ twofa, secretChats }: Protection): Check[] => [
 const levelOf = (percent: number): [word: string, colour: string] =>
   percent >= 80 ? ['Высокий', '#34c759'] : percent >= 50 ? ['Средний', '#ff9f0a'] : ['Низкий', '#ff453a'];
 
-/** How well the account is protected, in one number and line by line. */
+/** The security of the account as a percentage, with its checks. */
 export function score(protection: Protection): Html {
   const checks = checksOf(protection);
   const passed = checks.filter((check) => check.passed).length;

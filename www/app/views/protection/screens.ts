@@ -1,7 +1,7 @@
 import { opens } from '#kit/opens';
 
-/** Two-step sign-in and the code of the application. */
+/** The page about two-step sign-in and the application's code. */
 export const openProtection = opens(async () => (await import('./page')).openProtection);
 
-/** How chats are encrypted. */
+/** The page about encryption. */
 export const encryptionPage = opens(async () => (await import('./encryption')).encryptionPage);

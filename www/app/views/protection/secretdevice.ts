@@ -3,7 +3,7 @@ import { state } from '#core/state';
 import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 
-/** Has secret messages encrypted for this device from now on. */
+/** Makes this device the one that receives secret messages. */
 export async function moveSecretChats(): Promise<void> {
   const text =
     'Новые секретные сообщения будут шифроваться для этого устройства. Сообщения, отправленные на другое устройство раньше, здесь не откроются.';

@@ -16,7 +16,7 @@ interface NewCodes {
   backup_codes: string[];
 }
 
-/** The codes are shown this once: the service doesn't know them any more. Resolves when the sheet closes. */
+/** Shows the backup codes. The service can't show them a second time. Resolves when the sheet closes. */
 const showCodes = (codes: string[]): Promise<void> =>
   new Promise((resolve) => {
     const copy = h(html`<button type="button" class="btn primary wide">${icon('copy', 20)}Скопировать все</button>`);
@@ -57,7 +57,7 @@ function openAddress(uri: string): void {
   else location.href = uri;
 }
 
-/** Leads through the three steps. Resolves when the sheet closes, with the backup codes if all went well. */
+/** The three steps of the setup. Resolves with the backup codes, or undefined when the sheet is closed before. */
 const setUp = ({ uri, secret }: TwoFactorSetup): Promise<string[] | undefined> =>
   new Promise((resolve) => {
     let codes: string[] | undefined;
@@ -89,7 +89,7 @@ const setUp = ({ uri, secret }: TwoFactorSetup): Promise<string[] | undefined> =
     });
   });
 
-/** Sets a second step of signing in up, renews its codes or ends it. */
+/** Sets up two-step sign-in, renews its backup codes or switches it off. */
 export async function twoFactorPage(): Promise<void> {
   try {
     if ((await api.get<TwoFactorState>('/api/me/2fa')).enabled) return await change();

@@ -2,7 +2,7 @@ const HOST = String.raw`(?:[\w.-]+|\[[\da-f:]+\])`;
 const WHOLE = new RegExp(String.raw`^(?:socks5|https?)://${HOST}:\d{1,5}$`, 'i');
 const BARE = /^[\w.-]+:\d+$/;
 
-/** What a link's query says: `server`, `port` and `type`. */
+/** Reads `server`, `port` and `type` from the query of a link. */
 function fromLink(text: string): string | null {
   const field = (name: string, value: string) => new RegExp(`(?:^|[?&])${name}=(${value})`, 'i').exec(text)?.[1];
   const [server, port] = [field('server', '[^&#]+'), field('port', String.raw`\d+`)];
@@ -12,8 +12,8 @@ function fromLink(text: string): string | null {
 }
 
 /**
- * The address of a proxy, as `socks5://host:port`, from whatever names one: a link, its query, an address, a host with a
- * port. Null when it is none; a name and a password are never taken.
+ * Finds the address of a proxy in a link, an address or "host:port", and returns it as `socks5://host:port`. Null if
+ * there is none. User names and passwords are dropped.
  */
 export function parseProxy(given: string): string | null {
   const text = given.trim();
@@ -22,7 +22,7 @@ export function parseProxy(given: string): string | null {
     const address = named.replace(/^\w+(?=:\/\/)/, (scheme) => scheme.toLowerCase().replace(/^socks$/, 'socks5'));
     return WHOLE.test(address) ? address : null;
   } catch {
-    // The server's name was written in a way that can't be read.
+    // `decodeURIComponent` has failed.
     return null;
   }
 }

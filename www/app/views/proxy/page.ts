@@ -15,12 +15,12 @@ import { canProxy, proxyNow, setProxy } from './proxy';
 import { regionRows } from './regions';
 import './proxy.css';
 
-/** So long a server may take to answer through a proxy. */
+/** How long a server may take to answer through the proxy, in ms. */
 const THROUGH_PROXY = 8000;
 
 const TEST = 'Пинг до сервера через прокси';
 
-/** Where one sets a proxy when the application can't. */
+/** The instructions for browsers, where the application can't set a proxy. */
 const ELSEWHERE = /iPhone|iPad|Mac/.test(navigator.userAgent)
   ? 'На iPhone прокси настраивается в системе: Настройки → Wi‑Fi → (i) → Прокси, либо через VPN-приложение.'
   : 'В браузере прокси задаётся в настройках браузера или системы (или через VPN). В приложениях Vantiro для Android и Windows прокси можно включить прямо здесь.';
@@ -83,14 +83,14 @@ export function proxyPage(): void {
     },
   });
 
-  /** Looks how fast the servers are. Where that leads to another one, the realtime channel follows at once. */
+  /** Measures the servers. If another one is faster, the realtime connection moves there. */
   async function measure(force = false): Promise<void> {
     const moved = await pickRegion({ force });
     if (moved) bus.emit('region:changed', moved);
     if (!signal.aborted) draw();
   }
 
-  /** Stays with a server from now on; without an address, the fastest one is always taken. */
+  /** Uses this server from now on. Without an address, the fastest one is used. */
   async function choose(address: string): Promise<void> {
     const before = ls.get<string | null>('server_pin');
     const current = begin();
@@ -99,7 +99,7 @@ export function proxyPage(): void {
     await measure(true);
     if (!current()) return;
     if (!address || SERVER === address) return void toast(address ? 'Регион выбран' : 'Регион выбирается автоматически');
-    // The server fell silent since it was measured.
+    // The server has stopped answering since it was measured.
     pinRegion(before);
     toast('Нет ответа — попробуйте другой регион');
     if (!signal.aborted) draw();

@@ -3,7 +3,7 @@ import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { parseProxy } from './address';
 
-/** Whether the native side can lead the application's traffic through a proxy. */
+/** Whether the phone or desktop application can use a proxy. */
 export function canProxy(): boolean {
   try {
     return hasNative('setProxy') && window.QuorvexNative?.proxySupported?.() !== false;
@@ -12,7 +12,7 @@ export function canProxy(): boolean {
   }
 }
 
-/** The proxy in force, nothing without one. */
+/** The proxy in use; empty without one. */
 export function proxyNow(): string {
   try {
     return window.QuorvexNative?.getProxy?.() || '';
@@ -23,7 +23,7 @@ export function proxyNow(): string {
 
 export const setProxy = (address: string): void => native('setProxy', address);
 
-/** Offers the proxy that a link names, which may have come in the middle of something else. */
+/** Asks whether to use the proxy of a link. */
 export async function offerProxy(link: string): Promise<void> {
   const address = parseProxy(link);
   if (!address) return void toast('Некорректная ссылка на прокси');

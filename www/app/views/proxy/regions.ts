@@ -10,12 +10,12 @@ const FLAGS: Record<string, string> = { RU: '🇷🇺', EU: '🇪🇺' };
 
 const withoutScheme = (url: string): string => url.replace(/^\w+:\/\//, '');
 
-/** Several addresses may lead to one region: they count as one. */
+/** A region may have several addresses, but is listed once. */
 const keyOf = ({ region, url }: Region): string => region || url;
 
 const nameOf = ({ region_name, region, url }: Region): string => region_name || region || withoutScheme(url);
 
-/** Where a server stands that doesn't say so itself. */
+/** The region of a server that doesn't name its own. */
 function guess(url: string): Region {
   if (onMainDomain(url)) return { url, region: 'RU', region_name: 'Россия' };
   if (/^\w+:\/\/eu\./.test(url)) return { url, region: 'EU', region_name: 'Европа' };
@@ -24,17 +24,17 @@ function guess(url: string): Region {
 
 const flag = ({ region }: Region): Html => html`<span class="tile proxy-flag">${FLAGS[region] ?? '🌍'}</span>`;
 
-/** The first of each region; `seen` has those that are listed already. */
+/** The first server of each region that isn't in `seen`. */
 const firstOfEach = <P extends Region>(places: P[], seen: Set<string>): P[] =>
   places.filter((place) => !seen.has(keyOf(place)) && !!seen.add(keyOf(place)));
 
-/** One of the ways to reach the service, of which one is chosen. */
+/** The row of a region. */
 const choice = (url: string, front: Html, name: string, about: string, chosen: boolean): Html => html`
   <button type="button" class="item" data-act="region" data-id="${url}" aria-pressed="${chosen}">
     ${front}<span class="grow">${name}<small>${about}</small></span>${chosen && html`<span class="proxy-chosen">${icon('check')}</span>`}
   </button>`;
 
-/** The regions by the time that they take to answer, below the choice to leave it to the application. */
+/** The regions by their response time, below the choice "automatic". */
 export function regionRows(): Html {
   const { list, failed, current } = regionInfo;
   const pin = ls.get<string | null>('server_pin');

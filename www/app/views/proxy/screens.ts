@@ -1,7 +1,7 @@
 import { opens } from '#kit/opens';
 
-/** Which server the application talks to, and the proxy through which it does. */
+/** The page for choosing a server region and a proxy. */
 export const proxyPage = opens(async () => (await import('./page')).proxyPage);
 
-/** Offers the proxy that a link names. Takes the whole link, or what follows its question mark. */
+/** Asks whether to use the proxy of a link. Takes the whole link or only its query. */
 export const offerProxy = opens(async () => (await import('./proxy')).offerProxy);

@@ -5,12 +5,12 @@ import { icon } from '#kit/icons';
 import { appCard } from './card';
 import { install } from './install';
 
-/** The demand that is up. */
+/** The open screen, and the release that it demands. */
 let up: { code: number; gate: Gate } | undefined;
 
-/** Covers the application until a newer one is installed, which ends this one. */
+/** Covers the application until the new release is installed, which restarts it. */
 export function demandUpdate(release: AppRelease): void {
-  // Its download may be on the way.
+  // The download may be running: opening the screen again would lose its progress.
   if (up?.code === release.version_code) return;
   up?.gate.close();
   const el = h(html`
@@ -28,14 +28,14 @@ export function demandUpdate(release: AppRelease): void {
   const show = (percent: number) => {
     const failed = percent < 0;
     const loading = !failed && percent < 100;
-    // The fault stands here, as toasts lie beneath this screen.
+    // Toasts lie beneath this screen, so the error shows in it.
     fault.textContent = failed ? 'Не удалось скачать обновление' : '';
     bar.hidden = failed;
     bar.ariaValueNow = String(percent);
     bar.style.setProperty('--p', String(percent / 100));
     button.disabled = loading;
     fill(button, loading ? html`Загрузка… ${percent}%` : html`${icon('download', 20)}${failed ? 'Повторить' : 'Установить'}`);
-    // The button lost the focus while it was off.
+    // The button lost the focus while it was disabled.
     if (!loading && document.activeElement === document.body) button.focus();
   };
   button.addEventListener('click', () => install(release, show));

@@ -6,7 +6,7 @@ import { logoSvg } from '#kit/logo';
 import { wasTried } from './install';
 import './releases.css';
 
-/** What a release is and what it brings. */
+/** Version, size and changes of a release. */
 export const releaseCard = (version: string, facts: string, changelog?: string, warning?: string): Html => html`
   <div class="update-card">
     ${logoSvg(64)}<b>Vantiro ${version}</b>${facts && html`<small>${facts}</small>`}

@@ -11,15 +11,15 @@ import { appCard } from './card';
 import { offerDesktop } from './desktop';
 import { install } from './install';
 
-/** The build that was put off: it isn't offered by itself again. */
+/** The storage key of the release that the user has postponed. It isn't offered again by itself. */
 const SKIPPED = 'upd_skip';
-/** The build that was offered since the start. */
+/** The release that was already offered since the start. */
 let offered = 0;
 
 interface CheckOptions {
-  /** The user has asked, and hears what came of it. */
+  /** The user has started the check, and gets a result in any case. */
   manual?: boolean;
-  /** The newest release, where it is known already. */
+  /** The newest release, if it is already known. */
   release?: AppRelease;
 }
 
@@ -34,7 +34,7 @@ export async function checkUpdate({ manual = false, release }: CheckOptions = {}
   }
 }
 
-/** Tells whether there is a newer release, after offering it to who hasn't put it off. */
+/** Offers a newer release unless the user has postponed it. Returns whether there is one. */
 async function offerApp(manual: boolean, known?: AppRelease): Promise<boolean> {
   const release = known ?? (await api.get<AppRelease | null>('/api/app/latest'));
   if (!release || !(release.version_code > installedCode())) return false;

@@ -8,14 +8,14 @@ import { html } from '#kit/html';
 import { openOutside } from '#kit/outside';
 import { releaseCard } from './card';
 
-/** The version that was put off. */
+/** The storage key of the version that the user has postponed. */
 const SKIPPED = 'dupd_skip';
 
-/** "1.10.0" as a number that grows with the version. */
+/** A number to compare versions by: "1.10.0" is greater than "1.9.0". */
 export const versionValue = (version = ''): number =>
   [1_000_000, 1000, 1].reduce((sum, weight, at) => sum + weight * (Number(version.split('.')[at]) || 0), 0);
 
-/** The program for computers is installed by hand: its user is only led to the new one. Tells whether there is one. */
+/** Offers a newer desktop application, which the user has to install by hand. Returns whether there is one. */
 export async function offerDesktop(manual: boolean): Promise<boolean> {
   const release = await api.get<Partial<DesktopRelease>>('/api/app/desktop');
   const { version, url, size, changelog, mandatory } = release ?? {};

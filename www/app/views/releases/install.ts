@@ -5,13 +5,13 @@ import { hasNative } from '#core/platform';
 import { openOutside, saveFile } from '#kit/outside';
 import { toast } from '#kit/toast';
 
-/** The build whose installation was begun last. */
+/** The storage key of the release whose installation was started last. */
 const TRIED = 'upd_tried';
 
-/** Whether this build was to be installed before, and yet an older one runs. */
+/** Whether this release was already being installed, but the old one is still running. */
 export const wasTried = ({ version_code }: AppRelease): boolean => ls.get(TRIED) === version_code;
 
-/** Has the system download and install a release. Whoever shows how far that is gets percents, below 0 for a failure. */
+/** Downloads a release and starts its installation. `show` gets the progress in percent, and a negative value after a failure. */
 export function install({ url, version_code }: AppRelease, show?: (percent: number) => void): void {
   const address = rawUrl(url);
   if (hasNative('installApk')) {

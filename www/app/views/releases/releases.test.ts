@@ -72,7 +72,7 @@ test('a release is offered once; put off, it waits until the user asks', async (
   press('Обновить');
   await until(() => expect(installApk).toHaveBeenCalledWith(`${location.origin}/uploads/vantiro.apk`));
   await gone();
-  // The next start still runs the older build.
+  // After a restart, the old release is still running.
   void checkUpdate({ manual: true });
   await until(() => expect(dialog()?.textContent).toContain('Похоже, прошлое обновление не установилось'));
   stop();
@@ -97,7 +97,7 @@ test('an update that has to be made stands above the lock, shows its download an
     window.quorvexApkProgress!(percent);
     expect(look()).toEqual([words, off, fault]);
   }
-  // The service tells it again when the connection comes back: the download goes on.
+  // The service repeats the frame after a lost connection, and the download goes on.
   await checkUpdate({ release: { ...RELEASE, mandatory: true } });
   expect([blocker.isConnected, look()[0]]).toEqual([true, 'Установить']);
 

@@ -1,2 +1,2 @@
-/** Looks for a newer release of the program in which this runs, and offers it. Asked for by hand, it always has an answer. */
+/** Looks for a newer release and offers it. */
 export const checkUpdate = async (options?: { manual?: boolean }): Promise<void> => (await import('./check')).checkUpdate(options);

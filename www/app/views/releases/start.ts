@@ -1,5 +1,5 @@
 import { after } from '#core/async';
 import { untilLoaded } from '#core/net/untilanswered';
 
-// In a browser there is nothing to install.
+// Browsers always load the newest version.
 if (window.QuorvexNative) after(1500, () => void untilLoaded(() => import('./watch')));

@@ -3,7 +3,7 @@ import { checkUpdate } from './check';
 
 const SIX_HOURS = 6 * 3_600_000;
 
-// The program looks for newer releases by itself from now on.
+// Looks for newer releases now and at intervals.
 void checkUpdate();
 if (window.QuorvexNative?.isDesktop) {
   bus.on('ws:desktop_update', () => void checkUpdate());

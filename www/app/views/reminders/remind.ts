@@ -14,7 +14,7 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const YEAR = 365 * 24 * HOUR;
 
-/** The moments on offer, by the clock of this device. */
+/** The times to choose from, in the device's time zone. */
 export function momentsOnOffer(): ActionItem<number>[] {
   const now = new Date();
   const day = now.getDay();
@@ -29,7 +29,7 @@ export function momentsOnOffer(): ActionItem<number>[] {
   ];
 }
 
-/** Asks when to be reminded of a message, and leaves the rest to the service. */
+/** Asks for a time and sets a reminder for a message. The service sends it. */
 export async function remindAbout(message: Message, note = ''): Promise<void> {
   const own = { label: 'Выбрать дату и время…', icon: 'edit', value: 0 } as const;
   const at = await actionSheet([...momentsOnOffer(), own], 'Напомнить об этом сообщении');
@@ -46,7 +46,7 @@ const resend = resender();
 
 async function remind({ id }: Message, at: number, note: string): Promise<void> {
   const asked = { message_id: id, at, note, tz: -new Date().getTimezoneOffset() };
-  // "In an hour" is another time at the second try, and still the same wish.
+  // The key ignores the time: at a second attempt "in an hour" is a different time, but the same wish.
   const { when } = await resend([id, note], (key) => api.post<{ when: string }>('/api/reminders', { ...asked, key }));
   haptic(15);
   toast(`⏰ Напомню ${when}`);

@@ -26,7 +26,7 @@ const answer = record<RoleCatalogue>(
 export const fetchRoles = ({ id }: Chat, signal?: AbortSignal): Promise<RoleCatalogue> =>
   api.get(`/api/chats/${id}/roles`, { as: answer, signal });
 
-/** For what opens with the roles of a chat. Nothing when they don't come, which the user is told, or aren't wanted any more. */
+/** Fetches the roles for a page that needs them. Null after an error, which has a toast, or when the user has gone elsewhere. */
 export async function rolesFor(chat: Chat): Promise<RoleCatalogue | null> {
   const wanted = stillWanted();
   try {
@@ -38,10 +38,10 @@ export async function rolesFor(chat: Chat): Promise<RoleCatalogue | null> {
   }
 }
 
-/** The words of what a role gives; none for one that is only a badge. */
+/** The names of a role's rights; empty for a role that is only a badge. */
 export const givenBy = ({ perms }: RoleRecord, { role_perms }: RoleCatalogue): string[] =>
   Object.entries(role_perms).flatMap(([key, label]) => (perms[key] ? [label] : []));
 
-/** A map with each of the rights, as `isOn` says. */
+/** A map of all keys with 1 for those that `isOn` accepts. */
 export const rightMap = (keys: readonly string[], isOn: (key: string) => boolean): RightMap =>
   Object.fromEntries(keys.map((key) => [key, isOn(key) ? 1 : 0]));

@@ -24,7 +24,7 @@ import './roles.css';
 const COLOURS = ['#ff8a1f', '#ff453a', '#ff2d92', '#bf5af2', '#5e5ce6', '#3d9bff', '#32ade6', '#30d158', '#a2845e', '#8e8e93'];
 const COLOUR_NAMES = ['Оранжевый', 'Красный', 'Розовый', 'Фиолетовый', 'Синий', 'Голубой', 'Бирюзовый', 'Зелёный', 'Коричневый', 'Серый'];
 
-/** What a role can give, in groups; what stands in none of them comes last. */
+/** The rights by group. Those without a group come last. */
 function groupsOf({ role_perms, role_groups }: RoleCatalogue): RightGroup[] {
   const keys = Object.keys(role_perms);
   if (!role_groups) return [['Разрешения', keys]];
@@ -35,7 +35,7 @@ function groupsOf({ role_perms, role_groups }: RoleCatalogue): RightGroup[] {
   ];
 }
 
-/** Makes a role, or changes or deletes one. */
+/** Creates a role, or edits or deletes one. */
 export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecord | null, onDone: () => void): void {
   const { role_perms, hints = {}, roles } = catalogue;
   const locked = role?.editable === false;
@@ -71,7 +71,7 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
   const form = $<HTMLFormElement>('form', el)!;
   const isOn = (id: string): boolean => $(`[data-id="${id}"]`, form)?.ariaChecked === 'true';
   const tones = choices($('.role-tones', form)!, () => preview());
-  /** A colour from elsewhere may be none of those. */
+  /** The role's colour may not be among the choices. */
   const tone = () => tones.value ?? color;
   const preview = () => {
     const [name, icon] = ['name', 'icon'].map((field) => (form.elements.namedItem(field) as HTMLInputElement).value.trim());
@@ -119,6 +119,6 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
       done(role ? 'Роль сохранена' : 'Роль создана');
     },
   });
-  // A role that the user can't change can be read, and its rights can be searched.
+  // A role that the user can't edit can still be read and searched.
   if (locked) for (const control of [button, ...$$<HTMLInputElement>('button, input:not([type="search"])', form)]) control.disabled = true;
 }

@@ -19,7 +19,7 @@ import './roles.css';
 const SENIORITY =
   'Чем выше роль в списке, тем она старше. Модератор управляет только теми, у кого роль ниже его, и выдаёт только роли ниже своей.';
 
-/** A list with two neighbours in each other's place. */
+/** A copy of the list with two neighbours swapped. */
 const swapped = <T>(list: readonly T[], at: number, other: number): T[] =>
   list.map((one, i) => (i === at ? list[other] : i === other ? list[at] : one));
 
@@ -29,7 +29,7 @@ export function rolesPage(chat: Chat, onChange = () => {}): void {
   let catalogue: RoleCatalogue | undefined;
   const order = `order of roles ${chat.id}`;
 
-  /** The roles in the order that the user wants. */
+  /** The roles in the order that the user has chosen, also before the service confirms it. */
   const inOrder = ({ roles }: RoleCatalogue): RoleRecord[] =>
     wished(
       order,
@@ -68,7 +68,7 @@ export function rolesPage(chat: Chat, onChange = () => {}): void {
       if (moved) changed();
     } catch (error) {
       showError(error);
-      // Somebody else may have made or deleted a role.
+      // The order may have failed because somebody else has created or deleted a role.
       void list.reload();
     }
   };

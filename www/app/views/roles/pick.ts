@@ -41,7 +41,7 @@ export async function pickRole(chat: Chat, member: ChatMember, onDone = () => {}
   const role_id = picked === NONE ? null : picked;
   try {
     const done = await wish<number | null | undefined, unknown>(`role ${chat.id} ${member.id}`, {
-      // Somebody else may have changed it since the list of members was drawn.
+      // Unknown, since somebody else may have changed the role after the list was drawn.
       from: undefined,
       to: role_id,
       send: () => api.post(`/api/chats/${chat.id}/members/${member.id}/role`, { role_id }),

@@ -66,7 +66,7 @@ test('two quick steps of a role on a slow line: the last order is asked for and 
   first.answer({ ok: true });
   const second = await service.next('POST /api/chats/7/roles/order');
   expect(second.body).toEqual({ ids: [2, 3, 1] });
-  // What was asked for after the first step knows nothing of the second.
+  // This answer was requested before the second step, and must not undo it.
   await rolesCome(catalogue({ roles: [role(2), role(1), role(3)] }));
   second.answer({ ok: true });
   await rolesCome(catalogue({ roles: [role(2), role(3), role(1)] }));

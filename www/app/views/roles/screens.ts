@@ -1,10 +1,10 @@
 import { opens } from '#kit/opens';
 
-/** The roles of a chat, in their order. */
+/** The page with the roles of a chat. */
 export const rolesPage = opens(async () => (await import('./page')).rolesPage);
 
-/** Gives a member of a group their one role. */
+/** Chooses the role of a group's member, who can have only one. */
 export const pickRole = opens(async () => (await import('./pick')).pickRole);
 
-/** Makes a member an administrator, or changes what they may do as one. */
+/** Makes a member an administrator, or edits their rights. */
 export const adminEditor = opens(async () => (await import('./admin')).adminEditor);

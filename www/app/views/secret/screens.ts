@@ -1,4 +1,4 @@
 import { opens } from '#kit/opens';
 
-/** Asks whether to begin, and opens the encrypted chat with the person. */
+/** Starts a secret chat with a person, after a confirmation. */
 export const startSecretChat = opens(async () => (await import('./begin')).startSecretChat);

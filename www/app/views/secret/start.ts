@@ -4,7 +4,7 @@ import { ls } from '#core/ls';
 import { untilLoaded } from '#core/net/untilanswered';
 import { state } from '#core/state';
 
-// Others can only begin a secret chat with somebody who has published a key.
+// Publishes this device's key: without it, nobody could start a secret chat with the user.
 bus.on('start:online', () => {
   after(2500, () => void untilLoaded(() => import('#core/secret/devicekey')).then(({ keepE2E }) => keepE2E(state.me)));
 });

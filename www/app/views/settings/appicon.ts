@@ -11,7 +11,7 @@ import './settings.css';
 const FOLDER = '../../../assets/icons';
 const PICTURES = import.meta.glob<string>('../../../assets/icons/*.svg', { query: '?url', import: 'default', eager: true });
 
-/** The pictures that the application may have on the home screen. */
+/** The icons for the home screen. */
 const APP_ICONS: Record<string, [label: string, picture: string]> = {
   default: ['Пламя', 'flame'],
   steel: ['Сталь', 'steel'],
@@ -29,7 +29,7 @@ function chosen(): string {
   return Object.hasOwn(APP_ICONS, key) ? key : 'default';
 }
 
-/** Answers whether the system has taken it. */
+/** Returns whether the phone has accepted the icon. */
 function install(key: string): boolean {
   try {
     window.QuorvexNative!.setAppIcon!(key);

@@ -14,7 +14,7 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import './settings.css';
 
-/** Tells the makers of what went wrong. */
+/** Sends a bug report to the developers. */
 export function bugReport(): void {
   const foot = h(html`<button type="button" class="btn primary wide">${icon('send', 20)}Отправить</button>`);
   const shots: { file: File; address: string }[] = [];

@@ -36,7 +36,7 @@ const ACCENT_NAMES: Record<string, string> = {
   night: 'Ночь',
 };
 
-/** What is marked among the usual looks: nothing while a theme of its own colours is in force. */
+/** The selected choice among the standard looks. A custom theme overrides them, so none is selected then. */
 const marked = (usual: string): string => (settings.customTheme ? '' : usual);
 
 const swatch = ([key, [from, to]]: [string, [string, string]]): Html => html`
@@ -44,7 +44,7 @@ const swatch = ([key, [from, to]]: [string, [string, string]]): Html => html`
     ${PREMIUM_ACCENTS.includes(key) && html`<i>⭐</i>`}
   </button>`;
 
-/** Two messages in which every change shows at once. */
+/** Two sample messages that show each change at once. */
 const sample = (): Html => html`
   <div class="set-live" aria-hidden="true">
     <div class="wall" style="${wallpaperCss(settings.wallpaper)}"></div>
@@ -92,12 +92,12 @@ function content(): Html {
     )}`;
 }
 
-/** Another page, or another tab, may have chosen something else. */
+/** The setting may have been changed on another page or in another tab. */
 const follow = (group: Choices | undefined, usual: string): void => {
   if (group && (group.value ?? '') !== marked(usual)) group.choose(marked(usual));
 };
 
-/** How conversations look and behave on this device. */
+/** The page with the appearance of conversations on this device. */
 export function chatSettingsPage(): void {
   let modes: Choices | undefined;
   let accents: Choices | undefined;
@@ -105,7 +105,7 @@ export function chatSettingsPage(): void {
     follow(modes, settings.theme);
     follow(accents, settings.accent);
   });
-  // Under a theme of its own colours, neither choice would show.
+  // A custom theme would hide the new choice, so it is switched off.
   const take = (look: Partial<Settings>) => saveSettings({ ...look, customTheme: null });
   modes = choices($('.set-modes > .segmented', body)!, (theme) => take({ theme: theme as Settings['theme'] }));
   accents = choices($('.set-swatches', body)!, (accent) => {

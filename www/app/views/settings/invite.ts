@@ -18,7 +18,7 @@ import { sheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
 import './settings.css';
 
-/** The addresses by which others find the application, and this user in it. */
+/** The address of the application, with the user's name for the referral, and that of their profile. */
 export function inviteLinks(username: string | null | undefined): { invitation: string; profile?: string } {
   if (!username) return { invitation: `${SITE}/download/` };
   const name = encodeURIComponent(username);
@@ -50,7 +50,7 @@ function share(link: string): Promise<void> {
   return shareOut(text, { title: 'Vantiro', text, url: link });
 }
 
-/** The user's invitation as a code and a link, and what came of it so far. */
+/** The user's invite link with a QR code and the number of people who have followed it. */
 export function inviteFriends(): void {
   const { invitation, profile } = inviteLinks(state.me?.username);
   const foot = h(html`<button type="button" class="btn primary wide">${icon('share', 20)}Поделиться ссылкой</button>`);
@@ -75,7 +75,7 @@ export function inviteFriends(): void {
     invitation: () => copy(invitation),
     profile: () => copy(profile!),
   });
-  // Until there is an answer the dashes stay: the links are what counts.
+  // The links work without these numbers.
   untilAnswered(() => api.get<ReferralStats>('/api/referrals', { signal }), signal).then(
     (stats) => {
       fill($('.set-figures', body)!, figures([String(stats.invited), String(stats.active), coins(stats.earned)]));

@@ -51,7 +51,7 @@ async function openSupport(): Promise<void> {
   if (wanted()) await openPrivate(id);
 }
 
-/** The pages of this family, each loaded on first use. */
+/** The pages of this folder, each loaded on first use. */
 const openAbout = opens(async () => (await import('./about')).about);
 const openPrivacy = opens(async () => (await import('./privacy')).privacyPage);
 const openSecurity = opens(async () => (await import('./security')).securityPage);
@@ -71,7 +71,7 @@ async function signOut(): Promise<void> {
   if (await confirmDlg('Выйти из аккаунта?', lost, 'Выйти', true)) bus.emit('logout');
 }
 
-/** Where the rows of the settings lead, by their names. */
+/** What the rows of the settings open. */
 const LEADS = {
   profile: () => openUser(state.me!.id),
   admin: openAdmin,
@@ -119,15 +119,15 @@ const LEADS = {
 
 export type Lead = keyof typeof LEADS;
 
-/** The row that leads there. */
+/** A row of the settings that opens `name`. */
 export const lead = (name: Lead, label: string | Html, options: Parameters<typeof row>[2]): Html => row(name, label, options);
 
-/** A list of those of its rows that there are. */
+/** A list without the missing rows; false when all are missing. */
 export const listOf = (...rows: (Html | false)[]): Html | false => rows.some(Boolean) && html`<div class="list">${rows}</div>`;
 
 const opening = new Set<string>();
 
-/** A screen may take a moment to load: a second tap meanwhile opens no second one. */
+/** A page may take a moment to load: further taps on its row are ignored until then. */
 async function follow(name: string, open: () => unknown): Promise<void> {
   if (opening.has(name)) return;
   opening.add(name);
@@ -135,7 +135,7 @@ async function follow(name: string, open: () => unknown): Promise<void> {
     await open();
   } catch (error) {
     if (error instanceof ApiError) return showError(error);
-    // A part of the application that didn't load has no words for its user.
+    // The page's module didn't load. The browser's message is of no use to the user.
     console.error(error);
     toast('Не удалось открыть. Проверьте сеть и попробуйте ещё раз');
   } finally {
@@ -143,7 +143,7 @@ async function follow(name: string, open: () => unknown): Promise<void> {
   }
 }
 
-/** For `onActs`: what the rows do. `onPage` hears of the page that one has opened. */
+/** The actions of the rows, for `onActs`. `onPage` gets each opened page. */
 export const leadsTo = (onPage?: (name: string, page: PageEntry) => void): Record<string, Act> =>
   Object.fromEntries(
     Object.entries(LEADS).map(([name, open]) => [

@@ -13,7 +13,7 @@ import './settings.css';
 const soundRow = (kind: SoundKind, label: string, icon: IconName, tint: Tint): Html =>
   row('sound', label, { id: kind, icon, tint, sub: soundName(kind) });
 
-/** What an application for phones can ask of its system. */
+/** Settings of the Android application. */
 const background = (): Html => html`
   <p class="note">Звук уведомлений в шторке Android задаётся в настройках канала уведомлений телефона.</p>
   <h2 class="section">Фоновая работа</h2>

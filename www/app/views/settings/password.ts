@@ -34,7 +34,7 @@ export async function changePassword(): Promise<void> {
   if (changed) await reviewPasskeys();
 }
 
-/** Money would go with the account: whoever has some hears of it, and can take it out first. */
+/** Warns about money in the wallet, which would be lost with the account. Returns whether to go on. */
 async function leavesMoney(): Promise<boolean> {
   const wallet = await during('Проверяем счёт…', () => refreshBalance());
   if (!wallet) {
@@ -55,7 +55,7 @@ async function leavesMoney(): Promise<boolean> {
   return choice === 'leave';
 }
 
-/** Takes everything of the user out of the service, once they have typed their password. */
+/** Deletes the account, after asking for its password. */
 export async function deleteAccount(): Promise<boolean> {
   if (!(await leavesMoney())) return false;
   const password = await askPassword('Удалить аккаунт?', {

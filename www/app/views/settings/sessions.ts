@@ -47,7 +47,7 @@ function content(sessions: readonly DeviceSession[]): Html {
     }`;
 }
 
-/** The devices that are signed in: one more comes by its code, others are sent away. */
+/** The page with the signed-in devices. New ones are added by QR code, others can be signed out. */
 export function sessionsPage(): void {
   const { el, signal } = page({
     title: 'Устройства',
@@ -72,7 +72,7 @@ export function sessionsPage(): void {
   onActs(el, {
     async scan(button) {
       await busy(button, scanAndConfirm);
-      // The other device signs in a moment after it was allowed to.
+      // The other device signs in shortly after the confirmation.
       after(800, () => void list.reload(), signal);
     },
     async end(row) {

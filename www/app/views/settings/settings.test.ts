@@ -97,7 +97,7 @@ test('the look of chats: a slider in use stays with its user, a colour for subsc
   $('[data-value="light"]')!.click();
   expect([settings.accent, document.documentElement.dataset.theme]).toEqual(['blue', 'light']);
 
-  // Whoever wears a theme and chooses a usual look wants to see it.
+  // With a custom theme, choosing a standard look switches the theme off.
   saveSettings({ customTheme: { base: 'dark', accent: '#00ff00' } });
   expect($$('[aria-checked="true"]', $('.set-modes')!)).toEqual([]);
   $('[data-value="light"]')!.click();

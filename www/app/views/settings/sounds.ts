@@ -12,10 +12,10 @@ import { toast } from '#kit/toast';
 interface SoundChoice {
   title: string;
   presets: Record<string, TonePreset>;
-  /** What sounds as long as nobody has chosen. */
+  /** The default sound. */
   usual: string;
   setting: 'msgSound' | 'ringSound' | 'notifySound';
-  /** Where a file of one's own lies. Messages and other notices share theirs. */
+  /** The user's own sound file. Messages and other notices share one. */
   file: 'msgCustom' | 'ringCustom';
   own: string;
 }
@@ -28,7 +28,7 @@ const CHOICES = {
 
 export type SoundKind = keyof typeof CHOICES;
 
-/** The name of the sound that was chosen for something. */
+/** The name of the chosen sound. */
 export function soundName(kind: SoundKind): string {
   const { presets, usual, setting, own }: SoundChoice = CHOICES[kind];
   const chosen = settings[setting] ?? usual;
@@ -46,7 +46,7 @@ async function ownSound(): Promise<string | null> {
   return null;
 }
 
-/** Lets the user choose what is heard, each choice to be heard at once. */
+/** Lets the user choose a sound. Each choice is played. */
 export function soundPicker(kind: SoundKind): void {
   const { title, presets, usual, setting, file, own }: SoundChoice = CHOICES[kind];
   const chosen = () => settings[setting] ?? usual;
@@ -75,7 +75,7 @@ export function soundPicker(kind: SoundKind): void {
   };
   draw();
 
-  // Whoever taps the chosen one wants to hear it again.
+  // Tapping the selected sound plays it again.
   list.addEventListener('click', ({ target }) => {
     const row = (target as Element).closest<HTMLElement>('[aria-checked="true"]');
     if (row) play(row.dataset.value!);

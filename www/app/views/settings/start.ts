@@ -1,7 +1,7 @@
 import { bus } from '#core/bus';
 import { loadAhead, registerTab } from '#kit/shell';
 
-/** Whether a newer release than this one is known: that may be told before anybody opens the tab. */
+/** Whether a newer release is available. The event may come before the tab is opened. */
 export let outdated = false;
 bus.on('update:available', () => {
   outdated = true;

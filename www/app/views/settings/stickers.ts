@@ -26,7 +26,7 @@ const packRow = ({ id, title, stickers: [first, ...others] }: StickerPack): Html
 
 const none = html`<div class="item"><span class="grow">Наборов пока нет</span></div>`;
 
-/** The packs of stickers that the user has made or added. */
+/** The page with the user's sticker packs. */
 export function stickerPage(): void {
   const { el, signal } = page({
     title: 'Стикеры',

@@ -20,7 +20,7 @@ import { lead, leadsTo, listOf } from './leads';
 import { outdated } from './start';
 import './settings.css';
 
-/** How many requests wait for the staff. */
+/** The number of requests that wait for the staff. */
 let requests = 0;
 
 const mark = (text: string): Html => html`<span class="tag set-mark">${text}</span>`;
@@ -53,7 +53,7 @@ const own = (me: Me): Html => html`
   ${!me.verified && listOf(lead('verify', 'Верификация', { icon: 'verified', tint: 'blue' }))}
   <div class="set-accounts" data-keep></div>`;
 
-/** The longest word may be broken: with the largest letters it takes two lines. */
+/** With a soft hyphen, since the word is too long for one line with the largest letters. */
 const PRIVACY = 'Конфиден\u00ADциальность';
 
 const ways = (me: Me): Html => html`
@@ -94,12 +94,12 @@ export function drawTab(tab: HTMLElement): void {
   const box = $('.set-tab', tab)!;
   const begin = latest();
 
-  /** The row whose page lies beside the list. */
+  /** The row whose page is open beside the list. */
   let opened: string | undefined;
   const mark = () => {
     for (const row of $$(':scope > .list > .item', box)) row.ariaCurrent = row.dataset.act === opened ? 'page' : null;
   };
-  // One part more with each frame: on a slow phone all at once would hold up the tab.
+  // One more part is drawn in each frame: all at once would delay the tab on a slow phone.
   let parts = 1;
   const draw = () => {
     const { me } = state;
@@ -131,14 +131,14 @@ export function drawTab(tab: HTMLElement): void {
     requests = withdrawals + verifications + reports + bugs;
     draw();
   });
-  // Without an answer, the last count stays.
+  // After a failure, the last number stays.
   const count = () => countRequests().catch(ignore);
   bus.on('tab:show', (shown) => shown === 'settings' && void count());
   void count();
   const accounts = drawAll();
   void refreshBalance();
   const goOn = async () => {
-    // They stand above the rest, and would push it down.
+    // The accounts stand above the other rows, and would push them down when they come later.
     await Promise.race([accounts, sleep(300)]);
     while (parts < PARTS.length) {
       await afterFrame();

@@ -13,14 +13,14 @@ import { toast } from '#kit/toast';
 import { ANIM_WALLPAPERS, isAnimWallpaper, WALLPAPER_NAMES, WALLPAPERS, wallpaperCss } from '#media/wallpapers';
 import './settings.css';
 
-/** What the chosen wallpaper is called where it is only mentioned. */
+/** The name of the chosen wallpaper. */
 export function wallpaperName(): string {
   const { wallpaper } = settings;
   if (Object.hasOwn(WALLPAPER_NAMES, wallpaper)) return WALLPAPER_NAMES[wallpaper];
   return bought()[wallpaper] ?? (wallpaper.startsWith('shop:') ? 'Из магазина' : 'Свои');
 }
 
-/** What the user has bought in the shop, by the names that settings have for it. */
+/** The user's wallpapers from the shop, by their values in the settings. */
 const bought = (): Record<string, string> =>
   Object.fromEntries(Object.entries(ls.get<Record<string, string> | null>('shop_names') ?? {}).map(([key, name]) => [`shop:${key}`, name]));
 
@@ -37,7 +37,7 @@ async function ownPicture(): Promise<void> {
   toast(saveIfFits({ wallpaper }) ? 'Обои установлены' : 'Файл слишком большой');
 }
 
-/** The background of all conversations that have none of their own. */
+/** Chooses the wallpaper for all chats that have none of their own. */
 export function openWallpapers(): void {
   const own = Object.entries(bought());
   const { el, signal } = page({

@@ -6,7 +6,7 @@ import { all, number, record, text, word } from '#core/records';
 const item = record<ShopItem>({ key: text, type: word, title: text, price: number, css: text }, ['key', 'type', 'price'], { title: '' });
 const answer = record<ShopCatalog>({ items: all(item), owned: all(text), frame: text }, ['items'], { owned: [] });
 
-/** Asks what the shop has, and keeps the looks of the user's backgrounds on the device. */
+/** Fetches the shop's catalogue, and stores the CSS of the user's wallpapers on the device. */
 export async function loadShop(): Promise<ShopCatalog> {
   const catalogue = await api.get('/api/shop', { as: answer });
   const own = catalogue.items.filter(({ key, type }) => type === 'bg' && catalogue.owned.includes(key));

@@ -13,7 +13,7 @@ import { each, type Html, html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 
-/** One thing for sale: a tap buys it, or puts it on. */
+/** An article of the shop: a tap buys it, or applies it if the user already has it. */
 function good({ key, title, price }: ShopItem, picture: Html, { owned }: ShopCatalog, inUse: string | false): Html {
   const own = owned.includes(key);
   return html`
@@ -29,7 +29,7 @@ export const frameShelf = (catalogue: ShopCatalog): Html => html`
   )}</div>
   ${catalogue.frame && html`<button type="button" class="btn wide shop-bare" data-act="bare">Снять рамку</button>`}`;
 
-/** A value that would end its property and begin another one paints nothing. */
+/** A value that isn't a valid background is dropped: it could add other properties. */
 const paint = ({ css = '' }: ShopItem): string => (CSS.supports('background', css) ? `background:${css}` : '');
 
 export const backgroundShelf = (catalogue: ShopCatalog): Html => html`
@@ -49,7 +49,7 @@ async function wear(frame: string | null): Promise<void> {
     await api.post('/api/shop/equip', { frame });
     if (state.me) keepMe({ ...state.me, frame });
   };
-  // `from` is unknown: another device may have put on another frame.
+  // The old frame is unknown: another device may have changed it.
   await wish('frame', { from: undefined, to: frame, send });
 }
 
@@ -63,7 +63,7 @@ async function use({ key, type }: ShopItem, inUse: boolean): Promise<void> {
   }
 }
 
-/** What one does with frames and backgrounds. `changed` draws them anew. */
+/** The actions for frames and wallpapers. `changed` redraws them. */
 export function lookActs(catalogue: () => ShopCatalog, changed: () => Promise<void>): Record<string, Act> {
   const order = async (item: ShopItem): Promise<boolean> => {
     const { key, title, price } = item;

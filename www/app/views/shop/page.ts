@@ -24,7 +24,7 @@ const TABS: { value: Tab; label: string }[] = [
   { value: 'stickers', label: 'Стикеры' },
 ];
 
-/** Where the service sells frames, backgrounds and its own stickers. */
+/** The service's shop for frames, wallpapers and stickers. */
 export function openShop(tab: Tab = 'frame'): void {
   const { el, signal } = page({
     transparentHead: true,

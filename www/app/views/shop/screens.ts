@@ -2,5 +2,5 @@ import { opens } from '#kit/opens';
 
 export const openShop = opens(async () => (await import('./page')).openShop);
 
-/** One of the service's own packs of stickers. */
+/** Shows one of the service's own sticker packs. */
 export const openStorePack = opens(async () => (await import('./storepack')).openStorePack);

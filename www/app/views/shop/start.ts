@@ -2,7 +2,7 @@ import { ignore } from '#core/async';
 import { bus } from '#core/bus';
 import { untilLoaded } from '#core/net/untilanswered';
 
-// Conversations paint a bought background from what the device keeps of the catalogue. It may be bought on another one.
+// Conversations take the CSS of wallpapers from the stored catalogue. The user may have bought one on another device.
 for (const event of ['start:online', 'ws:me:refresh'] as const)
   bus.on(
     event,

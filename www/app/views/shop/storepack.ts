@@ -41,7 +41,7 @@ const openPack = record<OpenStorePack>(
   },
 );
 
-/** Only subscribers have it, at any price. */
+/** Only subscribers can have this pack. */
 const needsPremium = ({ premium, price }: StorePack): boolean => premium && price <= 0 && !state.me?.premium;
 const isFree = ({ premium, my_price }: StorePack): boolean => my_price <= 0 || (premium && !!state.me?.premium);
 
@@ -65,7 +65,7 @@ const card = (pack: StorePack): Html => html`
     </span>
   </div>`;
 
-/** The service's own packs, and the way to those of other people. */
+/** The service's own packs, and the links to the market. */
 export const packShelf = (packs: readonly StorePack[]): Html => html`
   <div class="list">
     ${row('market', 'Стикеры от авторов', { id: 'stickers', icon: 'sticker', tint: 'orange', sub: 'Покупайте и продавайте свои' })}
@@ -75,7 +75,10 @@ export const packShelf = (packs: readonly StorePack[]): Html => html`
   <p class="note shop-note">Наборы добавляются в панель стикеров в любом чате${state.me?.premium && ' · премиум-наборы для вас бесплатны'}</p>
   <div class="list">${each(packs, card)}</div>`;
 
-/** Adds a pack to the user's own; false when they didn't want it after all. `close` takes away what shows it, when that is another pack by now. */
+/**
+ * Adds a pack to the user's own. Returns false when they decline. `close` closes the pack's sheet when its price has
+ * changed, before it opens again.
+ */
 async function addPack(pack: StorePack, close?: () => void): Promise<boolean> {
   const { id, title, count, my_price } = pack;
   if (needsPremium(pack)) {

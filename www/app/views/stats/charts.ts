@@ -1,17 +1,16 @@
 import { dayMonth, fnum } from '#common/format';
 import { $, $$, fill, type Html, html, none } from '#kit/html';
 
-/** One line of a line chart. */
 export interface ChartSeries {
   name: string;
-  /** A value for each day. */
+  /** One value for each day. */
   data: readonly number[];
   color: string;
-  /** Fills what lies under the line. */
+  /** Fills the area below the line. */
   area?: boolean;
-  /** What is there at a time, and no count of a day: its scale begins near the lowest value, and its sum means nothing. */
+  /** For totals, as the number of members: the scale begins near the lowest value, and no sum is shown. */
   fromMin?: boolean;
-  /** How the read-out writes its values. */
+  /** Formats the values. */
   fmt?(value: number): string;
 }
 
@@ -23,12 +22,11 @@ const PLOT = 298;
 const TOP = 10;
 const BOTTOM = 22;
 
-/** "2027-01-05" as "5 янв". */
 export const dLabel = (day: string): string => dayMonth(new Date(`${day}T00:00`).getTime());
 
 const xOf = (at: number, days: number): number => LEFT + (days > 1 ? (at * PLOT) / (days - 1) : PLOT / 2);
 
-/** From where to where the scale goes: three grid lines have whole values. */
+/** The ends of the scale, chosen so that the three grid lines have whole values. */
 export function scaleOf(series: readonly ChartSeries[]): [min: number, max: number] {
   const values = series.flatMap(({ data }) => data);
   const lowest = Math.min(...values);
@@ -45,7 +43,7 @@ export function scaleOf(series: readonly ChartSeries[]): [min: number, max: numb
   return [min, max];
 }
 
-/** Which days are named beneath a chart: about five, and the last one always. */
+/** The indexes of the days with a label: about five, including the last one. */
 export function namedDays(days: number): number[] {
   const step = Math.ceil(days / 5);
   const last = days - 1;
@@ -54,7 +52,7 @@ export function namedDays(days: number): number[] {
 
 const swatch = ({ name, color }: ChartSeries, value: Html = none): Html => html`<span style="--c:${color}"><i></i>${name}${value}</span>`;
 
-/** Lines over days, and their names where there are several. */
+/** A line chart over days. Several lines get a legend. */
 export function lineChart(days: readonly string[], series: readonly ChartSeries[], { height = 170, fmt = fnum as Format } = {}): Html {
   const [min, max] = scaleOf(series);
   const floor = height - BOTTOM;
@@ -64,7 +62,7 @@ export function lineChart(days: readonly string[], series: readonly ChartSeries[
       html`<path class="grid" d="M${LEFT} ${y(value)}H${LEFT + PLOT}"/><text x="${LEFT - 5}" y="${y(value) + 3.5}" text-anchor="end">${fmt(Math.round(value))}</text>`,
   );
   const names = namedDays(days.length).map((at) => {
-    // The last one would reach over the edge.
+    // A centred label would be cut off at the edge.
     const anchor = at && at === days.length - 1 ? 'end' : 'middle';
     return html`<text x="${anchor === 'end' ? WIDTH : xOf(at, days.length)}" y="${height - 6}" text-anchor="${anchor}">${dLabel(days[at])}</text>`;
   });
@@ -85,7 +83,7 @@ export function lineChart(days: readonly string[], series: readonly ChartSeries[
     ${series.length > 1 && html`<div class="stat-names">${series.map((one) => swatch(one))}</div>`}`;
 }
 
-/** A bar for each value, the highest one marked. */
+/** A bar chart. The highest bar is highlighted. */
 export function barChart(
   labels: readonly string[],
   values: readonly number[],
@@ -106,7 +104,7 @@ export function barChart(
   return html`<svg viewBox="0 0 ${WIDTH} ${height}" role="img" aria-label="${spoken}" style="--c:${color}">${bars}</svg>`;
 }
 
-/** Tells the values of the day under the pointer, or of the one that arrow keys reach, for every card of the page with a chart of lines. */
+/** Shows the values of the day under the pointer, or of the one chosen with the arrow keys, for all line charts of the page. */
 export function bindHover(
   page: HTMLElement,
   days: readonly string[],

@@ -143,7 +143,7 @@ function content(stats: ChatStats, charts: Charts): Html {
     <p class="note">Просмотры и активность считаются с момента обновления до версии 2.7. Время — московское.</p>`;
 }
 
-/** How a group or channel grows, when it is read, and what it brings in. */
+/** The statistics of a group or channel. */
 export function openStats({ id }: Chat): void {
   const period = (days: number) =>
     html`<button type="button" role="radio" aria-checked="${days === 30}" data-value="${days}">${plural(days, 'день', 'дня', 'дней')}</button>`;

@@ -1,4 +1,4 @@
 import { opens } from '#kit/opens';
 
-/** How a group or channel grows, and what is read there. */
+/** The statistics of a group or channel. */
 export const openStats = opens(async () => (await import('./page')).openStats);

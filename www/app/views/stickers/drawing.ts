@@ -1,3 +1,3 @@
-/** Stickers that move, and custom emoji in texts: both are found in the page by themselves. */
+/** Both modules find stickers and custom emoji in the page by themselves. */
 import '#media/customemoji';
 import '#media/stickerplayer';

@@ -9,7 +9,7 @@ import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { makePack, stickerPacks } from '#media/stickerpacks';
 
-/** The pack of the user's own that something new goes into; null when they can't decide. */
+/** Chooses the user's pack for a new sticker; null when they cancel. */
 async function choosePack(): Promise<StickerPack | null> {
   const own = (await stickerPacks()).filter(({ owner_id: id }) => id && isMe({ id }));
   if (!own.length) return makePack('Мои стикеры');
@@ -20,7 +20,7 @@ async function choosePack(): Promise<StickerPack | null> {
   );
 }
 
-/** Adds a picture or a sticker that somebody sent to a pack of the user's own. */
+/** Adds a received picture or sticker to one of the user's packs. */
 export async function addToStickers(url: string): Promise<void> {
   try {
     const pack = await choosePack();
@@ -30,12 +30,12 @@ export async function addToStickers(url: string): Promise<void> {
   } catch (error) {
     showError(error);
   } finally {
-    // Also after a picture that was refused: its pack may be a new one.
+    // Also after an error: the pack itself may have just been created.
     bus.emit('stickers:changed');
   }
 }
 
-/** Keeps a GIF that somebody sent among the user's own. */
+/** Saves a received GIF. */
 export async function saveGif({ url, w, h }: PictureMedia): Promise<void> {
   try {
     await api.post('/api/gifs/save', { url, w, h });

@@ -13,7 +13,7 @@ import { openMarketPack, openStorePack } from '#screens';
 
 const begin = latest();
 
-/** Shows all stickers of a pack, and adds it to the user's own. */
+/** Shows a sticker pack, with a button to add it. */
 export async function openStickerPack(id: number): Promise<void> {
   const current = begin();
   let pack: StickerPack;

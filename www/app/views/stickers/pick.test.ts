@@ -8,7 +8,7 @@ afterEach(() => {
   localStorage.clear();
 });
 
-/** A press of its own each time: two quick ones at one place are taken for a double tap on what opened the sheet. */
+/** Repeats the click until the sheet takes it: the first one may count as a double tap on what opened the sheet. */
 const press = (sheet: string, name: string) =>
   vi.waitFor(
     () => (page.getByRole('dialog', { name: sheet }).getByRole('button', { name, exact: true }).last().element() as HTMLElement).click(),

@@ -1,7 +1,7 @@
 import { emojiTable } from '#components/emojitable';
 import { sheet } from '#kit/sheet';
 
-/** No screen asks for it yet. */
+/** Not used by any screen yet. */
 export function pickEmoji(title = 'Выберите эмодзи'): Promise<string | null> {
   return new Promise((resolve) => {
     let picked: string | null = null;

@@ -9,5 +9,5 @@ export const addToStickers = async (url: string): Promise<void> => (await load()
 
 export const saveGif = async (media: PictureMedia): Promise<void> => (await load()).saveGif(media);
 
-/** Lets the user choose one emoji of all that there are; null when they choose none. No screen asks for it yet. */
+/** Lets the user choose an emoji; null when they cancel. Not used by any screen yet. */
 export const pickEmoji = async (title?: string): Promise<string | null> => (await import('./pick')).pickEmoji(title);

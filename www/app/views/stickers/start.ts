@@ -1,5 +1,5 @@
 import { ignore } from '#core/async';
 import { onAdded } from '#kit/added';
 
-// What draws them comes with the first one, and looks after the others then.
+// `drawing.ts` loads with the first sticker or custom emoji, and finds all later ones itself.
 onAdded('[data-stk], .cemoji', () => void import('./drawing').catch(ignore));

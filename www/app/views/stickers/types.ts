@@ -2,7 +2,7 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** The user has added, removed or changed a pack of stickers. */
+    /** The user's sticker packs have changed. */
     'stickers:changed': undefined;
   }
 }

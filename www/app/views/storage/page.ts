@@ -27,10 +27,10 @@ const CATEGORIES: [key: Category, label: string, colour: string, icon: IconName]
 
 const SHOWN_CHATS = 30;
 
-/** The native side doesn't tell when it has cleared something: its sizes are asked for after so many ms. */
+/** The phone's application doesn't report when it has cleared its files, so their sizes are read after so many ms. */
 const NATIVE_TIME = 500;
 
-/** Parts that nobody would see are left out, and small ones drawn large enough to be seen. */
+/** The parts of the ring. Tiny ones are left out, and small ones enlarged to stay visible. */
 function parts(usage: Usage): RingPart[] {
   const seen = CATEGORIES.filter(([key]) => usage[key] > usage.total / 1000);
   if (!seen.length) return [{ share: 1, rest: true }];
@@ -50,7 +50,7 @@ function category(usage: Usage, [key, label, colour, sign]: (typeof CATEGORIES)[
     </div>`;
 }
 
-/** A hidden chat is on the list, for it takes room, but nothing tells which one it is. */
+/** Hidden chats are listed without their name. */
 function nameOf(id: number): string {
   const chat = state.chats.get(id);
   if (!chat) return 'Удалённый чат';
@@ -81,7 +81,7 @@ const content = (usage: Usage): Html => html`
       <p class="note">Нажмите на чат, чтобы очистить его кэш.</p>`
   }`;
 
-/** How much room the application takes on this device, and what of it can go. */
+/** The page with the application's storage on this device. */
 export function openStorage(): void {
   let usage: Usage | undefined;
   const begin = latest();
@@ -123,7 +123,7 @@ export function openStorage(): void {
     void refresh();
     if (usage?.native) after(NATIVE_TIME, () => void refresh(), signal);
   }
-  // Chats may still have to load, and another device may hide one.
+  // Chats may still be loading, and another device may hide one.
   bus.on('chats', draw, { signal });
   void refresh();
 }

@@ -1,4 +1,4 @@
 import { opens } from '#kit/opens';
 
-/** How much room the application takes on this device, and what of it can go. */
+/** The page with the application's storage on this device. */
 export const openStorage = opens(async () => (await import('./page')).openStorage);

@@ -43,7 +43,7 @@ test('each chat is one row with its topics; a hidden one has neither name nor pi
   ];
   await until(() => expect(cached()).toEqual(expected));
   expect($('.page')!.innerHTML).not.toMatch(/Подарок|gift\.jpg/);
-  // A browser clears its own copies of pictures when it likes.
+  // Browsers manage their own cache, so it can't be cleared here.
   expect($$('[data-act="category"]').map(({ ariaLabel }) => ariaLabel)).toEqual(['Очистить: Сообщения']);
 
   $('[data-act="chat"][data-id="8"]')!.click();

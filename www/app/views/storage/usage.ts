@@ -1,24 +1,24 @@
 import { centries } from '#core/device/cache';
 
-/** The room that a chat's messages take on this device. */
+/** The storage that a chat's messages take. */
 export interface ChatUsage {
   id: number;
   size: number;
-  /** How many messages are there. */
+  /** The number of messages. */
   count: number;
 }
 
-/** What takes room on this device, in bytes. */
+/** The storage on this device, in bytes. */
 export interface Usage {
-  /** Photos, videos and files. Only the native side knows: a browser keeps them in a place of its own. */
+  /** Photos, videos and files. Only known in the phone's application: browsers hide the size of their cache. */
   web: number;
   emoji: number;
   msgs: number;
   other: number;
   total: number;
-  /** The largest first. */
+  /** Sorted by size, the largest first. */
   chats: ChatUsage[];
-  /** The native side keeps copies, and can clear them. */
+  /** Whether the phone's application keeps files that it can clear. */
   native: boolean;
 }
 
@@ -32,7 +32,7 @@ function nativeCaches(): NativeCaches | null {
   }
 }
 
-/** Characters take two bytes each. */
+/** `localStorage` uses two bytes for each character. */
 function textStorage(): number {
   try {
     return Object.entries(localStorage).reduce((sum, [key, value]) => sum + 2 * (key.length + value.length), 0);
@@ -46,7 +46,7 @@ async function ownFiles(): Promise<number> {
   return estimate?.usage ?? 0;
 }
 
-/** A forum's topics lie under names of their own. */
+/** The topics of a forum have separate entries, which are added up. */
 function chatsOf(entries: Awaited<ReturnType<typeof centries>>): ChatUsage[] {
   const chats = new Map<number, ChatUsage>();
   for (const { key, size, count } of entries) {
@@ -63,7 +63,7 @@ export async function measure(): Promise<Usage> {
   const entries = await centries();
   const msgs = entries.reduce((sum, { size }) => sum + size, 0);
   const { web = 0, emoji = 0, other: rest = 0 } = caches ?? {};
-  // In a browser the estimate counts the application's own files too, which make it start without a network.
+  // A browser's estimate includes the application's own files, which are needed offline.
   const other = textStorage() + (caches ? rest : Math.max(0, (await ownFiles()) - msgs));
   return { web, emoji, msgs, other, total: web + emoji + msgs + other, chats: chatsOf(entries), native: !!caches };
 }

@@ -5,7 +5,7 @@ import { toast } from '#kit/toast';
 import { isWallpaper } from '#media/wallpapers';
 import { FIELDS } from './presets';
 
-/** What counts of a theme, without its name. It may come from a stranger: colours are colours, and the wallpaper is one. */
+/** The valid fields of a theme, without its name. Themes come from other users, so only real colours and wallpapers pass. */
 export function checkTheme(data: ThemeData): ThemeData {
   const found: Record<string, unknown> = { base: data.base === 'light' ? 'light' : 'dark' };
   for (const field of Object.keys(FIELDS) as (keyof typeof FIELDS)[]) if (colour(data[field])) found[field] = data[field];
@@ -14,11 +14,11 @@ export function checkTheme(data: ThemeData): ThemeData {
   return found;
 }
 
-/** Whether the application looks like this now, by whatever name. */
+/** Whether the application already has this look, under whatever name. */
 export const isInForce = (data: ThemeData): boolean =>
   !!settings.customTheme && JSON.stringify(checkTheme(settings.customTheme)) === JSON.stringify(checkTheme(data));
 
-/** Puts a theme on, and its wallpaper with it. Says so when the device has no room for it, and answers false. */
+/** Applies a theme with its wallpaper. Returns false, after a toast, when the device's storage is full. */
 export function applyTheme(data: ThemeData, name?: string): boolean {
   const theme = checkTheme(data);
   const { wallpaper } = theme;
@@ -28,5 +28,5 @@ export function applyTheme(data: ThemeData, name?: string): boolean {
   return fits;
 }
 
-/** Back to the look that the settings give. The wallpaper stays. */
+/** Returns to the standard look. The wallpaper stays. */
 export const dropTheme = (): void => saveSettings({ customTheme: null });

@@ -30,7 +30,7 @@ const ACCENTS = {
   '#1c1c1e': 'Чёрный',
 };
 
-/** What a new installation has. */
+/** The default settings. */
 const USUAL = {
   accent: 'vantiro',
   customAccent: undefined,
@@ -41,7 +41,7 @@ const USUAL = {
 
 const START = { accent: '#7c5cff', from: '#5e5ce6', to: '#ff2d92', angle: 160 };
 
-/** The application as it is, with what was chosen here. Over a theme in force that shows nowhere else. */
+/** The look of the application with the chosen changes. A custom theme would hide them, so they are applied to it here. */
 function lookWith(chosen: Partial<Settings>): Look {
   const usual = look({ ...settings, ...chosen }, matchMedia('(prefers-color-scheme: light)').matches);
   const { customTheme, contrast } = settings;
@@ -65,7 +65,7 @@ const swatch = ([value, name]: [string, string]): Html => {
 const colourField = (name: string, label: string, value: string): Html => html`
   <label class="item"><span class="grow">${label}</span><span class="th-colour" style="--c:${value}"><input type="color" name="${name}" value="${value}"></span></label>`;
 
-/** The quick way to a look of one's own. What is chosen holds at once, but for the gradient, which has a button. */
+/** The simple editor for an own look. Changes apply at once, except for the gradient, which has a button. */
 export function themeBuilder(): void {
   const accent = settings.customAccent || START.accent;
   const radius = settings.bubbleRadius ?? USUAL.bubbleRadius;

@@ -20,7 +20,7 @@ import { FIELDS, type Field } from './presets';
 import { shareTheme } from './share';
 import { turner } from './sides';
 
-/** A theme to change, or the beginnings of a new one. */
+/** A theme to edit, or a new one without an id. */
 export type Draft = ThemeRecord | { id?: undefined; name: string; data: ThemeData; public?: boolean };
 
 const resend = resender();
@@ -39,7 +39,7 @@ const colourRow = ([name, label]: [string, string], data: ThemeData): Html => {
     </label>`;
 };
 
-/** Lets the user make a theme, colour by colour. `onDone` runs after it was saved or deleted. */
+/** The editor for all colours of a theme. `onDone` runs after it was saved or deleted. */
 export function editTheme(theme: Draft, onDone?: () => void): void {
   const own = theme.id !== undefined;
   let data: ThemeData = checkTheme(theme.data);

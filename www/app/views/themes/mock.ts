@@ -5,7 +5,7 @@ import { themeLook } from '#kit/themelook';
 import { isWallpaper, wallpaperCss } from '#media/wallpapers';
 import './themes.css';
 
-/** What gives an element, and all that is in it, this look in place of the application's. */
+/** The attributes that give an element and its content another look than the application's. */
 export const wearing = ({ theme, vars }: Look): Html =>
   html`data-theme="${theme}" style="${Object.entries(vars)
     .map(([name, value]) => `${name}:${value}`)
@@ -13,7 +13,7 @@ export const wearing = ({ theme, vars }: Look): Html =>
 
 const WORDS = ['Привет! Как тебе тема? ✨', 'Огонь! Сам собрал 🔥', 'Делись ссылкой!'];
 
-/** A small conversation, in the very colours that the application would take from the theme. The large one has words in it. */
+/** A small conversation in the colours of a theme. Only the `large` one has texts. */
 export function mock(data: ThemeData, large = false): Html {
   const [first, own, last] = large ? WORDS : [];
   return html`

@@ -36,7 +36,7 @@ const card = (act: string, id: string | number, name: string, data: ThemeData, m
 const place = ({ public: listed, installs }: ThemeRecord): Html =>
   listed ? html`${icon('globe', 14)}в каталоге · ${installs}` : html`${icon('lock', 14)}только у вас`;
 
-/** What the application wears. */
+/** The theme in use. */
 function now(): Html {
   const theme = settings.customTheme;
   return html`
@@ -45,7 +45,7 @@ function now(): Html {
     ${theme && html`<button type="button" class="btn small" data-act="usual">Стандартная</button>`}`;
 }
 
-/** The user's themes, those that come along, and everybody's. */
+/** The page with the user's themes, the built-in ones and those that others have published. */
 export function openThemes(): void {
   const { el, signal } = page({
     title: 'Темы оформления',
@@ -95,7 +95,7 @@ export function openThemes(): void {
   let order = 'top';
   const catalogue = remote<ThemeRecord[]>($('.th-all', el)!, {
     load() {
-      // Without a connection neither list came: both are asked for with the next try.
+      // After a lost connection, both lists are missing: one "try again" loads both.
       if (!hasMine) void loadMine();
       return api.get(`/api/themes?sort=${order}`, { as: answer, signal });
     },

@@ -1,6 +1,6 @@
 import type { ThemeData } from '#common/records/themes';
 
-/** What makes a theme, in the order of the editor. */
+/** The colours of a theme, in the order of the editor. */
 export const FIELDS = {
   accent: 'Акцент (кнопки, ссылки)',
   accent2: 'Второй цвет градиента',
@@ -17,7 +17,7 @@ export const FIELDS = {
 
 export type Field = keyof typeof FIELDS;
 
-/** The colours of each, in the order of the fields. */
+/** The colours of the built-in themes, in the order of `FIELDS`. */
 const COLOURS = {
   midnight: 'Полночь dark 7c5cff c04cff 0a0a12 10101a 161622 1d1d2c f3f3f8 a0a0b8 1e1e2e f3f3f8 ffffff',
   ember: 'Угли dark ff6a00 ff9f43 0d0907 15100c 1d1612 261d17 fff4ec c2a796 231a14 fff4ec ffffff',
@@ -35,7 +35,7 @@ function preset(line: string): ThemeData & { name: string } {
   return { name, base: base as 'dark' | 'light', ...data };
 }
 
-/** The themes that come with the application, by key. */
+/** The built-in themes by key. */
 export const PRESETS = Object.fromEntries(Object.entries(COLOURS).map(([key, line]) => [key, preset(line)])) as Record<
   keyof typeof COLOURS,
   ReturnType<typeof preset>

@@ -17,7 +17,6 @@ import { editTheme } from './editor';
 import { mock } from './mock';
 import { shareTheme } from './share';
 
-/** A theme in an answer. */
 export const checkTheme = record<ThemeRecord>(
   { id: number, slug: text, name: text, data: object, author: checkUser, installs: number },
   ['id', 'data'],
@@ -57,13 +56,16 @@ function show(theme: ThemeRecord, onEdit?: () => void, unasked = false): void {
     if (!applyTheme(data, name)) return;
     haptic(20);
     toast(`Тема ${quoted(name)} включена`);
-    // The service only counts by this how many have the theme.
+    // The service only counts how many users have the theme.
     api.post(`/api/themes/${encodeURIComponent(slug)}/install`).catch(ignore);
     close();
   };
 }
 
-/** Shows a theme, by its public name or as a record. `onEdit` runs when its author has changed it; a page may have opened it `unasked`. */
+/**
+ * Shows a theme, given by its public name or record. `onEdit` runs after its author has changed it. `unasked`: another
+ * page has opened it.
+ */
 export async function previewTheme(theme: string | ThemeRecord, onEdit?: () => void, unasked = false): Promise<void> {
   if (typeof theme !== 'string') return show(theme, onEdit);
   const wanted = stillWanted();

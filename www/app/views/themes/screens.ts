@@ -1,10 +1,10 @@
 import { opens } from '#kit/opens';
 
-/** Themes for the whole application: the user's, those that come along and everybody's. */
+/** The page with all themes. */
 export const openThemes = opens(async () => (await import('./page')).openThemes);
 
-/** Shows a theme by its public name, and lets the user put it on. */
+/** Shows a theme by its public name. */
 export const previewTheme = opens(async () => (await import('./preview')).previewTheme);
 
-/** Accent, gradient behind conversations and the shape of bubbles, each at once. */
+/** The simple editor for an own look. */
 export const themeBuilder = opens(async () => (await import('./builder')).themeBuilder);

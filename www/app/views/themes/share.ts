@@ -5,7 +5,7 @@ import { postText } from '#core/messages/outbox';
 import { copyText } from '#kit/clipboard';
 import { actionSheet } from '#kit/sheet';
 
-/** Hands a saved theme on: its address, or a message with it. */
+/** Shares a saved theme by its link or in a message. */
 export async function shareTheme({ name, link }: ThemeRecord): Promise<void> {
   const way = await actionSheet(
     [

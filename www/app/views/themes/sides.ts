@@ -6,7 +6,7 @@ type Side = 'dark' | 'light';
 
 const white = '#ffffff';
 
-/** Grounds and letters of either side, each with its share of the accent in it. */
+/** The backgrounds and text colours of the dark and light side, each with its share of the accent. */
 const TINTED: Record<Side, Record<string, [colour: string, part: number]>> = {
   dark: {
     bg: ['#08080a', 0.04],
@@ -33,8 +33,8 @@ const TINTED: Record<Side, Record<string, [colour: string, part: number]>> = {
 };
 
 /**
- * Turns a theme light or dark. Where its ground says the opposite, grounds and letters go along, tinted by the accent; what
- * they were comes back with the next turn.
+ * Returns a function that turns a theme dark or light. If its background belongs to the other side, backgrounds and
+ * text colours are replaced, tinted with the accent. Turning back restores the old ones.
  */
 export function turner(): (theme: ThemeData, side: Side) => ThemeData {
   const left: Partial<Record<Side, ThemeData>> = {};

@@ -73,7 +73,7 @@ test('a shared theme is shown, put on and counted; one without room on the devic
   await service.next('POST /api/themes/evening/install');
   expect([settings.customTheme?.accent, said()]).toEqual(['#ff7aa8', 'Тема «<b>Вечер</b>» включена']);
 
-  // It is the same under any name.
+  // The name doesn't matter when themes are compared.
   applyTheme(DATA, 'Моя');
   await previewTheme(record());
   expect(button('Тема включена')).toBeDefined();
@@ -135,7 +135,7 @@ test('a theme is made colour by colour, and what is typed survives a refusal', a
   expect([stack.length, settings.customTheme]).toEqual([1, null]);
 
   button('Сохранить тему').click();
-  // What counts is what the service has kept.
+  // The theme is applied as the service has stored it.
   (await service.next('POST /api/themes')).answer(record({ name: 'Заря', data: { ...data, radius: 10 }, public: false, mine: true }));
   await until(() => expect($('.sheet')?.textContent).toContain('Поделиться темой'));
   expect([stack.length, settings.customTheme?.radius, settings.wallpaper]).toEqual([0, 10, 'night']);

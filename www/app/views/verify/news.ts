@@ -6,7 +6,7 @@ import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { openVerify } from './screens';
 
-/** Somebody has looked at the request. */
+/** Shows the result of the user's request for verification. */
 export function tellVerdict({ status, reason }: Notice): void {
   const approved = status === 'approved';
   if (approved && state.me) keepMe({ ...state.me, verified: true });

@@ -32,7 +32,7 @@ const pending = html`
     <p>Администратор проверит фото и данные — обычно это занимает до 24 часов. Мы пришлём уведомление о результате.</p>
   </div>`;
 
-/** Somebody who holds a sheet of paper beside their face. */
+/** A person holding a sheet of paper beside their face. */
 const SELFIE = html`
   <svg width="96" height="80" viewBox="0 0 96 80" fill="none" stroke="currentColor" stroke-width="3" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">
     <path opacity=".45" d="M4 18V10a6 6 0 0 1 6-6h8M78 4h8a6 6 0 0 1 6 6v8M92 62v8a6 6 0 0 1-6 6h-8M18 76h-8a6 6 0 0 1-6-6v-8"/>
@@ -64,9 +64,9 @@ function request({ status, code, reason }: VerificationState): Html {
 
 let shown: PageEntry | undefined;
 
-/** Where a person shows who they are, for the badge beside their name. */
+/** The page for requesting a verification badge. */
 export async function openVerify(): Promise<void> {
-  // The notice of the verdict leads here too.
+  // The notice about the result also opens this page.
   if (shown && shown === stack.at(-1)) return;
   const body = h(html`<div class="page-body"><span class="spin verify-wait"></span></div>`);
   shown = page({ title: 'Верификация', body });
@@ -81,7 +81,7 @@ export async function openVerify(): Promise<void> {
       const answer = await api.get<VerificationState>('/api/verify', { signal });
       code = answer.code;
       waits = answer.status === 'pending';
-      // The next request has another code, so it needs another picture.
+      // Each request has a new code, which must be on a new photo.
       photo = '';
       fill(body, answer.status === 'approved' ? approved : answer.status === 'pending' ? pending : request(answer));
       $('.verify-fields', body)?.append(birth);
@@ -120,7 +120,7 @@ export async function openVerify(): Promise<void> {
     again: (button) => busy(button, draw),
   });
   bus.on('ws:notify', ({ kind }) => kind === 'verify' && void draw(), { signal });
-  // A new request that is being filled in stays: only one that waits for the staff is drawn again.
+  // A form that is being filled in must not be replaced, only the "waiting" state.
   bus.on('resync', () => waits && void draw(), { signal });
   await draw();
 }

@@ -1,4 +1,4 @@
 import { opens } from '#kit/opens';
 
-/** Where a person shows who they are, for the badge beside their name. */
+/** The page for requesting a verification badge. */
 export const openVerify = opens(async () => (await import('./page')).openVerify);

@@ -7,7 +7,7 @@ import { toolIcon } from '#kit/toolicon';
 import type { ViewerItem } from './screens';
 import { trackHtml } from './track';
 
-/** What the controls of a video look like. `player.ts` says what they do. */
+/** The markup of a video's controls. Their behaviour is in `player.ts`. */
 
 export const playerHtml = ({ url, poster }: ViewerItem) => html`
   <div class="player">
@@ -30,7 +30,7 @@ export const playerHtml = ({ url, poster }: ViewerItem) => html`
     </div>
   </div>`;
 
-/** Shows how far the video is, as a part of its length in seconds. */
+/** Shows the position, given as a part of the length. */
 export function showTime(el: HTMLElement, part: number, length: number): void {
   const time = dur(part * length);
   el.style.setProperty('--p', String(part));
@@ -42,7 +42,7 @@ export function showTime(el: HTMLElement, part: number, length: number): void {
   track.ariaValueText = `${time} из ${dur(length)}`;
 }
 
-/** Has the buttons show what a press would do now. */
+/** Updates the icons and labels of the play and sound buttons. */
 export function showButtons(el: HTMLElement, { paused, muted }: HTMLVideoElement): void {
   for (const button of $$('[data-act="play"]', el)) {
     fill(button, icon(paused ? 'play' : 'pause', button.matches('.main') ? 44 : 24));
@@ -57,7 +57,7 @@ export function showButtons(el: HTMLElement, { paused, muted }: HTMLVideoElement
   full.ariaLabel = filled ? 'Выйти из полного экрана' : 'На весь экран';
 }
 
-/** A sign that lights up at the side of a double tap. */
+/** Shows a symbol at the side of a double tap. */
 export function showJump(el: HTMLElement, seconds: number): void {
   $('.player-jump', el)?.remove();
   const flash =

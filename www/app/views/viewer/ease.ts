@@ -1,6 +1,6 @@
 import { animate } from '#kit/motion';
 
-/** Gives an element another transform, and lets it get there from where it is seen now. */
+/** Changes an element's transform with an animation that starts from its present place, also in the middle of another one. */
 export function ease(element: HTMLElement, transform: string, duration = 260): void {
   const from = getComputedStyle(element).transform;
   hold(element);
@@ -8,7 +8,7 @@ export function ease(element: HTMLElement, transform: string, duration = 260): v
   animate(element, [{ transform: from }, {}], { duration });
 }
 
-/** Ends its movement: a finger has taken it. */
+/** Stops the animation when a finger takes the element. */
 export function hold(element: HTMLElement): void {
   for (const movement of element.getAnimations()) movement.cancel();
 }

@@ -11,21 +11,21 @@ type Twin = HTMLImageElement | HTMLVideoElement;
 const sizeOf = (twin: Twin): [w: number, h: number] =>
   twin instanceof HTMLVideoElement ? [twin.videoWidth, twin.videoHeight] : [twin.naturalWidth, twin.naturalHeight];
 
-/** Whether the middle of an element is in sight, but for the viewer above it. */
+/** Whether the middle of an element is visible beneath the viewer. */
 function isSeen(element: HTMLElement, layer: HTMLElement): boolean {
   const { left, top, width, height } = element.getBoundingClientRect();
   const above = document.elementsFromPoint(left + width / 2, top + height / 2).find((one) => !layer.contains(one));
   return !!width && !!above && !!element.parentElement?.contains(above);
 }
 
-/** What shows the same file on the page. One that didn't load has no size to grow from. */
+/** The element on the page that shows the same file. One that hasn't loaded has no size to start from. */
 function twinOf({ item }: Slide, layer: HTMLElement): Twin | undefined {
   const address = mediaUrl(item.url);
   const found = $$<Twin>('img, video').filter(({ src }) => src.replace(/#.*/, '') === address);
   return found.findLast((one) => !layer.contains(one) && sizeOf(one)[0] && isSeen(one, layer));
 }
 
-/** What moves a slide to where its twin is, in shares of the window. */
+/** The transform that moves a slide to the place of its twin. */
 function wayTo(twin: Twin, layer: HTMLElement): string {
   const window = layer.getBoundingClientRect();
   const { left, top, width, height } = twin.getBoundingClientRect();
@@ -36,7 +36,7 @@ function wayTo(twin: Twin, layer: HTMLElement): string {
   return `translate(${x * 100}%, ${y * 100}%) scale(${Math.min(width / w, height / h) / fits})`;
 }
 
-/** Pictures grow out of their places on the page and go back there. Meanwhile those places are empty. */
+/** Pictures grow from their place on the page and return there. Until then, that place is empty. */
 export class Flights {
   private empty?: Twin;
 
@@ -45,7 +45,7 @@ export class Flights {
     private readonly signal: AbortSignal,
   ) {}
 
-  /** Another picture is on show. */
+  /** Another slide is shown. */
   take(slide: Slide): void {
     after(MS, () => this.leaveEmpty(twinOf(slide, this.layer)), this.signal);
   }
@@ -63,7 +63,7 @@ export class Flights {
     layer.classList.toggle('flying', !!flies);
   }
 
-  /** Has the picture fly back to its place on the page, from wherever a finger has brought it. */
+  /** Moves the picture back to its place on the page. */
   flyOut(slide: Slide): void {
     const { layer } = this;
     const twin = twinOf(slide, layer);
@@ -73,7 +73,7 @@ export class Flights {
     if (!flies) this.land();
   }
 
-  /** The row that had the focus may have been built anew: what shows the same picture now takes it. */
+  /** Focuses the button that shows this picture on the page. The one that had the focus before may have been replaced. */
   takeFocus(slide: Slide): void {
     const at = document.activeElement;
     if (at !== document.body && !this.layer.contains(at)) return;

@@ -4,17 +4,20 @@ import { $ } from '#kit/html';
 import { ease, hold } from './ease';
 import type { Strip } from './strip';
 
-/** Pixels from which on a movement is none of a tap. */
+/**
+ * Distances in pixels: up to `TREMBLE` a movement counts as a tap, beyond `CLOSES` it closes the viewer, beyond
+ * `PAGES` it changes the slide.
+ */
 const TREMBLE = 8;
 const CLOSES = 120;
 const PAGES = 80;
 const DOUBLE_MS = 280;
 const SINGLE_MS = 290;
 
-/** What the fingers do until the last one leaves. Each movement is one thing only. */
+/** The present gesture. It doesn't change until the last finger is lifted. */
 type Doing = 'zoom' | 'pull' | 'page' | 'nothing';
 
-/** Fingers and the mouse on what is shown. */
+/** Handles touch and mouse on the stage. */
 export function onStage(layer: HTMLElement, strip: Strip, close: () => void, signal: AbortSignal): void {
   const stage = $('.viewer-stage', layer)!;
   const ground = $('.viewer-ground', layer)!;
@@ -75,20 +78,20 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
           start = grip;
           byMouse = event.pointerType === 'mouse';
         } else if (doing !== 'zoom') {
-          // A second finger: whatever the first one did, it zooms now.
+          // With a second finger, any gesture becomes a zoom.
           letGo();
           doing = strip.slide.player ? 'nothing' : 'zoom';
         }
         strip.slide.take(grip);
       }
-      // A picture that is nearly whole when the fingers leave becomes whole.
+      // A picture that is almost at its normal size returns to it.
       if (grip.fingers < last.fingers && last.fingers > 1 && strip.slide.zoom <= 1.02) strip.slide.zoomTo(1);
       last = grip.fingers ? grip : { ...last, fingers: 0 };
     },
     { signal, mayHold: (target) => !target.closest('.player-bar > *') },
   );
 
-  /** The second half of a double tap on what opened the viewer isn't meant for it. */
+  /** Until then, a tap is the second half of a double tap on what opened the viewer. */
   const spare = performance.now() + 500;
   let tapped = Number.NEGATIVE_INFINITY;
   let forget = () => {};
@@ -118,13 +121,13 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
     else slide.toggleZoom();
   };
 
-  // Browsers report a double tap as a double click too.
+  // Touches also cause `dblclick`, but their double taps are handled above.
   stage.addEventListener('dblclick', ({ timeStamp }) => byMouse && timeStamp > spare && strip.slide.toggleZoom(), { signal });
   stage.addEventListener(
     'wheel',
     (event) => {
       event.preventDefault();
-      // Two fingers on a touchpad come as a wheel with Ctrl, in small steps.
+      // Pinching on a touchpad arrives as a wheel event with Ctrl, in small steps.
       const step = event.ctrlKey ? 0.01 : 0.002;
       strip.slide.zoomTo(strip.slide.zoom * Math.exp(-step * event.deltaY), { at: fromCentre(stage, event) });
     },

@@ -46,7 +46,7 @@ test('speed goes round, jumps stay inside the video, and controls wait while it 
 
 test('a video that does not know its length takes the one of its message', async () => {
   const video = play(URL.createObjectURL(await sampleClip(1)), 42);
-  // As a recorder leaves it, without an index.
+  // Files from `MediaRecorder` have no index, and so no duration.
   Object.defineProperty(video, 'duration', { value: Number.POSITIVE_INFINITY });
   await until(() => expect($('.player-bar .grow', player.el)!.textContent).toContain('/ 0:42'));
 });

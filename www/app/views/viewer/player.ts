@@ -16,19 +16,19 @@ const HIDE_MS = 3000;
 export interface VideoPlayer {
   el: HTMLElement;
   start(): void;
-  /** Stops at the picture that it shows. */
+  /** Pauses the video. */
   end(): void;
-  /** Back to its first picture. */
+  /** Pauses the video and returns to its beginning. */
   rest(): void;
-  /** Lets the file go. */
+  /** Releases the file. */
   destroy(): void;
   toggleUi(): void;
-  /** Jumps so many seconds; 0 plays or pauses. */
+  /** Jumps by so many seconds; 0 plays or pauses. */
   doubleTap(seconds: number): void;
   key(event: KeyboardEvent): void;
 }
 
-/** A video with controls of its own. They hide themselves while it plays, and the head of the viewer with them. */
+/** A video with controls. While it plays, they hide together with the viewer's head. */
 export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
   const el = h(playerHtml(item));
   const video = $<HTMLVideoElement>('video', el)!;
@@ -57,7 +57,7 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
   };
   const play = () => {
     pauseSound();
-    // A video whose file has to be fetched as a copy then plays by itself (`kit/mediafallback.ts`).
+    // `kit/mediafallback.ts` reads this: if it has to load the file in another way, the video plays afterwards.
     Object.assign(video, { __wantPlay: true });
     video.play().catch(() => showUi(false));
   };
@@ -83,7 +83,7 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
   };
   const jump = (seconds: number) => goTo(video.currentTime + seconds);
 
-  /** Says in the place of the video why there is none. Whoever comes back to it tries again. */
+  /** Shows an error in place of the video. Showing the slide again tries again. */
   const giveUp = (words: Html) => {
     end();
     el.classList.add('lost');
@@ -124,13 +124,13 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
     on('pause ended', () => showUi(false));
     on('waiting', () => el.classList.add('busy'));
     on('playing canplay', () => el.classList.remove('busy'));
-    // The whole file is there, and still nothing shows.
+    // A `blob:` address means that the whole file was loaded and still can't be played.
     on('error', () => (video.src.startsWith('blob:') ? unreadable() : void mediaBlobUrl(source).catch(lost)));
-    // Where only its sound can be read, it would play in front of a black picture.
+    // The browser can play the sound but not the picture.
     on('loadeddata', () => video.videoWidth || unreadable());
     let byMouse = false;
     el.addEventListener('pointerdown', ({ pointerType }) => (byMouse = pointerType === 'mouse'), { signal });
-    // A finger's taps come from the viewer, which tells single ones from double ones.
+    // For touches, `gestures.ts` distinguishes single and double taps.
     on('click', () => byMouse && toggle());
     el.addEventListener('pointermove', ({ pointerType }) => pointerType === 'mouse' && showUi(), { signal });
     onActs(el, acts, { signal });
@@ -182,7 +182,7 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
     },
     key(event) {
       const press = (act: string) => $(`.player-bar [data-act="${act}"]`, el)?.click();
-      // By their place on the keyboard, whatever its language. A button that has the focus keeps its own keys.
+      // By `code`, so that the keys work with every keyboard layout. A focused button keeps its own keys.
       const keys: Record<string, () => void> = {
         Space: toggle,
         KeyK: toggle,

@@ -2,18 +2,18 @@ import type { MediaSize, Message } from '#common/types';
 import { opens } from '#kit/opens';
 
 export interface ViewerItem extends MediaSize {
-  /** "video" is one; anything else is a picture. */
+  /** "video", or anything else for a picture. */
   type?: string;
   url?: string;
   name?: string;
   mime?: string;
-  /** Stands for a video until it plays. */
+  /** The preview of a video. */
   poster?: string;
-  /** To which it belongs, where the items are of several. Once that is deleted, it isn't shown any longer. */
+  /** The message of this item, when the items come from several. If it is deleted, the item disappears. */
   message?: Pick<Message, 'id' | 'chat_id'>;
 }
 
 const open = opens(async () => (await import('./viewer')).openViewer);
 
-/** Shows pictures and videos over the whole window, from the given one on. The message tells whose they are. */
+/** Shows pictures and videos over the whole window, beginning with `index`. */
 export const openViewer = (items: readonly ViewerItem[], index = 0, message?: Message | null): void => void open(items, index, message);

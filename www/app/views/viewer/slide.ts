@@ -11,7 +11,7 @@ import type { ViewerItem } from './screens';
 const FARTHEST = 5;
 const DOUBLE_TAP = 2.5;
 
-/** One picture or video of the viewer. Pictures can be zoomed. */
+/** A picture or video in the viewer. Pictures can be zoomed. */
 export class Slide {
   readonly el = h(html`<div class="viewer-slide"></div>`);
   readonly player: VideoPlayer | null = null;
@@ -32,7 +32,7 @@ export class Slide {
     const image = $<HTMLImageElement>('img', this.el)!;
     image.addEventListener('load', () => $('.spin', this.el)?.remove());
     const lost = () => fill(this.el, emptyState('image', 'Не удалось загрузить фото'));
-    // The page tries a copy by itself; when that is of no use either, nothing more comes.
+    // `kit/mediafallback.ts` first tries to load a copy. An error of that copy is final.
     image.addEventListener('error', () => (/^(blob|data):/.test(image.src) ? lost() : void mediaBlobUrl(image.src).catch(lost)));
   }
 
@@ -40,7 +40,7 @@ export class Slide {
     return { w: this.el.clientWidth, h: this.el.clientHeight };
   }
 
-  /** How large the whole picture is on the stage. */
+  /** The size of the whole picture on the stage. */
   private get size(): Size {
     const { room, item } = this;
     const image = $<HTMLImageElement>('img', this.el);
@@ -50,14 +50,14 @@ export class Slide {
     return { w: w * factor, h: h * factor };
   }
 
-  /** Whether a place on the stage shows something of it. The controls of a video are everywhere. */
+  /** Whether a point is on the picture. A video's controls fill the stage. */
   covers({ x, y }: Point): boolean {
     const { framed, size } = this;
     const within = (at: number, middle: number, length: number) => Math.abs(at - middle) <= (length * framed.scale) / 2;
     return !!this.player || (within(x, framed.x, size.w) && within(y, framed.y, size.h));
   }
 
-  /** 1 when the whole picture is seen. */
+  /** 1 when the whole picture is visible. */
   get zoom(): number {
     return this.framed.scale;
   }
@@ -82,7 +82,7 @@ export class Slide {
     this.draw();
   }
 
-  /** Enlarges the middle of the picture, or shows all of it again. */
+  /** Zooms into the middle, or shows the whole picture again. */
   toggleZoom(): void {
     const wanted = this.zoom > 1 ? 1 : DOUBLE_TAP;
     Object.assign(this.framed, { scale: 1, x: 0, y: 0 });
@@ -99,7 +99,7 @@ export class Slide {
     image.style.transform = transform;
   }
 
-  /** Its place beside the one on show, which has 0. */
+  /** Sets the position relative to the visible slide, which has 0. */
   stand(place: number): void {
     this.el.style.setProperty('--place', String(place));
     this.el.inert = place !== 0;
@@ -109,7 +109,7 @@ export class Slide {
     this.player?.start();
   }
 
-  /** Another one is on show. */
+  /** Resets the slide after another one was shown. */
   rest(): void {
     this.player?.rest();
     this.zoomTo(1);

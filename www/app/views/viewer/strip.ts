@@ -4,10 +4,10 @@ import { ease } from './ease';
 import type { ViewerItem } from './screens';
 import { Slide } from './slide';
 
-/** Between two slides, in pixels. */
+/** The distance between two slides, in pixels. */
 const GAP = 24;
 
-/** The items side by side. Only the one on show and its neighbours exist, so that a finger brings them at once. */
+/** The slides side by side. Only the visible one and its neighbours exist, so that swiping shows them at once. */
 export class Strip {
   private readonly el = h(html`<div class="viewer-strip" style="--gap:${GAP}px"></div>`);
   private readonly slides = new Map<number, Slide>();
@@ -29,24 +29,24 @@ export class Strip {
     return this.items.length < 2;
   }
 
-  /** Puts it so many pixels beside its place. At an end there is nothing to come, and it follows with reluctance. */
+  /** Moves the strip by so many pixels. At its ends it moves more slowly than the finger. */
   drag(x: number): void {
     const ends = !this.items[this.index - Math.sign(x)];
     this.el.style.transform = `translateX(${ends ? x / 3 : x}px)`;
   }
 
-  /** Lets it return to its place. */
+  /** Returns the strip to its place. */
   drop(): void {
     ease(this.el, '');
   }
 
-  /** Goes on or back; false at an end. */
+  /** Shows the next or previous slide; false at the end. */
   step(by: number): boolean {
     const next = this.index + by;
     if (!this.items[next]) return false;
     const way = by * (this.el.clientWidth + GAP);
     this.show(next);
-    // The new slide in the middle still stands where it was, and moves in from there.
+    // `show` has put the new slide into the middle. The strip is moved so that the slide is where it was before, and slides in from there.
     const { m41: x } = new DOMMatrix(getComputedStyle(this.el).transform);
     this.el.style.transform = `translateX(${x + way}px)`;
     this.drop();
@@ -61,7 +61,10 @@ export class Strip {
     this.onShow(index, this.items.length, this.slide);
   }
 
-  /** Goes on without what is gone: in place of the item on show comes the next one, or else the one before. False when none is left. */
+  /**
+   * Removes items, for example of a deleted message. If the visible one is among them, the next or else the previous one
+   * follows. False when none is left.
+   */
   leaveOut(isGone: (item: ViewerItem) => boolean): boolean {
     const { slide, index, items } = this;
     const left = items.filter((item) => !isGone(item));
@@ -80,11 +83,11 @@ export class Strip {
     return true;
   }
 
-  /** Has the item on show and its neighbours stand in their places, and no others. */
+  /** Creates the visible slide and its neighbours, and removes all others. */
   private arrange(): void {
     const { index } = this;
     for (const at of this.slides.keys()) if (Math.abs(at - index) > 1) this.remove(at);
-    // With saving of data, neighbours load only once they are looked at.
+    // With data saving, neighbours load only when they are shown.
     const near = saverActive() ? [index] : [index, index - 1, index + 1];
     for (const at of near) if (this.items[at] && !this.slides.has(at)) this.add(at);
     for (const [at, slide] of this.slides) slide.stand(at - index);

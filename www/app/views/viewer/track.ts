@@ -8,15 +8,15 @@ export const trackHtml = html`
   </div>`;
 
 interface Track {
-  /** Seconds of the whole. */
+  /** The length in seconds. */
   length(): number;
-  /** It is held at a place, from 0 to 1, which is shown and not gone to yet. */
+  /** The position (0 to 1) is being dragged, and only shown. */
   onHold(part: number): void;
   onLeave(part: number): void;
   signal: AbortSignal;
 }
 
-/** The line under a video: pressed or dragged, it leads to another place; the mouse above it tells the time there. */
+/** The track below a video. Pressing or dragging it seeks, and hovering shows the time. */
 export function seekTrack(track: HTMLElement, { length, onHold, onLeave, signal }: Track): void {
   const mark = $('.at', track)!;
   const follow = (event: PointerEvent): number => {

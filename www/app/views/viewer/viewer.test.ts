@@ -10,7 +10,7 @@ const picture = (id: number) => ({
   message: { id, chat_id: 7 },
 });
 const takeBack = (id: number) => bus.emit('msg:delete', { chat_id: 7, id });
-/** Which picture is on show, and the count above it. */
+/** The visible picture and the counter above it. */
 const seen = () => [
   /id="(p\d)/.exec($<HTMLImageElement>('.viewer-slide:not([inert]) img')?.src ?? '')?.[1],
   $('.viewer-count')?.textContent,

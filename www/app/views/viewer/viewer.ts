@@ -14,7 +14,7 @@ import type { ViewerItem } from './screens';
 import { Strip } from './strip';
 import './viewer.css';
 
-/** How to close the open viewers, newest last. */
+/** Functions that close the open viewers, the newest last. */
 const open: (() => void)[] = [];
 bus.on('viewer:close', () => open.at(-1)?.());
 
@@ -87,14 +87,14 @@ export function openViewer(items: readonly ViewerItem[], index = 0, message?: Me
 }
 
 const ZOOM_KEYS: Record<string, number> = { '+': 1.5, '=': 1.5, '-': 1 / 1.5 };
-/** With Shift, these move a zoomed picture. */
+/** With Shift, the arrow keys move a zoomed picture. */
 const MOVES: Record<string, [number, number]> = { ArrowLeft: [80, 0], ArrowRight: [-80, 0], ArrowUp: [0, 80], ArrowDown: [0, -80] };
 
 function onKey(event: KeyboardEvent, layer: HTMLElement, { slide }: Strip, step: (by: number) => void): void {
   const { key, shiftKey } = event;
-  // A call may stand over it.
+  // A call may cover the viewer.
   if (event.ctrlKey || event.metaKey || event.altKey || layer.inert) return;
-  // A button that was hidden has lost the focus: the next one to reach is in here all the same.
+  // A hidden button has lost the focus. Without this, Tab would continue outside the viewer.
   if (!layer.contains(document.activeElement)) layer.focus({ preventScroll: true });
   if (key === 'Tab') layer.classList.remove('bare');
   if (slide.player) slide.player.key(event);
