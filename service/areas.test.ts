@@ -29,7 +29,7 @@ declare module './base/timers' {
   }
 }
 
-/** Riddles, whose answer only those see who have found it: an area that uses all that an area can. */
+/** An area that uses everything an area can have: riddles whose answer shows only to those who have guessed it. */
 const riddles = {
   needs: ['messages', 'bots'],
   steps: [
@@ -62,7 +62,7 @@ const riddles = {
       const { message } = seenMessage(service, id, me);
       const riddle = db.get('test_riddles', id) ?? refuse(404, 'Загадки нет');
       db.change('test_riddles', riddle, { solved_by: [...riddle.solved_by, me.id] });
-      // A wrong answer is refused, which undoes the change.
+      // The refusal also undoes the change above.
       if (body.answer !== (message.media as PollMedia).explanation) refuse(400, 'Не угадали');
       tellReaders(service, message, 'message_edit', messageForEach(service, message));
       return messageFor(service, message, me.id);

@@ -4,7 +4,7 @@ const FOUND = import.meta.glob<Area>('./*/index.ts', { import: 'default', eager:
 
 type Named = Area & { name: string };
 
-/** Every folder here with an `index.ts` is an area. Those that others need come first. Tests bring `more` of their own. */
+/** Finds all areas: the folders here with an `index.ts`. Each comes after those that it needs. Tests add `more` of their own. */
 export function findAreas(more: Named[] = []): Named[] {
   const found = Object.entries(FOUND).map(([path, area]): Named => ({ ...area, name: path.split('/')[1] }));
   const areas = new Map([...found, ...more].map((area) => [area.name, area]));

@@ -15,8 +15,6 @@ const heavy: Area = {
 
 useService({ areas: [{ ...heavy, name: 'heavy' }] });
 
-/** Much of anything at once costs its sender a wait, and nobody else. */
-
 test('who writes on and on to somebody who has never answered waits, until they do', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id } = await anna.chatWith(boris);
@@ -33,7 +31,7 @@ test('who writes on and on to somebody who has never answered waits, until they 
 test('whoever asks for much at once has others wait for little of it', async () => {
   const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
   const times = async (count: number) => void (await Promise.all(Array.from({ length: count }, () => anna.get('/api/heavy'))));
-  // The connections are there already.
+  // Opens the connections first.
   await times(30);
   const before = heard;
   const asked = times(30);

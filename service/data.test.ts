@@ -14,7 +14,7 @@ import { startService } from './main';
 import { ask, expectSoundBooks } from './testing';
 
 const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
-/** Inside the project, where the program finds its packages. */
+/** Inside the project, so that the built program finds its packages. */
 const program = join(import.meta.dirname, '../dist/data-test');
 
 beforeAll(async () => {
@@ -60,7 +60,7 @@ test('a kill in the middle of writing loses nothing that was answered', async ()
   const second = await startService({ port: 0, data });
   for (const message of answered) expect(second.db.get('messages', message.id)?.text).toBe(message.text);
 
-  // No id comes twice, even that of a deleted message.
+  // Ids are never used again, even those of deleted messages.
   const { body: last } = await ask<Message>('POST', path, { type: 'text', text: 'Снова тут' }, token, second.url);
   await ask('POST', '/api/messages/delete', { ids: [last.id], for_all: true }, token, second.url);
   await second.close();
@@ -147,7 +147,7 @@ test('a folder of the first version opens with everything in it, also after a st
   broken.close();
 
   const service = await startService({ port: 0, data });
-  // Whoever was signed in still is.
+  // Devices stay signed in.
   const token = '_Ax6LEke4U511sYjz3FkN6RZF2SoOTqIzoLlftx1FxM';
   const get = async <T>(path: string) => (await ask<T>('GET', path, undefined, token, service.url)).body;
   const chats = await get<Chat[]>('/api/chats');
@@ -164,7 +164,7 @@ test('a folder of the first version opens with everything in it, also after a st
   expect(await get('/api/hashtags/top')).toContainEqual({ tag: 'ладога', count: 1 });
   expect(await get('/api/search/messages?q=кто едет')).toContainEqual(expect.objectContaining({ id: hike.last_message?.id }));
 
-  // What was to be sent meanwhile goes out now. Its number follows the last one ever given.
+  // A scheduled message that was due meanwhile is sent now. Its id follows the last one ever used.
   const ilya = chats.find((chat) => chat.peer?.username === 'ilya')!;
   await expect
     .poll(() => get<Message[]>(`/api/chats/${ilya.id}/messages`))
@@ -184,7 +184,7 @@ test('what a full disk or a power cut has left half written keeps no start from 
   expect(readdirSync(join(data, 'backups'))).toEqual([]);
   first.db.run`UPDATE users SET folders = '[{"id":' WHERE username = 'anya'`;
   expect(first.db.one`SELECT * FROM users WHERE username = 'anya'`).toMatchObject({ name: 'Аня Ветрова' });
-  // The note says where the first one is, and may be lost.
+  // The lock works without the file `running`, too.
   writeFileSync(join(data, 'running'), '');
   await expect(startService({ port: 0, data })).rejects.toThrow('Another service is working with these data');
   await first.close();
@@ -260,7 +260,7 @@ test('rows that are read ahead are those that would have been found one by one, 
   );
   expect(known).toEqual(['Боря', 'Новое', undefined, 'Новое']);
   expect(names()).toEqual(['Новое', 'Новое', 'Глеб', 'Новое']);
-  // The list of keys that SQLite is given has a column of this name, too.
+  // `json_each`, which `reading` uses, has a column `id` of its own.
   db.define("CREATE TABLE users (id INTEGER PRIMARY KEY, name TEXT); INSERT INTO users VALUES (7, 'Аня')");
   expect(db.reading({ users: [[7], [8]] }, () => [db.get('users', 7)?.name, db.get('users', 8)])).toEqual(['Аня', undefined]);
   db.close();

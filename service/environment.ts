@@ -8,7 +8,7 @@ const address =
     protocols.some((protocol) => text.startsWith(`${protocol}://`)) && URL.canParse(text);
 const web = address('http', 'https');
 
-/** The settings that can be wrong before anybody uses them: what each must be, and an example. */
+/** Settings from the environment that are checked at the start, each with an example for the error message. */
 const KINDS: Record<string, [fits: (text: string) => boolean, example: string]> = {
   PORT: [isPort, '8080'],
   PROXIES: [(text) => /^\d{1,2}$/.test(text), '1'],
@@ -19,7 +19,7 @@ const KINDS: Record<string, [fits: (text: string) => boolean, example: string]> 
   TRANSCRIBE_URL: [web, 'http://localhost:9000'],
 };
 
-/** What whoever starts the service has set. */
+/** Reads the settings of the service from the environment. */
 export function settingsFrom(env: Record<string, string | undefined>): Settings {
   for (const [name, [fits, example]] of Object.entries(KINDS)) {
     const text = env[name];

@@ -30,7 +30,7 @@ const WRONG: unknown[] = [
   { toString: 1 },
 ];
 
-/** Requests as they should be. Each of their fields then comes as something else. */
+/** Valid requests. The test then breaks each of their fields. */
 const RIGHT: Record<string, unknown>[] = [
   { type: 'group', title: 'Дача', is_public: true, username: 'free_name', description: 'Огурцы', members: [5], avatar: null },
   { type: 'text', text: 'Привет', reply_to: 7, quote: 'При', effect: 'fire', key: 'a', schedule_at: Date.now() + 1e6, topic_id: 3 },
@@ -55,7 +55,7 @@ const RIGHT: Record<string, unknown>[] = [
   { username: 'new_person', password: PASSWORD, email: 'a@example.org', kind: 'text' },
 ];
 
-/** What frames about calls say. */
+/** Valid fields of frames about calls. */
 const FRAME = {
   chat_id: 14,
   user_id: 5,
@@ -74,7 +74,7 @@ const FRAME = {
   data: { sdp: 'a' },
 };
 
-/** Every copy of a request in which one field, however deep, is something wrong. */
+/** All copies of a request in which one field, at any depth, has a wrong value. */
 function* spoiled(body: unknown): Generator<unknown> {
   if (!body || typeof body !== 'object') return;
   for (const [name, value] of Object.entries(body)) {
@@ -132,7 +132,7 @@ test('whatever kind the fields of a request or frame have, it is answered or ref
       const read = new Set<string>();
       const noted = new Proxy(right, { get: (_, name) => read.add(String(name)) && right[String(name)] });
       await call(route, noted);
-      // What it reads and this example doesn't have, once.
+      // Fields that the handler reads but the example lacks are tried once, too.
       for (const name of read) {
         if (name in right || tried.has(`${route.method} ${route.path} ${name}`)) continue;
         tried.add(`${route.method} ${route.path} ${name}`);

@@ -6,7 +6,7 @@ import { newcomer, type Person, service, useService } from './testing';
 
 useService();
 
-/** How much was written and made so far. */
+/** Counts what the requests have written so far. */
 const written = () => [
   service.db.number`SELECT sum(length(media)) FROM messages`,
   ...['messages', 'posts', 'comments', 'packs', 'saved_folders', 'themes', 'timers'].map(
@@ -16,7 +16,7 @@ const written = () => [
 
 test('what arrives twice for want of an answer happens once, and each answer tells how things stand by now', async () => {
   const anna = await newcomer();
-  // Its message would be counted, too.
+  // The greeting of the support would be counted, too.
   await expect.poll(() => service.db.number`SELECT count(*) FROM timers WHERE name = 'support greets'`).toBe(0);
   const { id: notes } = await anna.chatWith(anna);
   const channel = await anna.post<Chat>('/api/chats', {

@@ -28,29 +28,29 @@ import { userByName } from './people/names';
 import { storeUpload } from './uploads/files';
 
 export interface Settings {
-  /** 0 takes a free one. */
+  /** 0 takes any free port. */
   port?: number;
   host?: string;
-  /** Where people find the service, when that isn't where it listens: `https://chat.example`. */
+  /** The public address, if people reach the service by another one than it listens on: `https://chat.example`. */
   address?: string;
-  /** A sealed copy to begin with. */
+  /** A backup to start from. */
   restore?: string;
-  /** Gives the data a new key where theirs is lost for good. */
+  /** Makes a new key for data whose own is lost. */
   newKey?: boolean;
-  /** How many proxies stand before it. */
+  /** How many proxies stand in front of the service. */
   proxies?: number;
-  /** Where everything is kept. */
+  /** The data folder. */
   data?: string;
-  /** The built client. */
+  /** The folder of the built client. */
   web?: string;
   print?: (text: string) => void;
-  /** Areas besides those of the folders, for tests. */
+  /** Further areas, for tests. */
   areas?: Parameters<typeof findAreas>[0];
 }
 
 const LOOPBACK = '127.0.0.1';
 
-/** A service at work, with what its areas work with. */
+/** A running service. */
 export interface Running extends Service {
   port: number;
   close: () => Promise<void>;
@@ -65,7 +65,7 @@ export async function startService(settings: Settings = {}): Promise<Running> {
     const door = await takeDoor(port, host);
     undo.push(door.close);
     mkdirSync(folder, { recursive: true });
-    // Other users of the machine read nobody's messages.
+    // Other users of the machine must not read the data.
     chmodSync(folder, 0o700);
     const release = hold(folder);
     undo.push(release);
@@ -77,7 +77,7 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   }
 }
 
-/** Makes or opens the data. `filled` is false for a folder that has nothing yet. */
+/** Opens the database or makes a new one. `filled` is false for a new folder. */
 function openData(folder: string, areas: ReturnType<typeof findAreas>, newKey?: boolean): { db: Database; filled: boolean } {
   const db = new Database(join(folder, 'vantiro.db'));
   const isNew = !db.number`SELECT count(*) FROM sqlite_master`;
@@ -147,16 +147,16 @@ function begin(
   };
 }
 
-/** Runs as a program of its own, with the settings of the environment. */
+/** Runs as a program, with settings from the environment. */
 async function run(): Promise<void> {
   const running = await startService(settingsFrom(process.env));
   console.log(`Vantiro: ${running.url}`);
   running.print(helpOf(running));
   takeCommands(running);
-  // Whatever somebody sends, the others go on talking. Half of a change can't stay: its transaction is undone.
+  // An unexpected error must not end the service for everybody. The transaction in which it happened is undone.
   process.on('uncaughtException', (error) => console.error(error));
   const stop = () => {
-    // A terminal and npm may both say so.
+    // Both the terminal and npm may send the signal.
     if (!running.signal.aborted) void running.close().then(() => process.exit());
   };
   process.once('SIGINT', stop).once('SIGTERM', stop);

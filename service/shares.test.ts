@@ -4,7 +4,7 @@ import { groupOf, newcomer, type Person, service, useService } from './testing';
 
 useService();
 
-/** Sends requests as fast as they go until one is refused as too many, and gives how many went through. */
+/** Sends requests as fast as possible until one is refused for being too many. Returns how many were accepted. */
 async function flood(who: Person, request: (at: number) => ReturnType<Person['ask']>): Promise<number> {
   for (let at = 0; at < 2000; at++) {
     const { status, body } = await request(at);
@@ -26,7 +26,7 @@ test('nobody floods others with notices or the disk with data, whatever they sen
   const went = await flood(anna, (at) => anna.ask('POST', `/api/messages/${id}/react`, { emoji: emoji[at % 2] }));
   expect(went).toBeGreaterThanOrEqual(40);
   expect(boris.frames.filter(({ t }) => t === 'reactions').length).toBeLessThanOrEqual(100);
-  // Neither those who hear it nor the flooder's own notes wait.
+  // Other members can write, and the flooder can still write to themselves.
   await vera.say(chat.id, 'Я еду');
   await boris.hear<Message>('message', ({ text }) => text === 'Я еду');
 

@@ -47,7 +47,7 @@ test('a port or address of others, and a file in place of the folder, are told b
   expect(await obstacle(() => start(file))).toMatch(/file can't be written.* DATA$/);
 });
 
-/** A folder with the data of the service as they are now, and their key. */
+/** Copies the service's current data and key into a new folder. */
 async function copied(name: string): Promise<{ data: string; key: string }> {
   const data = join(folder, name);
   const key = join(data, 'secrets.key');
@@ -83,11 +83,11 @@ test('damaged data name the way back, which leads there', async () => {
   cpSync(join(service.folder, 'backups'), join(data, 'backups'), { recursive: true });
   truncateSync(join(data, 'vantiro.db'), 100_000);
   const [, file, copy] = /^(\S+) is damaged.* RESTORE=(\S+)$/.exec(await obstacle(() => start(data))) ?? [];
-  // Whoever restores first is told what is in the way.
+  // Restoring refuses to replace existing data.
   expect(await obstacle(() => start(data, { restore: copy }))).toContain('is there already');
   for (const name of readdirSync(data)) if (name.startsWith('vantiro.db')) renameSync(join(data, name), join(folder, name));
   expect(file).toBe(join(data, 'vantiro.db'));
-  // A copy that was half written when the machine went off.
+  // A half-written copy from an earlier try.
   writeFileSync(`${file}.part`, 'SQLite');
   const again = await start(data, { restore: copy });
   expect(again.db.get('users', anna.me.id)?.username).toBe(anna.me.username);
@@ -98,7 +98,7 @@ test('on a full disk people go on reading, and are told why nothing is kept', as
   const anna = await newcomer();
   const { id } = await groupOf(anna);
   await anna.say(id, 'Раз');
-  // So large the data may get: SQLite then says what it says when the disk is full.
+  // With this limit, SQLite reports a full disk.
   service.db.define('PRAGMA max_page_count = 1');
   service.db.run`UPDATE sessions SET last_active = 0`;
   const send = () => anna.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: 'Много слов. '.repeat(300) });

@@ -9,11 +9,11 @@ import type { Database } from './base/database';
 import { type Running, type Settings, startService } from './main';
 import { accountOf } from './wallet/books';
 
-/** A service with a folder of its own for the tests of one file, and people who use it over the network. */
+/** A service on an empty folder for the tests of one file, and people who use it over the network. */
 
 export let service: Running;
 export const printed: string[] = [];
-/** The service ends and starts again with the same data. Whoever was connected has to listen anew. */
+/** Restarts the service with the same data. Afterwards, people have to call `listen` again. */
 export let restart: () => Promise<void>;
 
 export function useService(settings: Settings = {}): void {
@@ -33,7 +33,7 @@ export function useService(settings: Settings = {}): void {
   });
 }
 
-/** Where the service of the test answers, whatever its public address. */
+/** The service's local address, whatever its public one. */
 const here = (): string => `http://127.0.0.1:${service.port}`;
 
 export interface Answer<T> {
@@ -97,7 +97,7 @@ export class Person {
   leave = () => this.socket?.terminate();
   send = (t: string, d: unknown) => this.socket?.send(JSON.stringify({ t, d }));
 
-  /** The next frame of a type that fits, taken out of those that came. */
+  /** Waits for the next frame of a type that fits, and removes it from `frames`. */
   async hear<T>(t: string, fits: (d: T) => boolean = () => true): Promise<T> {
     for (;;) {
       const at = this.frames.findIndex((frame) => frame.t === t && fits(frame.d as T));
@@ -110,10 +110,10 @@ export class Person {
 }
 
 const PIXEL = Buffer.from('R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
-/** A WebM of one track, 2 × 2 pixels. */
+/** The header of a WebM video, 2 × 2 pixels. */
 const FILM = Buffer.from('1a45dfa3801853806701ffffffffffffff1654ae6b8aae88e086b08102ba8102', 'hex');
 
-/** Something of a type that browsers show, with words that tell it from others. */
+/** A file of a type. `words` make its content unique. */
 export function sampleOf(type: string, words = ''): Buffer<ArrayBuffer> {
   const begin = type.startsWith('image/') ? PIXEL : type.startsWith('video/') ? FILM : '';
   return Buffer.concat([Buffer.from(begin), Buffer.from(words)]);
@@ -125,11 +125,11 @@ let count = 0;
 /** The last code that was mailed to an address. */
 export const mailed = (email: string): string => printed.findLast((line) => line.includes(email))?.match(/\d{6}$/)?.[0] ?? '';
 
-/** Somebody who has just signed up. */
+/** Signs up a new person. */
 export async function newcomer(): Promise<Person> {
   const username = `person${++count}`;
   const email = `${username}@example.org`;
-  // Each at home: one address can't have codes sent to hundreds.
+  // Each has an IP address of their own, since the codes for one address are limited.
   const home = { 'X-Forwarded-For': `10.0.${count >> 8}.${count & 255}` };
   const order = { username, password: PASSWORD, email };
   const { body } = await ask<{ ticket: string }>('POST', '/api/auth/register', order, undefined, undefined, home);
@@ -137,18 +137,18 @@ export async function newcomer(): Promise<Person> {
   return new Person(done.body.user, done.body.token);
 }
 
-/** Has these people own what they have, as if they had earned it: what accounts begin with can only be spent. */
+/** Makes people's money withdrawable, as if they had earned it. */
 export function untie(...people: Person[]): void {
   for (const { me } of people) service.db.run`UPDATE accounts SET tied = 0 WHERE id = ${accountOf(service, me.id).id}`;
 }
 
-/** A group that the first of these people has made with the others. */
+/** A group of these people. The first is its owner. */
 export function groupOf(...people: Person[]): Promise<Chat> {
   const [owner, ...others] = people;
   return owner.post('/api/chats', { type: 'group', title: 'Друзья', is_public: false, members: others.map(({ me }) => me.id) });
 }
 
-/** Whatever happens: what somebody has, somebody else has given, and each balance is the sum of its entries. */
+/** Checks the books: all balances add up to zero, and each is the sum of its entries. */
 export function expectSoundBooks(db: Database): void {
   expect(db.number`SELECT sum(balance) FROM accounts`).toBe(0);
   expect(db.number`SELECT count(*) FROM accounts WHERE balance <> (SELECT total(amount) FROM entries WHERE account_id = accounts.id)`).toBe(

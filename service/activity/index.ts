@@ -4,7 +4,7 @@ import * as check from '../base/check';
 import type { Area, Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 
-/** What people are doing: chosen by them, or found out by their device. The chosen one counts. */
+/** What people are doing at the moment. A status that they have chosen hides the one that their device detects. */
 
 interface ActivityRow extends ActivityStatus {
   user_id: number;
@@ -25,7 +25,7 @@ declare module '../base/timers' {
 
 const KINDS = ['play', 'listen', 'watch', 'stream', 'custom'] as const;
 const HOUR = 3_600_000;
-/** A device tells every two minutes that a game still runs. */
+/** A detected game ends after so many ms. The client repeats it every two minutes. */
 const AUTO = 6 * 60_000;
 
 export function activityOf({ db }: Service, userId: number): ActivityStatus | null {
@@ -36,8 +36,8 @@ export function activityOf({ db }: Service, userId: number): ActivityStatus | nu
 function start(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
 
-  /** Tells all who share a server with somebody. */
-  const tell = (user_id: number) => {
+  /** Sends somebody's status to everybody who shares a server with them. */
+  const tellActivity = (user_id: number) => {
     const others = db.values<number>`
       SELECT DISTINCT theirs.user_id FROM members AS own
       JOIN chats ON chats.id = own.chat_id AND server
@@ -53,13 +53,13 @@ function start(service: Service): void {
       db.put('activities', { user_id: me.id, ...status, until });
       if (until) timers.set('activity over', until, { user_id: me.id }, me.id);
     }
-    tell(me.id);
+    tellActivity(me.id);
     return { activity: activityOf(service, me.id) };
   };
 
   timers.on('activity over', ({ user_id }) => {
     db.delete('activities', user_id);
-    tell(user_id);
+    tellActivity(user_id);
   });
   events.on('me record', ({ record, user }) => {
     record.activity = activityOf(service, user.id);
@@ -76,7 +76,7 @@ function start(service: Service): void {
     const known = activityOf(service, me.id);
     if (known && !known.auto) return { activity: known };
     const name = check.text(body.name, 'Игра', LENGTHS.activity);
-    // The same game again only goes on.
+    // The client repeats the game without its name to prolong the status.
     if (!name && !known) return { activity: null };
     return set(me, { kind: 'play', name, auto: true }, AUTO);
   });

@@ -239,11 +239,11 @@ export class Realtime {
     if (!run || !d || typeof d !== 'object') return;
     try {
       const { user_id } = link.session;
-      const hear = () => {
+      const handle = () => {
         const me = this.db.get('users', user_id);
         if (me) run({ me, session: link.session, link, body: d as Body });
       };
-      causedBy(user_id, () => this.db.transaction(hear));
+      causedBy(user_id, () => this.db.transaction(handle));
     } catch (error) {
       if (!(error instanceof Refusal)) this.print(`Frame ${t}: ${inspect(error)}`);
     }

@@ -108,7 +108,7 @@ export class Timers {
       this.wait();
     } catch (error) {
       // The database can't be written, as on a full disk.
-      this.tell('Timers', error);
+      this.log('Timers', error);
       if (this.running) this.wake = setTimeout(() => this.run(), FULL_PAUSE);
     }
   }
@@ -122,11 +122,11 @@ export class Timers {
     } catch (error) {
       // Not an error: somebody may have lost the right since the timer was set.
       if (error instanceof Refusal) return void this.db.delete('timers', id);
-      this.tell(`Timer ${name}`, error);
+      this.log(`Timer ${name}`, error);
       const at = Date.now() + Math.min(FIRST_PAUSE * 2 ** failed, LAST_PAUSE);
       this.db.run`UPDATE timers SET at = ${at}, failed = ${failed + 1} WHERE id = ${id}`;
     }
   }
 
-  private tell = (what: string, error: unknown): void => this.print(`${what}: ${inspect(error)}`);
+  private log = (what: string, error: unknown): void => this.print(`${what}: ${inspect(error)}`);
 }

@@ -17,7 +17,7 @@ test('one vote is free, three are with the subscription, and one is left when it
   expect((await vote(anna, second)).body.error).toContain('Premium');
 
   await anna.post('/api/premium/buy', { plan: 'm1' });
-  // The second arrives twice, for want of an answer.
+  // The second vote is sent twice, as after a lost answer.
   for (const key of ['a', 'b', 'b']) expect((await anna.ask('POST', `/api/boosts/chat/${second}`, { key })).status).toBe(200);
   expect((await vote(anna, second)).body.error).not.toContain('Premium');
   expect(await status(anna, second)).toMatchObject({ votes: 2, my_votes: 2, used: 3, slots: 3, level: 1, prev: 1, next: 5 });

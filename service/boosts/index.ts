@@ -16,7 +16,7 @@ import { looks } from './looks';
 import { seedVotes } from './seed';
 import { type BoostRow, steps } from './tables';
 
-/** People vote for groups, channels and bots, which rise from level to level and get new looks there. */
+/** People vote for groups, channels and bots, which reach levels and get new looks with them. */
 
 declare module '../base/timers' {
   interface Due {
@@ -25,13 +25,13 @@ declare module '../base/timers' {
 }
 
 const DAY = 86_400_000;
-/** Votes that never end are used up within a year, should what they are for go. */
+/** Votes that never end count as used up after a year when it comes to a refund. */
 const FOR_GOOD = 365 * DAY;
 
 function start(service: Service): void {
   const { db, events, routes, timers } = service;
 
-  /** What somebody votes for, if they may see it, and its name. */
+  /** What somebody wants to vote for, with its title. They must be able to see it. */
   const aimed = (type: string, id: number, me: UserRow): Aim & { title: string } => {
     const kind = check.oneOf<Target>(type, ['chat', 'bot'], 'Голоса');
     if (kind === 'chat') {
@@ -84,7 +84,7 @@ function start(service: Service): void {
     return { level: changeVotes(service, aim, () => give(me, aim, { count: 1 })) };
   });
 
-  // Whoever can't see a chat any more can still take their vote back.
+  // Votes can be taken back even from a chat that the voter can't see any more.
   routes.keyed('DELETE /api/boosts/:type/:id', ({ me, type, id }) => {
     const aim = { type: check.oneOf<Target>(type, ['chat', 'bot'], 'Голоса'), id };
     const free = db.number`SELECT id FROM boosts WHERE user_id = ${me.id} AND bought IS NOT TRUE AND ${here(aim)} ORDER BY id DESC LIMIT 1`;
@@ -124,14 +124,14 @@ function start(service: Service): void {
     if (vote) changeVotes(service, aimOf(vote), () => db.delete('boosts', id));
   });
 
-  // Without the subscription one vote is left: the first that was given.
+  // Without the subscription, only the first free vote stays.
   events.on('premium ended', ({ id }) => {
     const given = db.all<BoostRow>`SELECT * FROM boosts WHERE user_id = ${id} AND bought IS NOT TRUE ORDER BY id LIMIT -1 OFFSET 1`;
     for (const vote of given) changeVotes(service, aimOf(vote), () => db.delete('boosts', vote.id));
   });
 
   routes.on('GET /api/boosts/mine', ({ me }): MyBoosts => {
-    // Bought votes that end at different times stand apart.
+    // Bought votes with different ends are listed apart.
     const given = db.all<Pick<BoostRow, 'chat_id' | 'bot_id' | 'bought' | 'until'> & { votes: number }>`
       SELECT chat_id, bot_id, bought, until, sum(count) AS votes FROM boosts
       WHERE user_id = ${me.id} GROUP BY chat_id, bot_id, bought IS TRUE, until ORDER BY min(id)`;
@@ -143,7 +143,7 @@ function start(service: Service): void {
         return { ...face, ...aim, title: face.name, level, votes, bought: !!bought, until };
       }
       const chat = db.get('chats', aim.id) as ChatRow;
-      // Whoever has left sees no more of it than other strangers, and can still take their vote back.
+      // People who have left a private chat don't see its title, but can take their vote back.
       if (!chat.is_public && !db.get('members', chat.id, me.id)) return { ...aim, title: 'Закрытый чат', avatar: null, level, votes };
       const { title, avatar, color, verified } = chat;
       return { ...aim, title, avatar, color, verified, ...looksOf(chat, level), level, votes, bought: !!bought, until };

@@ -9,16 +9,16 @@ import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
 import type { BoostRow } from './tables';
 
-/** What collects votes. */
+/** A chat or bot that gets votes. */
 export interface Aim {
   type: Target;
   id: number;
 }
 
-/** The votes that each level takes. */
+/** The votes that each level needs. */
 export const LEVELS = [1, 5, 15, 30, 50, 100, 200, 500];
 
-/** From this level on, a bot may ask for money. */
+/** The level from which a bot can ask for money. */
 export const PAYING_LEVEL = 2;
 
 const BADGE: BoostPerk = { key: 'badge', level: 1, title: 'Значок уровня', text: 'Виден рядом с названием' };
@@ -40,7 +40,7 @@ export const PERKS: Record<Target, BoostPerk[]> = {
 export const aimOf = ({ chat_id, bot_id }: Pick<BoostRow, 'chat_id' | 'bot_id'>): Aim =>
   chat_id ? { type: 'chat', id: chat_id } : { type: 'bot', id: bot_id as number };
 
-/** The rows of one target, for a query. */
+/** A condition for the votes of one chat or bot. */
 export const here = ({ type, id }: Aim): Sql => (type === 'chat' ? sql`chat_id = ${id}` : sql`bot_id = ${id}`);
 
 export const votesOf = ({ db }: Service, aim: Aim): number => db.number`SELECT sum(count) FROM boosts WHERE ${here(aim)}`;
@@ -50,13 +50,13 @@ export const levelOf = (service: Service, aim: Aim): number => {
   return LEVELS.filter((needed) => needed <= votes).length;
 };
 
-/** The looks of a chat as far as its level goes. They stay with it when the level falls, and show again when it rises. */
+/** The looks that a chat's level allows. Others are kept, and show again when the level rises. */
 export const looksOf = ({ wallpaper = null, frame = null, look_given }: ChatRow, level: number): Pick<Chat, 'wallpaper' | 'frame'> => ({
   wallpaper: look_given || level >= LOOK_LEVELS.wallpaper.chat ? wallpaper : null,
   frame: look_given || level >= LOOK_LEVELS.frame.chat ? frame : null,
 });
 
-/** Changes votes, and tells those who see the chat or bot when it has come to another level. Gives the level. */
+/** Changes votes, and sends the new level to those who see the chat or bot. Returns the level. */
 export function changeVotes(service: Service, aim: Aim, change: () => void): number {
   const { db } = service;
   const before = levelOf(service, aim);
@@ -64,7 +64,7 @@ export function changeVotes(service: Service, aim: Aim, change: () => void): num
   const level = levelOf(service, aim);
   if (level === before) return level;
   if (aim.type === 'bot') tellOthers(service, db.get('users', aim.id) as UserRow);
-  // The looks that come with it appear, or are gone.
+  // With the level, the chat's looks may have appeared or gone.
   else tellChat(service, aim.id, 'chat', { id: aim.id, level, ...looksOf(db.get('chats', aim.id) as ChatRow, level) });
   return level;
 }

@@ -9,14 +9,14 @@ import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
 import { levelOf, looksOf } from './levels';
 
-/** What a look can be called. The client knows how they are drawn, and has a plain one for a name of tomorrow. */
+/** Valid names of looks. The client shows a plain one for names that it doesn't know. */
 const NAMES = {
   wallpaper: /^(?:[a-z_]{1,40}|grad:#[0-9a-f]{6},#[0-9a-f]{6},\d{1,3})$/i,
   frame: /^frame_[a-z]{1,30}$/,
 };
 type Look = keyof typeof NAMES;
 
-/** Levels let those who run a chat or bot dress it up for everybody. */
+/** Requests to change the looks that levels unlock. */
 export function looks(service: Service): void {
   const { db, events, routes } = service;
 
@@ -26,7 +26,7 @@ export function looks(service: Service): void {
     return NAMES[look].test(name) ? name : refuse(400, 'Такого оформления нет');
   };
 
-  /** Staff of the service may do it at any level. Tells whether it was given by them, as no level covers it. */
+  /** Whether the staff gives a look that the level doesn't allow. Refuses others. */
   const given = (level: number, needed: number, me: UserRow): boolean => {
     if (level >= needed) return false;
     return me.is_admin || refuse(403, `Откроется на ${needed} уровне`);
@@ -38,7 +38,7 @@ export function looks(service: Service): void {
     need(service, chat, member, 'change_info', 'Оформление меняют администраторы');
     const look: Look = 'wallpaper' in body ? 'wallpaper' : 'frame';
     const level = levelOf(service, { type: 'chat', id });
-    // What staff have given stays when the chat itself chooses the other look.
+    // A look given by the staff stays when the chat changes its other one.
     const other = look === 'wallpaper' ? chat.frame : chat.wallpaper;
     const look_given = given(level, LOOK_LEVELS[look].chat, me) || (!!chat.look_given && !!other);
     const changed = db.change('chats', chat, { [look]: chosen(look, body[look]), look_given });

@@ -1,7 +1,7 @@
 import type { Seed } from '../base/seed';
 import type { ChatRow } from '../chats/tables';
 
-/** Votes of followers without an account here, by the name of the chat or bot, and those of people who have one. */
+/** Votes from outside the service, by the username of the chat or bot, and those of the first people. */
 const CROWD: Record<string, number> = { evening_city: 34, quiet_harbour: 7, wednesday_games: 3, cricket_bot: 17, kruzhka_bot: 19 };
 const GIVEN = [
   ['anya', 'evening_city'],

@@ -1,15 +1,15 @@
 import type { Step } from '../base/steps';
 
-/** Votes of one person for one chat or bot. */
+/** Votes of one person for a chat or bot. */
 export interface BoostRow {
   id: number;
-  /** Nobody's are those of followers without an account here. */
+  /** Missing for votes from outside the service. */
   user_id?: number;
   chat_id?: number;
   bot_id?: number;
   count: number;
   bought?: boolean;
-  /** Bought ones end then. */
+  /** When bought votes end. */
   until?: number;
 }
 
@@ -21,17 +21,17 @@ declare module '../base/database' {
 
 declare module '../chats/tables' {
   interface ChatRow {
-    /** What votes have unlocked: a wallpaper for all members, and a frame around the avatar. */
+    /** Looks that votes have unlocked: a wallpaper for all members, and a frame around the avatar. */
     wallpaper?: string | null;
     frame?: string | null;
-    /** Staff have given the looks, whatever the level. */
+    /** The staff has given them, whatever the level. */
     look_given?: boolean;
   }
 }
 
 declare module '../people/tables' {
   interface UserRow {
-    /** The frame that votes have unlocked for a bot. */
+    /** The frame around a bot's avatar. */
     bot_frame?: string | null;
     look_given?: boolean;
   }
@@ -56,7 +56,7 @@ export const steps: Step[] = [
    ALTER TABLE chats ADD COLUMN look_given BOOL;
    ALTER TABLE users ADD COLUMN bot_frame TEXT;
    ALTER TABLE users ADD COLUMN look_given BOOL;`,
-  // What votes have cost stands in the books, whole days before they end.
+  // The price of earlier votes is in `entries`. Bought votes last a whole number of days.
   `INSERT INTO deals (buyer_id, kind, thing, chat_id, title, paid, fee, tied, since, until, waits, at)
    SELECT boosts.user_id, 'shop', iif(chat_id, 'chat ' || chat_id, 'bot ' || bot_id), chat_id, comment, -amount, 0, -amount, created_at, until, FALSE, created_at
    FROM boosts JOIN accounts ON accounts.user_id = boosts.user_id

@@ -26,7 +26,7 @@ test('whoever repeats themselves like a program proves that they are a person, a
   };
   const wanted = Object.entries(kinds).find(([word]) => puzzle.prompt.includes(word))![1];
   const picks = puzzle.items.flatMap((item, at) => (wanted.includes(item) ? [at] : []));
-  // A right answer without a look at the pictures counts as wrong, and the next puzzle is another one.
+  // A right answer that comes too fast counts as wrong, and there is a new puzzle.
   await new Promise((done) => setTimeout(done, 1050));
   expect((await answer(picks.toReversed())).status).toBe(200);
   await vera.say(id, 'Я человек');

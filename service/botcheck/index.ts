@@ -5,11 +5,11 @@ import type { Area, Service } from '../base/service';
 import { setting } from '../duty/settings';
 import { makePuzzle } from './puzzles';
 
-/** Whoever writes like a program has to show that a person is there, before they go on. */
+/** People who write like a program have to solve a puzzle before they go on. */
 
-/** Within this time the same words may come so often as the setting says. */
+/** Repeating a text more often than `spam_repeat` within so many ms is suspicious. */
 const WITHIN = 60_000;
-/** An answer within so many ms comes from a program: a person has to look first. */
+/** An answer within so many ms comes from a program. */
 const GLANCE = 1000;
 
 interface Suspicion extends ReturnType<typeof makePuzzle> {

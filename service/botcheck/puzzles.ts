@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import type { Puzzle } from '#common/records/gates';
 
-/** What a person tells apart at a glance. */
+/** Questions with their right answers. The wrong ones come from the other questions. */
 const KINDS: Record<string, string[]> = {
   'Выберите всех животных': ['🐶', '🦊', '🐼', '🐸', '🐱', '🦉'],
   'Выберите всё, что едет': ['🚗', '🚲', '🚂', '🚌', '🛵', '🚜'],
@@ -15,7 +15,7 @@ const shuffled = <T>(list: readonly T[]): T[] => {
   return list.map(() => rest.splice(randomInt(rest.length), 1)[0]);
 };
 
-/** A new puzzle with the places of the items that answer it. */
+/** A random puzzle, with the positions of the right items. */
 export function makePuzzle(): { puzzle: Puzzle; right: number[] } {
   const [prompt, ...others] = shuffled(Object.keys(KINDS));
   const wanted = shuffled(KINDS[prompt]).slice(0, 2 + randomInt(3));

@@ -13,7 +13,7 @@ test('what goes to everybody goes once, also to who comes later, and not to who 
     ilya.post<{ recipients: number }>('/api/admin/broadcast', { text, image: null, community: true, key });
   expect((await ilya.ask('POST', '/api/admin/broadcast', { text: ' ', image: null, community: false })).status).toBe(400);
 
-  // Who has the name has the readers.
+  // Nobody else can take these usernames: whoever had them would reach everybody.
   for (const username of ['Vantiro', 'vantiro_chat'])
     expect((await boris.ask('POST', '/api/chats', { type: 'channel', title: 'Мой', is_public: true, username })).status).toBe(409);
 
@@ -26,7 +26,7 @@ test('what goes to everybody goes once, also to who comes later, and not to who 
   expect(messages.filter(({ text }) => text === 'Новая версия')).toHaveLength(1);
 
   const headers = { Authorization: `Bearer ${ilya.token}`, 'Content-Type': 'image/png' };
-  // The beginning of a picture of 40 by 30.
+  // The beginning of a PNG, 40 × 30 pixels.
   const picture = Buffer.from('89504e470d0a1a0a0000000d49484452000000280000001e', 'hex');
   const { url } = await (await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: picture })).json();
   await ilya.post('/api/admin/broadcast', { text: '', image: url, community: false });
@@ -35,7 +35,7 @@ test('what goes to everybody goes once, also to who comes later, and not to who 
     media: { url, w: 40, h: 30 },
   });
 
-  // What was wrong is put right for everybody, and taken back, also in the common chat.
+  // Editing and deleting a broadcast also changes its copy in the common chat.
   const [, first] = await ilya.get<Broadcast[]>('/api/admin/broadcasts');
   expect(first).toMatchObject({ text: 'Новая версия' });
   const path = `/api/admin/broadcasts/${first.id}`;

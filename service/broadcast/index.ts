@@ -20,10 +20,10 @@ import { OWN } from '../people/names';
 import { supportOf } from '../support/account';
 import { uploaded, uploadFolder } from '../uploads/files';
 
-/** The service's own channel, which everybody reads unless they leave it. It begins with the first thing that it has to say. */
+/** The service's own channel, of which everybody is a member until they leave. It is made for the first broadcast. */
 const CHANNEL = { username: OWN.channel, title: 'Vantiro', description: 'Новости от команды Vantiro' };
 
-/** Something that went to everybody, and its copy in the common chat. */
+/** A message to everybody, and its copy in the common chat. */
 interface BroadcastRow {
   id: number;
   message_id: number;
@@ -46,7 +46,7 @@ const steps = [
    CREATE INDEX broadcasts_by_copy ON broadcasts (copy_id);`,
 ];
 
-/** So many of the last ones can still be corrected and taken back. */
+/** So many of the last broadcasts can be edited and deleted. */
 const SHOWN = 5;
 
 function start(service: Service): void {
@@ -74,7 +74,7 @@ function start(service: Service): void {
     const size = image && pictureSize(readFileSync(pathOf(uploadFolder(service), image.file.id)));
     const message = image ? { type: 'image' as const, text, media: { ...size, url: image.url } } : { type: 'text' as const, text };
     const chat = channel();
-    // It is the service that speaks, not whoever has typed it.
+    // The sender is the support's account, not the administrator.
     const sender_id = supportOf(service).id;
     const { id: message_id } = post(service, { ...message, chat_id: chat.id, sender_id });
     const common = check.flag(body.community ?? false, 'Общий чат') && named(OWN.common);

@@ -31,7 +31,7 @@ test('a code protects chats for its owner alone, on all their devices; taking pr
   const saved = (await vera.get<Chat[]>('/api/chats')).find((chat) => chat.saved)!;
   expect((await vera.ask('POST', '/api/chatlock/chat', { chat_id: saved.id, hidden: true })).status).toBe(400);
 
-  // Another code only with the old one; without any, nothing stays hidden.
+  // Changing the code needs the old one. Removing it unlocks all chats.
   expect((await vera.ask('POST', '/api/chatlock/pin', { pin: '5678' })).status).toBe(403);
   await vera.post('/api/chatlock/pin', { pin: '5678', old_pin: '1234' });
   expect((await vera.ask('POST', '/api/chatlock/reset', { password: 'Не тот 1' })).status).toBe(403);

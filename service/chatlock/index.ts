@@ -14,11 +14,11 @@ import { ownPlace } from '../chats/access';
 import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 
-/** Chats that open only after a code, and those that nobody sees without it. The code is one for all, on every device. */
+/** Locked chats open only with a code, hidden ones don't even show without it. It is one code for all chats and devices. */
 
 interface ChatCodeRow {
   user_id: number;
-  /** The code's salt and hash. */
+  /** Salt and hash of the code. */
   code: string;
 }
 
@@ -65,7 +65,7 @@ function start(service: Service): void {
     return attempts.trial(`code ${me.id}`, 'Неверный код', () => isPassword(given, kept));
   };
 
-  // Whoever holds the unlocked phone can't do away with what they can't read.
+  // Somebody else with the unlocked phone must not delete a chat that they can't read.
   events.on('about to lose', ({ member, call, proofs }) => {
     if (member.locked || member.hidden) proofs.push(mustKnow(call, call.body.pin));
   });
@@ -90,7 +90,7 @@ function start(service: Service): void {
       const pin = check.text(body.pin, 'Код', LENGTHS.chatCode, 4);
       if (!/^\d+$/.test(pin)) refuse(400, 'Код: только цифры');
       if (codeOf(me)) await mustKnow(call, body.old_pin);
-      // Another device may be faster with a first code of its own.
+      // Another device may have set a first code meanwhile.
       else still(() => codeOf(me) && refuse(409, 'Код только что изменили на другом устройстве'));
       return hashPassword(pin);
     },
@@ -116,7 +116,7 @@ function start(service: Service): void {
       if (!codeOf(me)) refuse(409, 'Сначала придумайте код для чатов');
       if (on && kind === 'hidden' && chat.saved) refuse(400, 'Избранное нельзя скрыть');
       db.change('members', member, { [kind]: on });
-      // The device that asked is told as well: the chat may be open in another tab of its browser.
+      // Sent to this device, too: the chat may be open in another tab.
       realtime.send([me.id], 'chat', { id, [kind]: on });
       if (on) realtime.send([me.id], 'chatlock', { enabled: true, chat_id: id });
       return chatFor(service, chat, me.id);
@@ -128,7 +128,7 @@ function start(service: Service): void {
     return hidden.map((chat) => chatFor(service, chat, me.id));
   });
 
-  /** Without a code nothing is protected any more. */
+  /** Removes the code, and unlocks all chats. */
   const end = ({ me }: OwnCall) => {
     db.delete('chat_codes', me.id);
     db.run`UPDATE members SET locked = NULL, hidden = NULL WHERE user_id = ${me.id} AND (locked OR hidden)`;

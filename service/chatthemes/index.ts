@@ -7,8 +7,6 @@ import { mayMeet, ownChat } from '../chats/access';
 import { privateChat, tellChat } from '../chats/members';
 import { need } from '../chats/rights';
 
-/** The colours that a chat has for everybody in it. The client knows what its themes look like. */
-
 declare module '../chats/tables' {
   interface ChatRow {
     theme?: string | null;

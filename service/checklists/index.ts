@@ -11,8 +11,6 @@ import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
 
-/** Lists that the members of a chat tick off and add to. */
-
 const wording = (text: unknown): string => check.text(text, 'Пункт', LENGTHS.item, 1);
 
 function checkList(_: Service, sent: Body): ChecklistMedia {
@@ -26,7 +24,7 @@ function checkList(_: Service, sent: Body): ChecklistMedia {
   };
 }
 
-/** Ticks an item off or opens it again. Whoever says how it should be gets that, also when somebody else was faster. */
+/** Sets an item to `done`, or toggles it without a value. Nothing changes when somebody else was faster. */
 function toggle(items: ChecklistItem[], body: Body, { id, name }: UserRow): ChecklistItem[] {
   const item = items.find((one) => one.id === body.item) ?? refuse(404, 'Такого пункта нет');
   const done = typeof body.done === 'boolean' ? body.done : !item.done_by;
@@ -43,7 +41,7 @@ function add(items: ChecklistItem[], text: unknown): ChecklistItem[] {
 function start(service: Service): void {
   const { db, events, routes } = service;
 
-  // Passed on, a list begins anew: who has done what is the old chat's matter.
+  // In a forwarded copy, all items are open again.
   events.on('sending', ({ draft }) => {
     if (draft.type !== 'checklist') return;
     const media = draft.media as ChecklistMedia;
@@ -70,7 +68,7 @@ function start(service: Service): void {
   );
 }
 
-/** What was done before the first start, and by whom. */
+/** The ticked items in the first data, and who has done them. */
 const DONE: Record<string, string> = { Аптечка: 'lena', 'Купить газ для горелки': 'ilya', 'Проверить палатку': 'gleb' };
 
 export default {

@@ -27,7 +27,7 @@ test('messages vanish after their time: in a secret chat it begins when they are
   for (const { id } of [open, secret]) {
     expect((await anna.ask('POST', `/api/chats/${id}/ttl`, { ttl: 7 })).status).toBe(400);
     expect(await boris.post(`/api/chats/${id}/ttl`, { ttl: 5 })).toMatchObject({ ttl: 5 });
-    // Nobody waits for five seconds here.
+    // Shorter than any time that people can choose.
     service.db.run`UPDATE chats SET ttl = 0.05 WHERE id = ${id}`;
   }
   const gone = (message: Message) => anna.hear('message_delete', ({ id }: Message) => id === message.id);

@@ -11,13 +11,13 @@ import { erase } from '../messages/deleting';
 import { note, verb } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 
-/** What was said in a chat goes: all of it for one person, or each message for everybody after its time. */
+/** Clearing the history for oneself, and deleting messages for everybody after a time. */
 
 declare module '../chats/tables' {
   interface ChatRow {
-    /** How many seconds a new message stays. */
+    /** After how many seconds new messages are deleted. */
     ttl?: number | null;
-    /** The last message that was there before the timer: it and the older ones stay. */
+    /** The last message before the timer was set: it and older ones stay. */
     ttl_after?: number | null;
   }
 }
@@ -28,7 +28,7 @@ declare module '../base/timers' {
   }
 }
 
-/** The times that people can choose, and how a note calls them. */
+/** The times to choose from, with their names for the service message. */
 const TIMES: Record<number, string> = {
   5: '5 секунд',
   30: '30 секунд',
@@ -78,7 +78,7 @@ function start(service: Service): void {
   events.on('posted', ({ chat, message }) => {
     if (chat.ttl && chat.type !== 'secret' && message.type !== 'system') vanishLater(chat, message.id);
   });
-  // In a secret chat the time begins when the other side has seen the message.
+  // In a secret chat, the time begins when the other person has read the message.
   events.on('read', ({ chat, member, from }) => {
     if (!chat.ttl || chat.type !== 'secret') return;
     const seen = db.values<number>`

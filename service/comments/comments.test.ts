@@ -15,7 +15,7 @@ test('readers comment on posts; authors of comments and administrators delete th
   const { id: first } = await boris.post<Comment>(path, { text: 'Ого' });
   expect(await anna.hear('comments')).toEqual({ chat_id: chat, id, count: 1 });
   expect(await anna.hear('notify')).toMatchObject({ kind: 'comment', text: 'Ого', chat_id: chat });
-  // The answer got lost, and she sends it again.
+  // Sent twice, as after a lost answer.
   const hers = await vera.post<Comment>(path, { text: 'Красиво', key: 'a' });
   expect(await vera.post(path, { text: 'Красиво', key: 'a' })).toEqual(hers);
   for (const text of ['  ', 'я'.repeat(2001)]) expect((await vera.ask('POST', path, { text })).status).toBe(400);

@@ -14,7 +14,7 @@ import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 
-/** What people write under the posts of channels. */
+/** Comments under the posts of channels. */
 
 interface CommentRow {
   id: number;
@@ -32,7 +32,7 @@ declare module '../base/database' {
 
 declare module '../messages/tables' {
   interface MessageRow {
-    /** How many comments the message has. */
+    /** The number of comments. */
     comments?: number;
   }
 }
@@ -62,7 +62,7 @@ function count(service: Service, post: MessageRow): void {
   tellChat(service, chat_id, 'comments', { chat_id, id, count: comments });
 }
 
-/** Takes away all that somebody has written under posts, and gives how much it was. */
+/** Deletes all comments of a user, and returns how many. */
 export function eraseComments(service: Service, userId: number): number {
   const { db } = service;
   const posts = db.all<MessageRow>`SELECT * FROM messages WHERE id IN (SELECT message_id FROM comments WHERE user_id = ${userId})`;
@@ -118,7 +118,7 @@ function start(service: Service): void {
   events.on('leaving', ({ id }) => void eraseComments(service, id));
 }
 
-/** What was written before the first start, under the post that begins with these words. */
+/** Comments of the first data, by the beginning of the post. */
 const SEEDED: Record<string, string[]> = {
   'Вопрос к залу': [
     'anya: У меня на балконе. Особенно если забыть снять бельё',

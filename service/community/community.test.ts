@@ -21,7 +21,7 @@ test('administrators change how a group looks, and everybody sees it', async () 
   expect((await change(anna, face)).body).toMatchObject({ ...face, is_public: true });
   expect(await boris.hear('chat', ({ title }: Chat) => title === face.title)).toMatchObject({ username: 'Sea_Light' });
   expect(await boris.hear('message', ({ text }: Message) => !!text?.includes('назвал'))).toMatchObject({ type: 'system' });
-  // One's own name isn't taken; that of somebody else is.
+  // Saving one's own username isn't refused, that of somebody else is.
   expect((await change(anna, { username: 'sea_light' })).status).toBe(200);
   expect((await change(anna, { username: boris.me.username })).status).toBe(409);
   expect((await change(anna, { username: null })).body).toMatchObject({ username: null, is_public: false });
@@ -54,7 +54,7 @@ test('who may bring people in and throw them out, and who comes back', async () 
   for (const other of [owner, admin]) expect(await status(admin, 'DELETE', `/members/${other.me.id}`)).not.toBe(200);
   expect(await status(admin, 'DELETE', `/members/${guest.me.id}`)).toBe(200);
   expect(await guest.hear('chat_removed')).toEqual({ chat_id: chat.id });
-  // Who was only removed may come again, who is banned may not.
+  // Removed members can come back, banned ones can't.
   expect(await status(guest, 'POST', '/join')).toBe(200);
   expect(await status(admin, 'POST', `/ban/${guest.me.id}`)).toBe(200);
   expect(await status(guest, 'POST', '/join')).toBe(403);
@@ -64,7 +64,7 @@ test('who may bring people in and throw them out, and who comes back', async () 
   expect(await names()).toContain(guest.me.id);
   expect(await status(owner, 'DELETE', `/members/${admin.me.id}`)).toBe(200);
 
-  // Leaving first keeps nobody from being banned.
+  // People can also be banned after they have left.
   await guest.say(chat.id, 'Реклама');
   expect(await status(guest, 'DELETE', '')).toBe(200);
   const left = `${path}/left?q=${guest.me.username}`;
@@ -105,7 +105,7 @@ test('slow mode holds for whatever way a message comes, and in all topics', asyn
     [`/api/chats/${id}/game`, { game: 'ttt' }],
   ];
   for (const [path, body] of tries) expect([path, (await boris.ask('POST', path, body)).status]).toEqual([path, 429]);
-  // What was put off goes out as soon as it may.
+  // Slow mode delays a scheduled message, but doesn't refuse it.
   await boris.ask('POST', messages, { ...text, text: 'Отложено', schedule_at: Date.now() + 50 });
   expect(await boris.hear('message', (message: Message) => message.text === 'Отложено')).toMatchObject({ sender: { id: boris.me.id } });
 

@@ -4,7 +4,7 @@ import type { Service } from '../base/service';
 import { need, topicOf } from '../chats/rights';
 import { sitesIn } from './links';
 
-/** What one must be allowed for a kind of message. Texts and the others need no more than the right to write. */
+/** The right that a kind of message needs, besides the right to write. */
 const NEEDED: { [T in MessageType]?: Right } = {
   image: 'send_media',
   video: 'send_media',
@@ -18,7 +18,7 @@ const NEEDED: { [T in MessageType]?: Right } = {
   poll: 'create_polls',
 };
 
-/** What members may put into their messages. */
+/** Checks what members put into their messages. */
 export function content(service: Service): void {
   const { events } = service;
   events.on('sending', ({ chat, member, draft }) => {

@@ -18,24 +18,24 @@ import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { uploadedFace } from '../uploads/files';
 
-/** A chat of this level has what otherwise only subscribers have. */
+/** From this level on, a chat can have a video as its avatar without a subscription. */
 const MOVING_LEVEL = 3;
 
 type PublicFace = Pick<ChatRow, 'title' | 'description' | 'username' | 'is_public' | 'avatar' | 'avatar_video' | 'banner' | 'verified'>;
 
-/** The fields of a chat's public face that a request brings. */
+/** The fields of a chat's profile that a request changes. */
 function faceFrom(service: Service, chat: ChatRow, me: UserRow, body: Body): Partial<PublicFace> {
   const changes: Partial<PublicFace> = {};
   if ('title' in body) changes.title = check.text(body.title, 'Название', LENGTHS.title, 1);
-  // The badge vouches for a name, as with people.
+  // The badge was given for the old name.
   if (chat.verified && changes.title !== undefined && changes.title !== chat.title) changes.verified = false;
   if ('description' in body) changes.description = check.text(body.description, 'Описание', LENGTHS.about);
-  // Who stops being public gives up the link by which everybody comes in.
+  // A private chat has no public link.
   if (body.is_public === false) body = { ...body, username: null };
   if ('username' in body) {
     const same = typeof body.username === 'string' && bare(body.username).toLowerCase() === chat.username?.toLowerCase();
     if (!same) changes.username = body.username ? freeName(service.db, body.username, 'Публичная ссылка') : null;
-    // Who has no link can't be found.
+    // A chat without a public link can't be found by search.
     changes.is_public = !!body.username;
   }
   if ('avatar' in body) changes.avatar = uploadedFace(service, body.avatar, /^image\//, 'Аватарка');
@@ -48,7 +48,7 @@ function faceFrom(service: Service, chat: ChatRow, me: UserRow, body: Body): Par
   return changes;
 }
 
-/** What the log of a server calls the parts of its face. */
+/** The names of the fields in a server's log. */
 const WORDS = {
   title: 'название',
   description: 'описание',

@@ -7,7 +7,7 @@ import { people } from './people';
 import { rules } from './rules';
 import { steps } from './tables';
 
-/** What the administrators of a group or channel decide: how it looks, who is there, and how fast one may write. */
+/** What administrators of groups and channels decide: the profile, the members and the rules for writing. */
 export default {
   needs: ['messages', 'premium'],
   steps,

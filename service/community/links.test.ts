@@ -3,7 +3,7 @@ import { sitesIn } from './links';
 
 test.each([
   ['https://example.org/a?b, www.example.org', ['example.org', 'example.org']],
-  // What stands before the at sign is a name to sign in with.
+  // The part before the at sign is a username, not the host.
   ['https://example.org@evil.example/x', ['evil.example']],
   ['https://evil.example\\@example.org', ['evil.example']],
   ['http://2130706433/ http://1.2.3.4:80 http://[::1]/a', ['127.0.0.1', '1.2.3.4', '[::1]']],

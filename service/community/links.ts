@@ -1,21 +1,21 @@
 import { HELD, setAside } from '#common/messages/links';
 
-/** The name of a site as people write it, without a protocol. Nobody can tap it, but everybody knows what to do with it. */
+/** A site without a protocol. It is no link, but people can type it. */
 const NAME = /(?:https?:\/\/|(?<![\p{L}\d@./-]))((?:[\p{L}\d-]+\.)+(?:[a-z]{2,}|рф)(?![\p{L}\d])(?:\/[^\s]*)?)/giu;
 
 export interface Site {
-  /** As browsers read it, without "www": empty where they can't. */
+  /** As browsers read it, without "www". Empty if they can't. */
   host: string;
   path: string;
 }
 
-/** Where an address leads. */
+/** The site and path of an address. */
 export function siteOf(address: string): Site {
   const { hostname = '', pathname = '', search = '' } = URL.canParse(address) ? new URL(address) : {};
   return { host: hostname.replace(/^www\./, ''), path: pathname + search };
 }
 
-/** The sites to which a text leads: those that the application opens, and those that are only named. */
+/** All sites in a text, linked or only named. */
 export function sitesIn(text = ''): Site[] {
   const links: string[] = [];
   const words: string[] = [];

@@ -20,16 +20,16 @@ import type { BanRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Others have taken somebody out of a chat, or keep them from coming back. */
+    /** A member was removed or banned by others. */
     'put out': { chat_id: number; user_id: number };
   }
 }
 
-/** Bots hear what is said where they are: they come by the same right, whoever brings them and whichever way. */
+/** Bots read what is written, so adding one always needs this right, whichever way it comes. */
 export const needBots = (service: Service, chat: ChatRow, member: MemberRow): void =>
   need(service, chat, member, 'invite_users', 'Добавлять ботов могут администраторы с правом приглашать');
 
-/** People come into a chat and leave it by the will of others. */
+/** Requests to add, remove and ban members. */
 export function people(service: Service): void {
   const { db, events, realtime, routes } = service;
 
@@ -49,7 +49,7 @@ export function people(service: Service): void {
     if (added.some(({ is_bot }) => is_bot)) needBots(service, chat, member);
     if (!added.length) refuse(403, `Этих людей нельзя добавить ${kindName(chat).into}. Отправьте им ссылку-приглашение`);
     for (const user of added) {
-      // Whoever may ban has forgiven those whom they add.
+      // Adding a banned person ends the ban.
       db.delete('bans', id, user.id);
       events.tell('joined', { chat, member: join(service, id, user.id, { by: me }) });
       realtime.send([user.id], 'chat', chatFor(service, chat, user.id));
@@ -61,7 +61,7 @@ export function people(service: Service): void {
   const remove = (me: UserRow, id: number, userId: number, right: 'kick_members' | 'ban_members', reason?: string) => {
     const { chat, member } = ownChat(service, id, me);
     const other = db.get('members', id, userId);
-    // Who has left already can still be kept from coming back.
+    // People who have left already can still be banned.
     if (!other && !(right === 'ban_members' && db.get('users', userId))) refuse(404, 'Этого человека здесь уже нет');
     if (chat.pair) refuse(400, 'Из личного чата никого не удалить');
     need(service, chat, member, right, 'Удалять участников могут администраторы');
@@ -81,7 +81,7 @@ export function people(service: Service): void {
 
   routes.on('POST /api/chats/:id/ban/:user_id', ({ me, id, user_id, body }) => {
     const reason = check.text(body.reason, 'Причина', LENGTHS.reason) || undefined;
-    // Their own bots, unless others have made them administrators, would go on hearing and writing for them.
+    // Their own bots go with them, or would go on reading and writing for them. Bots that others have made administrators stay.
     const bots = db.values<number>`
       SELECT user_id FROM members JOIN users ON users.id = user_id
       WHERE chat_id = ${id} AND owner_id = ${user_id} AND (role = 'member' OR by_owner)`;
@@ -96,7 +96,7 @@ export function people(service: Service): void {
     need(service, chat, member, 'ban_members', 'Чёрный список ведут администраторы');
   };
 
-  /** Who has written here and left, by their words: they, too, can be kept from coming back. */
+  /** People who have written here and left, found by name, so that they can be banned. */
   routes.on('GET /api/chats/:id/left', ({ me, id, query }): ChatMember[] => {
     judge(id, me);
     const words = anyWith(query.get('q') ?? '');

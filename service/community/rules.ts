@@ -10,10 +10,10 @@ import { ChatRights, may, need, topicOf } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 
-/** In seconds. */
+/** The longest slow mode, in seconds. */
 export const LONGEST_WAIT = 6 * 3600;
 
-/** How members of a group may take part. */
+/** Requests for slow mode, voice rooms and the web page of a channel. */
 export function rules(service: Service): void {
   const { db, events, routes } = service;
 
@@ -50,7 +50,7 @@ export function rules(service: Service): void {
     if (chat.type === 'group') Object.assign(record, { slow_mode: chat.slow_mode ?? 0, voice_room: !!chat.voice_room });
   });
 
-  /** How many seconds members wait between two messages: in one topic, if that was decided for it, else in the whole chat. */
+  /** The slow mode that applies in a topic: its own, or that of the chat. */
   const slownessOf = (chat: ChatRow, topicId: number): { seconds: number; topic?: number } => {
     const own = chat.forum && new ChatRights(service, chat).topics.get(topicId)?.slowmode;
     return own ? { seconds: own, topic: topicId } : { seconds: chat.slow_mode ?? 0 };

@@ -1,10 +1,10 @@
 import type { Step } from '../base/steps';
 
-/** Somebody who was thrown out of a chat for good. */
+/** Somebody who is banned from a chat. */
 export interface BanRow {
   chat_id: number;
   user_id: number;
-  /** Who did it, and why. */
+  /** Who has banned them, and why. */
   by_id?: number;
   reason?: string;
 }
@@ -17,13 +17,13 @@ declare module '../base/database' {
 
 declare module '../chats/tables' {
   interface ChatRow {
-    /** A picture or video above the page about the chat. */
+    /** A picture or video at the top of the chat's page. */
     banner?: string | null;
     avatar_video?: string | null;
-    /** How many seconds members wait between two messages. */
+    /** Slow mode: how many seconds members wait between two messages. */
     slow_mode?: number | null;
     voice_room?: boolean;
-    /** Whether the posts of a public channel can be read without an account; they can, unless somebody has decided. */
+    /** Whether a public channel can be read on the web without an account. True by default. */
     web_preview?: boolean;
   }
 }

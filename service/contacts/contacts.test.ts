@@ -37,7 +37,7 @@ test('a contact has the name that its owner gave it, for them alone', async () =
     { user_id: boris.me.id, name: 'Борис' },
     { user_id: (await newcomer()).me.id, name: 'М'.repeat(200) },
   ];
-  // The second time after a lost answer.
+  // Sent twice, as after a lost answer.
   for (let tries = 0; tries < 2; tries++) expect(await anna.post('/api/contacts/bulk', { items, key: 'book' })).toEqual({ added: 1 });
   await anna.ask('DELETE', `/api/contacts/${boris.me.id}`);
   expect(await anna.hear('chat', ({ title }: Chat) => title === boris.me.name)).toMatchObject({ id, peer: { name: boris.me.name } });
@@ -49,7 +49,7 @@ test('a number is bound by its code, found by its hash, and goes over to who pro
   const email = `${boris.me.username}@example.org`;
   expect(await discover(anna, '79001234567', email, `${anna.me.username}@example.org`)).toEqual([boris.me.id]);
 
-  // Typed after the "+7 " that stood in the field.
+  // Typed into a field that begins with "+7".
   expect(await bind(boris, '+7 8 900 123-45-67')).toEqual({ phone: '+7 900 123-45-67' });
   expect(await discover(anna, '79001234567')).toEqual([boris.me.id]);
   await boris.post('/api/me/phone', { phone: '+7 900 000-00-00' });

@@ -9,14 +9,14 @@ import { allows } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 
-/** Somebody sends the hashes of their phone book and learns who of it is here. */
+/** Finds people by the hashes of a phone book. */
 
-/** No phone book is larger. Whoever asks for more in a day tries out numbers. */
+/** Hashes that one person can look up in a day. Nobody has a larger phone book: more would be guessing numbers. */
 const A_DAY = 50_000;
 
 const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');
 
-/** Makes the hashes of everybody whose number or address is another one now. */
+/** Makes new hashes for everybody whose phone number or email address has changed. */
 function trace({ db }: Service): void {
   for (const id of db.values<number>`SELECT user_id FROM untraced`) {
     db.run`DELETE FROM traces WHERE user_id = ${id}`;

@@ -13,7 +13,7 @@ import { discovering } from './discovering';
 import { phones } from './phone';
 import { type ContactRow, steps } from './tables';
 
-/** People keep others under names of their own, and find those of their phone book who are here. */
+/** Labels for other people, and finding those of a phone book. */
 
 const MOST = 3000;
 
@@ -32,7 +32,7 @@ function start(service: Service): void {
     return user.id === me.id ? refuse(400, 'Себя в контакты не добавить') : user;
   };
 
-  /** The chat with a contact has their name in it, on all of one's devices. */
+  /** Sends the new name of a contact's chat to all devices of the user. */
   const tellName = (me: UserRow, id: number) => {
     const chats = db.all<ChatRow>`SELECT * FROM chats WHERE pair IN (${pairOf(me.id, id)}, ${secretPairOf(me.id, id)})`;
     for (const chat of chats) {
@@ -63,9 +63,9 @@ function start(service: Service): void {
     for (const item of check.list(body.items, 'Контакты', MOST)) {
       const { user_id, name } = check.fields(item, 'Контакт');
       const user = other(me, user_id);
-      // What somebody has written about a contact is worth more than the phone book.
+      // An existing label is never replaced by the phone book.
       if (db.get('contacts', me.id, user.id)) continue;
-      // Phone books have longer names than one would type here.
+      // Names in phone books may be longer than labels here.
       const label = check.text(name, 'Имя', 1000).slice(0, LENGTHS.label) || user.name.slice(0, LENGTHS.label);
       db.add('contacts', { owner_id: me.id, user_id: user.id, name: label });
       tellName(me, user.id);
@@ -80,7 +80,7 @@ function start(service: Service): void {
   });
 }
 
-/** What the first of the first people calls others. */
+/** Contacts of the first data. */
 const LABELS: Record<string, [name: string, note?: string]> = {
   stepan: ['Стёпа, лодки', 'Звонить до восьми, потом не берёт'],
   zhenya: ['Женя с курсов'],

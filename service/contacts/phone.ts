@@ -6,7 +6,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 
-/** People prove that a phone number is theirs with a code that is sent there. */
+/** Verifies phone numbers by a code in a text message. */
 
 const CODE_LIVES = 10 * 60_000;
 
@@ -45,7 +45,7 @@ export function phones(service: Service): void {
     if (check.text(body.code, 'Код', 20) !== sent.code) attempts.fail(key, 'Неверный код');
     for (const over of [key, `send ${me.id}`, `send ${sent.phone}`]) attempts.forget(over);
     waiting.delete(me.id);
-    // A number that went over to another person is no longer that of the one before.
+    // When a number belongs to another person now, the earlier owner loses it.
     db.run`DELETE FROM phones WHERE phone = ${sent.phone}`;
     db.put('phones', { user_id: me.id, phone: sent.phone });
     service.realtime.send([me.id], 'me:refresh', {});

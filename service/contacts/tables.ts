@@ -1,6 +1,6 @@
 import type { Step } from '../base/steps';
 
-/** Somebody whom a person has labelled for themselves. */
+/** A person's label and note for somebody. */
 export interface ContactRow {
   owner_id: number;
   user_id: number;
@@ -8,14 +8,14 @@ export interface ContactRow {
   note?: string;
 }
 
-/** The phone number that somebody has proved to be theirs. */
+/** A verified phone number. */
 export interface PhoneRow {
   user_id: number;
-  /** Digits with the country. */
+  /** Digits with the country code. */
   phone: string;
 }
 
-/** By what people are found whom others have in their phone books: a SHA-256 of the number or the address. */
+/** The SHA-256 of a phone number or email address, by which phone books find somebody. */
 export interface TraceRow {
   hash: string;
   user_id: number;
@@ -29,7 +29,7 @@ declare module '../base/database' {
   }
 }
 
-/** Only the program can make the hashes, so the tables note whose are out of date. */
+/** SQLite can't make the hashes, so triggers note in `untraced` whose are out of date. */
 const stale = (table: string, when: string, id: string): string => `
   CREATE TRIGGER untraced_${table}_${when.split(' ')[0].toLowerCase()} AFTER ${when} ON ${table}
   BEGIN INSERT OR IGNORE INTO untraced VALUES (${id}); END;`;

@@ -17,12 +17,12 @@ const page = (what: string, ref: string): string => `<!doctype html>
 </html>
 `;
 
-/** Whoever invited a newcomer, for the sign-up to know. */
+/** The username of the person whose link was opened. The sign-up needs it. */
 const refOf = (query: URLSearchParams): string => /^\w{1,32}$/.exec(query.get('ref') ?? '')?.[0] ?? '';
 
 const leadTo = (response: ServerResponse, fragment: string): void => void response.writeHead(302, { Location: `/web/#${fragment}` }).end();
 
-/** What people find at the addresses that the application gives them, to pass on or to have it as a program. */
+/** Pages behind shared links, and the downloads of the apps. */
 export default {
   start({ db, routes }) {
     const PAGES = { '/download': 'Vantiro для Android', '/download/': 'Vantiro', '/download/windows': 'Vantiro для Windows' };
@@ -32,7 +32,7 @@ export default {
         response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(page(what, ref && `?ref=${ref}`));
       });
 
-    // The newest installer under a name that stays.
+    // A fixed address for the newest installer.
     routes.openAsync('GET /download/vantiro-setup.exe', async ({ response }) => {
       const url = db.get('releases', 'computer')?.record.url ?? '/download/windows';
       response.writeHead(302, { Location: url, 'Cache-Control': 'no-store' }).end();

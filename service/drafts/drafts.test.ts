@@ -38,7 +38,7 @@ test('a short message from one device leaves the long draft of another alone', a
   const kept = async () => (await anna.get<ServerFrames['draft'][]>('/api/drafts')).map(({ text }) => text);
   const long = 'Длинное письмо, которое пишется с телефона';
   await write(long, '');
-  // The other device never took it up.
+  // The other device hasn't got the long draft, so it must not replace it.
   expect((await write('Да', '')).body).toMatchObject({ chat_id, text: long });
   await write('', 'Да');
   expect(await kept()).toEqual([long]);

@@ -6,14 +6,14 @@ import type { Step } from '../base/steps';
 import { ownChat } from '../chats/access';
 import { numberNow } from '../messages/moving';
 
-/** What somebody began to write goes with them to their other devices, and with it the message that it answers. */
+/** Unsent texts, shared between the devices of a user. */
 
 interface DraftRow {
   chat_id: number;
   user_id: number;
   text: string;
   reply_to?: number | null;
-  /** What it quotes of that message. */
+  /** The quoted part of that message. */
   quote?: string | null;
 }
 
@@ -51,7 +51,7 @@ function start(service: Service): void {
     const reply_to = answered?.chat_id === id ? answered.id : null;
     const quote = (reply_to && check.text(body.quote, 'Цитата', LENGTHS.quote)) || null;
     const before = db.get('drafts', me.id, id);
-    // What another device has written since stays, whatever its owner types or sends here.
+    // `seen` is the draft that the client knows. A newer one from another device isn't overwritten.
     const seen = 'seen' in body ? check.text(body.seen, 'Черновик', LENGTHS.message) : before?.text;
     if (before?.text && before.text !== seen && before.text !== text)
       return { chat_id: id, text: before.text, reply_to: before.reply_to, quote: before.quote };
@@ -62,7 +62,7 @@ function start(service: Service): void {
     return undefined;
   });
 
-  // The words outlive the message that they answer.
+  // When the message that a draft replies to is deleted, the text stays.
   events.on('deleted', ({ message: { id, chat_id }, reader }) => {
     db.run`
       UPDATE drafts SET reply_to = NULL, quote = NULL

@@ -5,15 +5,15 @@ import { type Sql, sql } from '../base/sql';
 import { beyond, serves, staffFor } from './roles';
 
 /**
- * The reports that this person sees and judges: none about colleagues above them, as they name who has reported, and of their own
- * only what others have decided. Whoever is alone judges those, too.
+ * A condition for the reports that a member of the staff can see. Those about people above them are left out, since they name who
+ * has reported. Their own reports are decided by others, unless there is nobody else.
  */
 export function judgedBy(service: Service, me: Person): Sql {
   const alone = staffFor(service, 'reports').every(({ id }) => id === me.id);
   return sql`ifnull(about_id, 0) NOT IN ${beyond(me)} AND (user_id <> ${alone ? 0 : me.id} OR status <> 'open')`;
 }
 
-/** What waits, as far as it is this person's to decide. */
+/** The open requests that this person can decide about. */
 export function countsFor(service: Service, me: Person): StaffCounts {
   const { db } = service;
   const reports = serves(me, 'reports') && {
@@ -27,7 +27,7 @@ export function countsFor(service: Service, me: Person): StaffCounts {
   return { ...reports, ...others };
 }
 
-/** Those whose it is learn that something has come or was decided. */
+/** Sends news of requests to the staff responsible for them. */
 export function tellStaff(service: Service, kind: StaffNews): void {
   const { realtime } = service;
   for (const user of staffFor(service, kind === 'report' ? 'reports' : 'service'))

@@ -6,7 +6,7 @@ import { needAbove } from './roles';
 export interface ActionRow {
   id: number;
   action: StaffAction;
-  /** Nobody, when it was done at the console. */
+  /** Missing for commands at the console. */
   by_id?: number;
   target_id?: number;
   details?: string;
@@ -22,18 +22,18 @@ declare module '../base/database' {
 interface Details {
   by?: Person;
   target_id?: number;
-  /** For whoever reads the log: a sum, a reason. What is empty is left out. */
+  /** Details for the log, as a sum or a reason. Empty ones are skipped. */
   details?: (string | undefined)[];
   at?: number;
 }
 
 /**
- * Writes down what was done to look after the service. Refuses what somebody has done to themselves or an equal: within the
- * transaction of a request, nothing of it has happened then.
+ * Writes an action of the staff into the log. Refuses actions about oneself or people of the same or a higher role: within a
+ * request, the refusal also undoes the action.
  */
 export function logForStaff(db: Database, action: StaffAction, { by, target_id, details = [], at = Date.now() }: Details): void {
   const target = db.get('users', target_id);
-  // What is done to a bot is done to whoever has made it.
+  // Actions on a bot count as actions on its owner.
   const person = db.get('users', target?.owner_id) ?? target;
   if (by && person) needAbove(by, person);
   db.add('staff_actions', { action, by_id: by?.id, target_id, details: details.filter(Boolean).join(' · '), created_at: at });

@@ -4,11 +4,14 @@ import { type Sql, sql } from '../base/sql';
 
 const MOST = 1000;
 
-/** How many are wanted: whoever reads on after a change wants as many as before. */
+/** The size of a page. A client that reloads a list asks for as many as it had. */
 export const countOf = (query: URLSearchParams): number =>
   Math.max(PER_PAGE.requests, check.number(query.get('count'), PER_PAGE.requests, MOST));
 
-/** A page of what people have asked for: who waits longest comes first, of what is decided the newest. `after` is the last one before it. */
+/**
+ * A condition for a page of requests. Open ones come in order of arrival, decided ones newest first. `after` is the last id of the
+ * page before.
+ */
 export function pageOf(query: URLSearchParams, statuses: readonly string[]): Sql {
   const status = check.oneOf(query.get('status') ?? statuses[0], statuses, 'Статус');
   const after = check.number(query.get('after'), 0);

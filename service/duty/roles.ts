@@ -8,12 +8,12 @@ import { type Sql, sql } from '../base/sql';
 declare module '../people/tables' {
   interface UserRow {
     staff_role?: StaffRole | null;
-    /** Owners and administrators: what other areas ask. `roleFields` sets both. */
+    /** Whether they are owner or administrator. `roleFields` sets it along with `staff_role`. */
     is_admin?: boolean;
   }
 }
 
-/** Those who may do more come first. */
+/** The most senior first. */
 export const ROLES = {
   owner: 'Владелец',
   admin: 'Администратор',
@@ -30,34 +30,34 @@ export const roleFields = (role: StaffRole | null): Pick<Person, 'staff_role' | 
 
 export const serves = ({ staff_role }: Person, duty: Duty): boolean => !!staff_role && DUTIES[staff_role].includes(duty);
 
-/** Everybody who looks after this. */
+/** All members of the staff with this duty. */
 export const staffFor = ({ db }: Service, duty: Duty): Person[] =>
   db.all<Person>`SELECT * FROM users WHERE staff_role IS NOT NULL`.filter((user) => serves(user, duty));
 
-/** Refuses those who don't look after this. Every request of the staff begins with it. */
+/** Refuses everybody without this duty. Every request of the staff begins with it. */
 export function onDuty(me: Person, duty: Duty): void {
   if (!serves(me, duty)) refuse(403, me.staff_role ? 'У вашей роли нет на это прав' : 'Это могут только сотрудники сервиса');
 }
 
 /**
- * The roles that somebody may give and take, and of which they may decide about people: administrators are named by owners,
- * owners by nobody.
+ * The roles that somebody can give and take, which are also those about whose holders they can decide. Owners name administrators,
+ * and nobody can name owners.
  */
 export const givenBy = (me: Person): StaffRole[] =>
   serves(me, 'service') ? ORDER.slice(ORDER.indexOf(me.staff_role as StaffRole) + 1) : [];
 
-/** Whether it takes somebody else to decide about a person: nobody does so about themselves, their equals or those who may do more. */
+/** Whether somebody is out of reach: oneself, and people of the same or a higher role. */
 export const isAbove = (me: Person, other: Person): boolean => !!other.staff_role && !givenBy(me).includes(other.staff_role);
 
 /**
- * Refuses to decide what concerns somebody above. `logForStaff` asks it of all that is done to a person; ask it before where
- * something is shown, or can't be undone.
+ * Refuses decisions about people above. `logForStaff` calls it for every action. Call it earlier where something is shown or can't
+ * be undone.
  */
 export function needAbove(me: Person, other: Person): void {
   if (isAbove(me, other)) refuse(403, 'Это касается сотрудника сервиса: решает тот, кто старше по роли');
 }
 
-/** Those about whom somebody doesn't decide, with their bots: lists of what waits leave them out. */
+/** Ids of everybody above, with their bots, for lists that leave them out. */
 export function beyond(me: Person): Sql {
   const above = sql`SELECT id FROM users WHERE staff_role IN (SELECT value FROM json_each(${ORDER.filter((role) => !givenBy(me).includes(role))}))`;
   return sql`(${above} UNION SELECT id FROM users WHERE owner_id IN (${above}))`;

@@ -5,7 +5,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logForStaff } from './log';
 
-/** What administrators change while the service runs: prices, fees and limits. */
+/** Settings that administrators change while the service runs. */
 
 interface SettingRow {
   name: Name;
@@ -20,11 +20,11 @@ declare module '../base/database' {
 }
 
 interface Setting<T> {
-  /** For whoever reads the log of the staff. */
+  /** The name in the staff's log. */
   what: string;
-  /** As long as nobody has changed it. */
+  /** The default. */
   normal: T;
-  /** What a request brings, or a refusal. An emptied field arrives as 0. */
+  /** Checks the value of a request. An emptied field arrives as 0. */
   read(value: unknown): T;
 }
 
@@ -46,13 +46,13 @@ const flag = (what: string, normal: boolean): Setting<boolean> => ({
   read: (value) => check.flag(value === 1 || (value === 0 ? false : value), what),
 });
 
-/** What a term of the subscription costs now. */
+/** The current offer of a subscription term. */
 export interface PlanTerms {
   /** Rubles. */
   price: number;
-  /** An earlier price, to be seen struck out. */
+  /** An earlier price, shown struck through. */
   old_price: number | null;
-  /** A few words on it: "Хит". */
+  /** A short label: "Хит". */
   badge: string;
   /** Whether it is sold. */
   enabled: boolean;
@@ -83,16 +83,16 @@ const SETTINGS = {
   } satisfies Setting<typeof PLANS>,
 
   vote_price: rubles('Цена голоса', 4, 0.01, 10_000),
-  /** 0 for ever. */
+  /** 0 is forever. */
   vote_days: number('Срок голоса', 30, 0, 3650),
   vote_most: number('Голосов за покупку', 1000, 1, 100_000),
 
-  // The percents that the service keeps of what people sell each other.
+  // The service's share of sales between people, in percent.
   pack_fee: fee('Комиссия с наборов', 5),
   chat_fee: fee('Комиссия с продажи чатов', 5),
   content_fee: fee('Комиссия с платного контента', 10),
 
-  /** Whether messages in the common chat are paid for. */
+  /** Whether messages in the common chat earn money. */
   earn_enabled: flag('Плата за сообщения', true),
   earn_rate: rubles('Рублей за сообщение', 0.5, 0, 1000),
   earn_daily_cap: number('Сообщений в день', 20, 0, 10_000),
@@ -101,30 +101,30 @@ const SETTINGS = {
   earn_min_len: number('Длина сообщения', 10, 0, 4000),
 
   withdraw_min: rubles('Минимальная сумма вывода', 250, 0),
-  /** Only those with the badge get rubles paid out. */
+  /** Only verified people can withdraw rubles. */
   withdraw_verified: flag('Вывод только с галочкой', false),
 
   ref_reward: rubles('Рублей за друга', 50, 0, 100_000),
-  /** Messages after which an invited friend counts as one who stays. */
+  /** So many messages from an invited friend bring the reward. */
   ref_min_msgs: number('Сообщений от друга', 20, 1, 10_000),
 
-  /** The percents of its price that a gift brings when it is given back. */
+  /** How many percent of the price somebody gets for returning a gift. */
   gift_sell_pct: number('Выкуп подарка', 80, 1, 100),
 
-  /** Calls of many go through the media server, where there is one. */
+  /** Group calls use the media server, if there is one. */
   media_server: flag('Медиасервер', true),
 
-  /** A riddle for whoever signs up. */
+  /** New accounts have to solve a puzzle. */
   captcha_enabled: flag('Капча при регистрации', false),
-  /** New accounts of one address within a day. */
+  /** New accounts from one IP address in a day. */
   reg_per_ip: number('Аккаунтов с адреса за сутки', 5, 1, 10_000),
-  /** So many messages within ten seconds are a flood, so many times the same words are spam. */
+  /** More messages within ten seconds are a flood. Repeating a text more often is spam. */
   spam_burst: number('Сообщений за 10 секунд', 20, 1, 1000),
   spam_repeat: number('Повторов сообщения', 12, 1, 1000),
-  /** Offences after which an account is closed. */
+  /** An account is banned after so many offences. */
   spam_ban_strikes: number('Нарушений до блокировки', 3, 1, 100),
 
-  /** Whether the scripts of bots run here, how many at once, and what each of them may take. */
+  /** Whether scripts of bots run here, how many at once, and the limits for each. */
   host_enabled: flag('Хостинг ботов', true),
   host_max: number('Процессов на сервере', 50, 1, 10_000),
   host_mem_mb: number('Память на бота, МБ', 64, 32, 2048),
@@ -136,18 +136,18 @@ const SETTINGS = {
 type Name = keyof typeof SETTINGS;
 type Settings = { [N in Name]: ReturnType<(typeof SETTINGS)[N]['read']> };
 
-/** How something is set now: `setting(service, 'vote_price')`. */
+/** The current value of a setting: `setting(service, 'vote_price')`. */
 export function setting<N extends Name>({ db }: Pick<Service, 'db'>, name: N): Settings[N] {
   const row = db.get('settings', name);
   return (row ? JSON.parse(row.value) : SETTINGS[name].normal) as Settings[N];
 }
 
-/** As it was before anybody changed it. */
+/** The default of a setting. */
 export const normally = <N extends Name>(name: N): Settings[N] => SETTINGS[name].normal as Settings[N];
 
 const shown = (value: unknown): string => (typeof value === 'boolean' ? (value ? 'да' : 'нет') : Number(value).toLocaleString('ru-RU'));
 
-/** Takes new values as a request brings them: all of them, or none when one is refused. The log tells what was changed. */
+/** Saves the settings of a request: all of them, or none if one is refused. The log lists the changes. */
 export function changeSettings(
   { db }: Pick<Service, 'db'>,
   by: Person,

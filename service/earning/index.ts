@@ -9,13 +9,13 @@ import { OWN } from '../people/names';
 import type { UserRow } from '../people/tables';
 import { book, incomeOf } from '../wallet/books';
 
-/** The common chat, where the service pays for talk that is worth reading. */
+/** The common chat, in which the service pays for messages. */
 
 interface EarningRow {
   user_id: number;
-  /** The day, counted since 1970. */
+  /** Days since 1970. */
   day: number;
-  /** Messages of that day that were paid for. */
+  /** How many messages of that day were paid for. */
   paid: number;
   last: number;
 }
@@ -28,7 +28,7 @@ declare module '../base/database' {
 
 declare module '../people/tables' {
   interface UserRow {
-    /** Whether they have said if they want to earn. Those from before the chat were never asked. */
+    /** Whether they have answered if they want to earn. Undefined for accounts from before the common chat. */
     earn_asked?: boolean;
   }
 }
@@ -41,7 +41,7 @@ const steps: Step[] = [
      last INTEGER NOT NULL
    );
    ALTER TABLE users ADD COLUMN earn_asked BOOL;`,
-  // Clients know the common chat by this name.
+  // Clients know the common chat by this username.
   `UPDATE OR IGNORE chats SET username = 'vantiro_chat' WHERE username = 'vantiro_together'`,
 ];
 
@@ -76,7 +76,7 @@ function start(service: Service): void {
     const { day, paid = 0 } = db.get('earnings', userId) ?? {};
     return day === today() ? paid : 0;
   };
-  /** What the day has brought and can bring, in rubles. */
+  /** Rubles earned today, and the most that a day can bring. */
   const earned = (userId: number) => ({
     today: incomeOf(service, userId, 'earn', today() * 86_400_000),
     count: paidToday(userId),

@@ -5,7 +5,7 @@ import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { isVisible } from '../messages/visible';
 
-/** What a message shows to everybody at once. What is veiled, opens once or has to be bought stays in its channel. */
+/** The pictures and videos that everybody can see. Blurred, view-once and paid ones stay in the channel. */
 export function picturesOf({ type, media }: Pick<Message, 'type' | 'media'>): PostPicture[] {
   const all: object[] = type === 'album' ? ((media as Message<'album'>['media'])?.items ?? []) : media ? [{ ...media, type }] : [];
   return (all as (PostPicture & { type: string; spoiler?: boolean; once?: boolean })[])
@@ -13,13 +13,13 @@ export function picturesOf({ type, media }: Pick<Message, 'type' | 'media'>): Po
     .map(({ type, url, w, h, duration }) => ({ type: type === 'video' ? 'video' : 'image', url, w, h, duration }));
 }
 
-/** A channel's message as a post, or nothing where it has none to show to this reader. */
+/** A channel's message as a post. Null if it has nothing that this reader can see. */
 export function channelPostFor(service: Service, message: MessageRow, reader: number): ChannelPost | null {
   const { db } = service;
   const chat = db.get('chats', message.chat_id) as ChatRow;
   const member = db.get('members', chat.id, reader);
   if (!(member || chat.is_public) || !isVisible(service, message, member)) return null;
-  // A chat that the reader has locked or hidden shows nowhere else.
+  // Posts of a locked or hidden chat must not show in the feed.
   if (member?.locked || member?.hidden) return null;
   const { id, type, created_at, media, text = '', reactions = [], comments = 0, views, price } = messageFor(service, message, reader);
   const pictures = picturesOf({ type, media });

@@ -39,7 +39,7 @@ test('a post reaches others, who like it once and talk about it; its author hear
     await vera.post<Comment>(`${path}/comments`, { text: 'У нас' }),
   ];
   expect(await vera.hear('notify', ({ kind }: Notice) => kind === 'comment')).toMatchObject({ text: 'Где?', post_id: post.id });
-  // Sent again because the answer got lost.
+  // Sent again, as after a lost answer.
   expect(await oleg.post(`${path}/comments`, { text: 'Где?', key: 'a' })).toEqual(his);
   expect((await guest.ask('DELETE', `/api/comments/${his.id}`)).status).toBe(403);
   expect((await oleg.ask('DELETE', `/api/comments/${hers.id}`)).status).toBe(403);

@@ -5,7 +5,7 @@ import { seedPosts } from './seed';
 import { suggestions } from './suggestions';
 import { steps } from './tables';
 
-/** What people and channels publish for everybody, and who reads it. */
+/** Posts of people and channels. */
 export default {
   needs: ['messages', 'comments', 'paid', 'subscriptions'],
   steps,

@@ -10,7 +10,7 @@ import type { FeedRow } from './tables';
 
 const PAGE = 20;
 
-/** What each feed takes of all that is published. */
+/** The condition of each feed. */
 const TABS: Record<string, (me: number) => Sql> = {
   foryou: () => sql`TRUE`,
   following: (me) => sql`${ofChannels(me)} OR EXISTS (
@@ -22,7 +22,7 @@ const ofChannels = (me: number): Sql => sql`EXISTS (
   SELECT 1 FROM messages JOIN members ON members.chat_id = messages.chat_id AND members.user_id = ${me}
   WHERE messages.id = message_id)`;
 
-/** The feeds, the newest first. */
+/** Requests for a page of a feed. */
 export function pages(service: Service): void {
   const { db, events, routes } = service;
 
@@ -43,7 +43,7 @@ export function pages(service: Service): void {
     const taken = TABS[check.oneOf(query.get('tab'), Object.keys(TABS), 'Лента')](me.id);
     let cursor = check.number(query.get('cursor'), Number.MAX_SAFE_INTEGER);
     const items: FeedPage['items'] = [];
-    // Whether posts of an author may be read is asked once: a closed profile may have thousands of them in a row.
+    // Checked once for each author: a closed profile may have thousands of posts in a row.
     const authors = new Map<number, boolean>();
     for (;;) {
       const rows = db.all<FeedRow>`SELECT * FROM feed WHERE id < ${cursor} AND (${taken}) ORDER BY id DESC LIMIT ${PAGE}`;
@@ -66,7 +66,7 @@ export function pages(service: Service): void {
         db.put('feed_seen', { message_id, user_id: me.id });
   });
 
-  // Views in the feed count for those only whose mark in the channel doesn't count already.
+  // A view in the feed only counts if the reader hasn't also read the message in the channel.
   events.on('message record', ({ record, message }) => {
     if (record.views === undefined) return;
     record.views += db.number`

@@ -18,12 +18,12 @@ import { picturesOf } from './channelposts';
 import { mayRead, postFor, readablePost } from './records';
 import type { PostCommentRow, PostRow } from './tables';
 
-/** Of so many posts at most, the service knows who reads their comments. */
+/** For so many posts, the service remembers who has the comments open. */
 const MOST_FOLLOWED = 1000;
 
 const number = (value: unknown): number => (typeof value === 'number' && value >= 0 && value < 1e6 ? value : 0);
 
-/** One attachment as it is kept: only what the service knows, and no address elsewhere. */
+/** An attachment with what the service knows about the file. */
 function checkMedia(service: Service, sent: unknown, by: number): PostMedia {
   const media = check.fields(sent, 'Вложение');
   const type = check.oneOf(media.type, ['image', 'video', 'audio', 'file'], 'Вложение');
@@ -37,26 +37,26 @@ function checkMedia(service: Service, sent: unknown, by: number): PostMedia {
   return { type, url, title, artist, duration, cover: media.cover ? uploaded(service, media.cover).url : null, name, size };
 }
 
-/** Puts a post into the feed. Whether they may is the caller's question. */
+/** Adds a post to the feed. The caller has checked that its author may write. */
 export function publish({ db }: Service, row: Omit<PostRow, 'id'>): PostRow {
   const post = db.add('posts', row);
   for (const tag of tagsOf(post.text)) db.add('post_tags', { tag, post_id: post.id });
   return post;
 }
 
-/** Those who are there now and may see what somebody posts. */
+/** Connected people who can read this author's posts. */
 const readersOf = (service: Service, author: number) => service.realtime.connected().filter((id) => mayRead(service, author, id));
 
-/** Takes a post away. */
+/** Deletes a post. */
 export function unpublish(service: Service, { id, user_id }: PostRow): void {
   service.db.delete('posts', id);
   service.realtime.send(readersOf(service, user_id), 'post:deleted', { id });
 }
 
-/** So many hearts are remembered as told. */
+/** So many likes are remembered as announced. */
 const MOST_TOLD = 10_000;
 
-/** People write posts, like them and talk about them. */
+/** Requests to write, like and comment on posts. */
 export function posts(service: Service): void {
   const { db, events, realtime, routes } = service;
 
@@ -87,7 +87,7 @@ export function posts(service: Service): void {
     if (chat.type !== 'channel' || type === 'system') refuse(400, 'В ленту попадают публикации каналов');
     if (price || chat.sub_price || !chat.is_public) refuse(403, 'Эту публикацию видят только подписчики канала');
     const comment = check.text(body.text, 'Комментарий', LENGTHS.post);
-    // One's own words come first, those of the channel stand as a quotation.
+    // The user's comment comes first, then the channel's text as a quote.
     const quoted = comment && said ? said.replace(/^/gm, '> ') : said;
     const text = [comment, quoted].filter(Boolean).join('\n');
     return announce(publish(service, { user_id: me.id, text, media: picturesOf({ type, media }), source_id: id, created_at: Date.now() }));
@@ -114,7 +114,7 @@ export function posts(service: Service): void {
     if (was && !liked) db.delete('post_likes', id, me.id);
     if (liked && !was) {
       db.add('post_likes', { post_id: id, user_id: me.id });
-      // A heart that comes and goes is one notice.
+      // Liking again after taking it back doesn't notify the author twice.
       const heart = `${id} ${me.id}`;
       if (!told.has(heart)) tellAuthor(post, me, 'like');
       if (told.size > MOST_TOLD) told.clear();
@@ -132,7 +132,7 @@ export function posts(service: Service): void {
     return { id, text, created_at, user: faceOf(service, db.get('users', user_id) as UserRow, me.id) };
   };
 
-  /** Who has opened the comments of a post lately: nobody else needs to hear of new ones. */
+  /** Who has opened the comments of a post lately. They get new ones. */
   const followers = new Map<number, Set<number>>();
   const follow = (post: number, me: UserRow) => {
     const known = followers.get(post) ?? new Set();

@@ -14,7 +14,7 @@ function sourceOf({ db }: Service, id: number | null | undefined): PostSource | 
   return { title, avatar, color, type, chat_id: chat.id, message_id: message.id };
 }
 
-/** A post as one person sees it. */
+/** The record of a post for one reader. */
 export function postFor(service: Service, post: PostRow, reader: number): Post {
   const { db } = service;
   const { id, text, media, created_at } = post;
@@ -32,19 +32,19 @@ export function postFor(service: Service, post: PostRow, reader: number): Post {
   };
 }
 
-/** Whether somebody may read what a person has posted. People who have blocked each other read nothing of each other. */
+/** Whether a reader can see an author's posts. If one has blocked the other, neither can. */
 export function mayRead(service: Service, author: number, reader: number): boolean {
   const user = service.db.get('users', author);
   return !!user && !isBlocked(service, author, reader) && !isBlocked(service, reader, author) && allows(service, user, reader, 'posts');
 }
 
-/** A post that this person may read. */
+/** A post that this reader can see, or a refusal. */
 export function readablePost(service: Service, id: number, reader: number): PostRow {
   const post = service.db.get('posts', id);
   return post && mayRead(service, post.user_id, reader) ? post : refuse(404, 'Пост не найден');
 }
 
-/** What somebody has posted so far: how many posts, and all their pictures and videos, the newest first. */
+/** The number of somebody's posts, and all their pictures and videos, newest first. */
 export function postedBy({ db }: Service, user: number): { posts: number; photos: PostPicture[]; videos: PostPicture[] } {
   const own = db.all<PostRow>`SELECT * FROM posts WHERE user_id = ${user} ORDER BY id DESC`;
   const media = own.flatMap((post) => post.media);

@@ -6,7 +6,7 @@ import { picturesOf } from './channelposts';
 import { publish } from './posts';
 import SCRIPT from './seed/posts.txt?raw';
 
-/** The size of the pictures that only the feed has. */
+/** The size of the feed's own pictures. */
 const SIZE = { w: 960, h: 720 };
 
 function mediaOf(seed: Seed, { name, value }: ScriptLine['notes'][number]): PostMedia[] {
@@ -24,7 +24,7 @@ function mediaOf(seed: Seed, { name, value }: ScriptLine['notes'][number]): Post
   return [{ type, url, name: file.name, size: file.size, mime: file.mime }];
 }
 
-/** What people wrote before the first start, among what channels posted. */
+/** Adds the posts of the first data. */
 export function seedPosts(seed: Seed): void {
   const { service, now } = seed;
   const { db } = service;

@@ -11,7 +11,6 @@ const MOST = 12;
 const TRENDING = 5;
 const WEEK = 7 * 86_400_000;
 
-/** Channels, people and posts that somebody may not know yet. */
 export function suggestions(service: Service): void {
   const { db, routes } = service;
 

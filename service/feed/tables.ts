@@ -6,12 +6,12 @@ export interface PostRow {
   user_id: number;
   text: string;
   media: PostMedia[];
-  /** The message that it passes on. */
+  /** The reposted message. */
   source_id?: number | null;
   created_at: number;
 }
 
-/** Something that somebody did with a post, once. */
+/** A like or a view. */
 interface PostMark {
   post_id: number;
   user_id: number;
@@ -23,7 +23,7 @@ export interface PostCommentRow extends PostMark {
   created_at: number;
 }
 
-/** Posts of people and of channels in the order in which they came: one of the two each. */
+/** The common order of posts and channel messages. Each row has either `post_id` or `message_id`. */
 export interface FeedRow {
   id: number;
   post_id?: number;
@@ -97,7 +97,7 @@ export const steps: Step[] = [
    ALTER TABLE posts DROP COLUMN key;
    DROP INDEX post_comments_by_key;
    ALTER TABLE post_comments DROP COLUMN key;`,
-  // For those who close their account.
+  // For closing an account.
   `CREATE INDEX post_likes_by_user ON post_likes (user_id);
    CREATE INDEX post_views_by_user ON post_views (user_id);
    CREATE INDEX post_comments_by_user ON post_comments (user_id);

@@ -6,7 +6,7 @@ import type { PostRow } from './tables';
 
 const PAGE = 30;
 
-/** People's posts with a hashtag, the newest first; `next` asks for what came before. */
+/** Posts with a hashtag, newest first. `next` is the parameter for the next page. */
 export function taggedPosts(service: Service, me: UserRow, tag: string, before: number): { posts: Post[]; next?: number | null } {
   const found = service.db.all<PostRow>`
     SELECT posts.* FROM post_tags JOIN posts ON posts.id = post_id

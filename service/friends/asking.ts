@@ -7,19 +7,17 @@ import { isBlocked } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 
-/** People become friends, and cease to be. */
-
-/** Tells somebody what another person did, and that person's own devices that something has changed. */
-function tell(service: Service, me: UserRow, other: UserRow, type: ServerFrames['friend']['type']): void {
+/** Sends both sides what has changed about their friendship. */
+function tellFriendship(service: Service, me: UserRow, other: UserRow, type: ServerFrames['friend']['type']): void {
   service.realtime.send([other.id], 'friend', { type, user: userFor(service, me, other.id) });
-  // Also the device that asked: other tabs of its browser show the same lists.
+  // To the device that asked as well: it may have the lists open in another tab.
   service.realtime.send([me.id], 'friend', { type: 'changed', user: userFor(service, other, me.id) });
 }
 
-/** Whoever is declined may ask again, but not without end. */
+/** A declined request can be repeated, but ever more slowly. */
 const attempts: Attempts = new Attempts();
 
-/** Asks for somebody's friendship, or agrees to it where they have asked already. Tells which of the two it was. */
+/** Sends a friend request, or accepts one that exists. Returns the result. */
 export function askForFriendship(service: Service, me: UserRow, id: number): { friend: Friendship } {
   const { db } = service;
   const other = db.get('users', id) ?? refuse(404, 'Пользователь не найден');
@@ -34,19 +32,19 @@ export function askForFriendship(service: Service, me: UserRow, id: number): { f
     attempts.check(key);
     attempts.count(key);
     db.add('friends', { asked_by: me.id, user_id: id });
-    tell(service, me, other, 'request');
+    tellFriendship(service, me, other, 'request');
   } else if (bond.user_id === me.id && !bond.accepted) {
     db.change('friends', bond, { accepted: true });
-    tell(service, me, other, 'accepted');
+    tellFriendship(service, me, other, 'accepted');
     return { friend: 'friends' };
   }
   return { friend: bond?.accepted ? 'friends' : 'outgoing' };
 }
 
-/** Ends a friendship, takes a request back or declines one. The other person sees it, and isn't told in words. */
+/** Ends a friendship, or takes back or declines a request. The other person gets no notice, but their lists change. */
 export function endFriendship(service: Service, me: UserRow, other: UserRow): void {
   const bond = bondOf(service, me.id, other.id);
   if (!bond) return;
   service.db.delete('friends', bond.asked_by, bond.user_id);
-  tell(service, me, other, 'changed');
+  tellFriendship(service, me, other, 'changed');
 }

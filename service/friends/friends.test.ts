@@ -15,7 +15,7 @@ test('people ask, agree, decline and part, and both sides hear of it', async () 
   const [a, b, v] = [anna, boris, vera].map(({ me }) => me.id);
   await anna.post(`/api/friends/${b}`);
   await anna.post(`/api/friends/${b}`);
-  // Another tab of the browser that asked shows the same lists.
+  // Also for other tabs of the same browser.
   expect(await anna.hear('friend')).toMatchObject({ type: 'changed', user: { id: b } });
   expect(await boris.hear('friend')).toMatchObject({ type: 'request', user: { id: a } });
   expect([await lists(anna), await lists(boris)]).toEqual([
@@ -33,7 +33,7 @@ test('people ask, agree, decline and part, and both sides hear of it', async () 
   await anna.ask('PATCH', '/api/me', { privacy: { friends: 'friends' } });
   expect((await vera.ask('GET', `/api/friends?user_id=${a}`)).body.error).toBe('Пользователь скрыл список друзей');
 
-  // Taken back too late, a request is a friendship already.
+  // A request that was accepted meanwhile can't be taken back.
   await anna.ask('DELETE', `/api/friends/${b}`, { request: true });
   expect(await lists(anna)).toEqual([[b], [], []]);
 
@@ -41,7 +41,7 @@ test('people ask, agree, decline and part, and both sides hear of it', async () 
   expect(await anna.hear('friend')).toMatchObject({ type: 'changed' });
   expect(await lists(anna)).toEqual([[], [], []]);
 
-  // Whoever blocks somebody has no friendship or request of theirs left.
+  // Blocking somebody ends the friendship and requests.
   await vera.post(`/api/friends/${a}`);
   await anna.post(`/api/blocks/${v}`);
   expect(await lists(anna)).toEqual([[], [], []]);

@@ -45,7 +45,7 @@ function start(service: Service): void {
 
   routes.on('DELETE /api/friends/:id', ({ me, id, body }) => {
     const other = db.get('users', id);
-    // Who only wants to end a request may not know yet that it was accepted.
+    // `request`: the client only wants to take a request back. If it was accepted meanwhile, the friendship stays.
     if (other && !(body.request && bondOf(service, me.id, id)?.accepted)) endFriendship(service, me, other);
   });
 }

@@ -6,13 +6,13 @@ import type { UserRow } from '../people/tables';
 import { peopleFor } from './person';
 
 /**
- * Whom somebody may know: friends of friends, those with the most in common first, and then who is in the same groups.
- * Those whom they have asked already are among them.
+ * People whom somebody may know: friends of friends, by the number of common ones, then members of the same groups. Those with a
+ * pending request are included.
  */
 export function mayKnow(service: Service, me: UserRow): PersonResult[] {
   const { db } = service;
   const friends = friendsOf(service, me.id);
-  // Whoever hides their friends would show them here.
+  // Friends who hide their own friends are left out, or these would show here.
   const open = friends.filter((id) => allows(service, db.get('users', id) as UserRow, me.id, 'friends'));
   const likely = db.all<UserRow>`
     WITH mine AS (SELECT value AS id FROM json_each(${open})),

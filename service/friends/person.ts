@@ -9,7 +9,7 @@ import type { UserRow } from '../people/tables';
 export const cityFor = (service: Service, user: UserRow, reader: number): string | null =>
   isClosed(service, user, reader) ? null : (user.city ?? null);
 
-/** People as somebody meets them who may not know them yet, with how many friends they share. */
+/** People in lists of strangers, with the number of common friends. */
 export function peopleFor(service: Service, users: readonly UserRow[], reader: number): PersonResult[] {
   const friends = new Set(friendsOf(service, reader));
   return users.map((user) => {

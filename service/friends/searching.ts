@@ -10,12 +10,12 @@ import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import { cityFor, peopleFor } from './person';
 
-/** People are found by what they let others know of themselves, and by nothing else. */
+/** Searching for people. Only fields that a reader may see count. */
 
-/** How many fitting people are looked at until as many are found as may be shown. */
+/** The search stops after so many candidates, even if few of them may be shown. */
 const LOOKED_AT = 3000;
 
-/** The date so many years ago. Whoever was born on it reaches that age today. */
+/** Today's date some years ago: people born then reach that age today. */
 const yearsAgo = (years: number): string => `${Number(today().slice(0, 4)) - years}${today().slice(4)}`;
 
 const range = (text: string | null): number => check.number(text, 0, 200);
@@ -23,7 +23,7 @@ const range = (text: string | null): number => check.number(text, 0, 200);
 export function searching(service: Service): void {
   const { db, realtime, routes } = service;
 
-  /** All the cities in which people live. Of each the index is asked for the next one, however many live there. */
+  /** All cities in which people live. The recursion looks up one city after another in the index, instead of reading all people. */
   const cities = (): string[] => db.values`
     WITH RECURSIVE found (town) AS (
       SELECT min(city) FROM users

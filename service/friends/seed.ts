@@ -3,13 +3,13 @@ import { privateChat } from '../chats/members';
 import type { UserRow } from '../people/tables';
 
 type Person = Pick<UserRow, 'name' | 'gender' | 'city' | 'bio'> & {
-  /** The day of birth; only the year where it is their birthday today, or later this month. */
+  /** The date of birth. With a year only, the birthday is today or later this month. */
   born?: string;
   picture?: string;
   friends?: string;
 };
 
-/** People whom those of the first chats may know, or come to know. */
+/** People whom those in the first chats may know. */
 const PEOPLE: Record<string, Person> = {
   vera_zh: {
     name: 'Вера Жданова',
@@ -73,7 +73,7 @@ export function seedFriends(seed: Seed): void {
       color: at % 8,
       avatar: picture && seed.upload(`messages/seed/${picture}.jpg`, 'image/jpeg'),
       birth_date: born?.length === 4 ? born + day : born,
-      // Whoever wants to be found tells their age.
+      // To be found by age, people have to show it.
       privacy: { birthday: 'all' },
       last_seen: now - (at * 53 + 9) * 60_000,
     });
