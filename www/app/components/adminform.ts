@@ -9,7 +9,7 @@ import { formSheet } from '#kit/unsaved';
 import { rankForm } from './rankform';
 import { lackNote } from './rightlists';
 
-/** Whether a right of administrators means anything there: nobody calls in a channel, and in a group everybody writes. */
+/** Whether a right of administrators applies to the chat: nobody calls in a channel, and in a group everybody can write. */
 const counts = ({ type, server }: Chat, key: string): boolean => {
   const { only } = ADMIN_RIGHTS[key as AdminRight] ?? {};
   return only === 'server' ? !!server : !only || only === (type === 'channel' ? type : 'group');
@@ -18,29 +18,29 @@ const counts = ({ type, server }: Chat, key: string): boolean => {
 interface AdminForm {
   chat: Chat;
   title: string;
-  /** Beneath the name; what such administrators do; above the field for what they are called there. */
+  /** `about` stands beneath the name, `intro` above the field for the title, `label` in that field. */
   about: string;
   intro?: Html;
   label: string;
-  /** Above the rights, which come in their order with their words. */
+  /** The heading of the rights. */
   heading: string;
   rights: Record<string, string>;
   given: RightMap;
-  /** They have no office there yet: all of it goes out, and not only what was changed. */
+  /** The member isn't an administrator yet, so all fields are sent, not only changed ones. */
   isNew: boolean;
-  /** What the user has: nothing else can be given. */
+  /** The user's own rights. They can't give others. */
   own: RightMap;
   button: string;
-  /** Takes them out of their office. */
+  /** The button that takes the office away. */
   remove?: { label: string; act: Act };
   save(rank: { rights: RightMap; title?: string }): Promise<unknown>;
 }
 
-/** A sheet in which the user decides what an administrator may do. It stays until `close`. */
+/** A sheet with the rights of an administrator. It stays open until `close`. */
 export function adminForm(member: ChatMember, form: AdminForm): { close(): void } {
   const { chat, given, own, remove, isNew } = form;
   const rights = Object.fromEntries(Object.entries(form.rights).filter(([key]) => counts(chat, key)));
-  // What the user doesn't have, a new administrator doesn't get, and one who has it keeps it.
+  // A new administrator gets no right that the user lacks. One who has such a right keeps it.
   const isGiven = (key: string) => !!given[key] && (!isNew || !!own[key]);
   const { el, close } = formSheet({
     title: form.title,

@@ -5,14 +5,13 @@ import { $ } from '#kit/html';
 interface AskPasswordOptions {
   text?: string;
   label?: string;
-  /** What the password allows. */
   button?: string;
   danger?: boolean;
-  /** What the password is for. The dialog stays while it is refused. */
+  /** Uses the password. If it fails, the dialog stays open. */
   send?(password: string): Promise<unknown>;
 }
 
-/** Has the user prove once more who they are; null when they'd rather not. */
+/** Asks for the user's password. Null when they cancel. */
 export const askPassword = (
   title: string,
   { text, label = 'Пароль', button = 'Далее', danger, send }: AskPasswordOptions = {},

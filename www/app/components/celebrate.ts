@@ -4,7 +4,7 @@ import './celebrate.css';
 
 const PARTICLES = Array.from({ length: 14 }, (_, i) => i);
 
-/** A text bursts over everything for a moment: money has gone well. `big` suits a single emoji; a longer text takes the width there is. */
+/** Shows a text over everything for a moment, as after a payment. `big` is for a single emoji. */
 export function celebrate(text: string, big = false): void {
   const cheer = h(html`
     <div class="cheer${big && ' big'}" style="--n:${text.length}" aria-hidden="true">

@@ -1,18 +1,18 @@
 import { $, $$, h, html } from '#kit/html';
 import './codefield.css';
 
-/** How many digits the codes have that the service mails. */
+/** The length of mailed codes. */
 const LENGTH = 6;
 
 interface CodeFieldOptions {
   label?: string;
-  /** An ordinary field in place of the cells, for codes of other forms. */
+  /** A plain text field for codes of other lengths. */
   plain?: boolean;
-  /** Runs once six digits are there. */
+  /** Called when six digits are entered. */
   whole?(): void;
 }
 
-/** A field for a code: six cells, each with its digit. */
+/** A field for a code: six cells with a digit each. */
 export function codeField({ label = 'Код', plain, whole }: CodeFieldOptions): { el: HTMLElement; input: HTMLInputElement } {
   const el = h(
     plain
@@ -30,16 +30,16 @@ export function codeField({ label = 'Код', plain, whole }: CodeFieldOptions):
   input.onfocus = input.onblur = paint;
   let typed = '';
   input.oninput = (event) => {
-    // Mails write codes in groups, and pasting brings blanks along.
+    // Mails group the digits, and pasted codes contain spaces.
     if (!plain) input.value = input.value.replace(/\D/g, '').slice(0, LENGTH);
     paint();
     const code = input.value.trim();
-    // One digit too many changes nothing, while the same code pasted again is another try.
+    // A seventh key changes nothing. Pasting the same code again is another try.
     const oneKey = (event as InputEvent).data?.length === 1;
     if (/^\d{6}$/.test(code) && !(oneKey && code === typed)) whole?.();
     typed = code;
   };
-  // In a form, Enter sends that.
+  // In a form, Enter submits the form.
   input.addEventListener('keydown', ({ key }) => key === 'Enter' && !input.form && input.value.trim() && whole?.());
   return { el, input };
 }

@@ -6,42 +6,42 @@ import { icon } from '#kit/icons';
 import { haptic } from '#kit/touch';
 import './codepad.css';
 
-/** Nobody's code is shorter or longer. */
+/** The shortest code. */
 const SHORTEST = 4;
 
 interface CodePadOptions {
   level: 'chat code' | 'app lock';
-  /** Nothing of the application is drawn meanwhile. */
+  /** The application isn't drawn beneath. */
   hides?: boolean;
-  /** Above the title. */
+  /** Stands above the title. */
   sign?: Html;
   title: string;
   text: string;
-  /** So many digits are a whole code, which is tried at once. Otherwise the user says when it is. */
+  /** With a length, the code is tried as soon as it is complete. Otherwise the pad has a button. */
   length?: number;
   /** The key beside the 0. */
   way?: { label: string; fingerprint?: boolean; run(): void };
   forgot?(): void;
-  /** A step back, by key or gesture. Without it the pad just stays. */
+  /** Escape or the back gesture. Without it, the pad stays. */
   onBack?(): void;
-  /** Nothing stands above the pad: from the beginning, or again. */
+  /** Called when nothing covers the pad any more, or from the start. */
   onTop?(): void;
-  /** Tries a code. Until it is done, no other one is tried. */
+  /** Tries a code. The pad ignores input until it is done. */
   submit(code: string, pad: CodePad): unknown;
 }
 
 export interface CodePad {
   signal: AbortSignal;
   close(): void;
-  /** Says that the code was wrong, and why. */
+  /** Shows that the code was wrong. */
   reject(message: string): void;
-  /** Begins anew with other words. */
+  /** Clears the pad and changes its title. */
   ask(title: string): void;
 }
 
 const key = (sign: string): Html => html`<button type="button" class="icon-btn" data-key="${sign}">${sign}</button>`;
 
-/** Asks for a code of digits over the whole window, by touch or by keyboard. */
+/** Asks for a code of digits over the whole window. It works by touch and keyboard. */
 export function openCodePad(options: CodePadOptions): CodePad {
   const { sign, title, text, length, way, forgot, submit } = options;
   const el = h(html`
@@ -98,7 +98,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
     haptic(6);
     code += digit;
     paint();
-    // The last dot is seen before the answer comes.
+    // Shows the last dot for a moment.
     if (code.length === length) after(120, () => void send(), signal);
   };
 
@@ -117,15 +117,15 @@ export function openCodePad(options: CodePadOptions): CodePad {
     ...options,
     onKey(event) {
       const { key, ctrlKey, metaKey, altKey } = event;
-      // A button that was reached with the keyboard is pressed by Enter.
+      // Enter presses a button that has the focus.
       const pressed = key === 'Enter' && document.activeElement?.matches('button');
       if (pressed || ctrlKey || metaKey || altKey || !/^(?:\d|Backspace|Enter)$/.test(key)) return;
-      // The pad may close at once: the key isn't for the button that then has the focus again.
+      // If the pad closes at once, the key must not press the button that gets the focus back.
       event.preventDefault();
       press(key);
     },
   });
-  // The keyboard's Enter isn't for the key that was tapped last.
+  // Keeps the focus off tapped keys, which the keyboard's Enter would press again.
   el.addEventListener('mousedown', (event) => event.preventDefault());
   el.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('[data-key]');

@@ -2,7 +2,7 @@ import { mediaUrl } from '#core/address';
 import { type Html, html } from '#kit/html';
 import './cover.css';
 
-/** The picture or video above a page about somebody, or about a chat. */
+/** The picture or video at the top of a profile. */
 export function cover(address: string | null | undefined): Html | null {
   if (!address) return null;
   const url = mediaUrl(address);

@@ -14,7 +14,7 @@ const pack = (title: string, first: number, count = 40) => ({
 
 let emojiTable: typeof import('./emojitable').emojiTable;
 beforeAll(async () => {
-  // It reads what an earlier visit has left.
+  // `emojitable` reads recent emoji from the device as it loads.
   await cclear();
   ({ emojiTable } = await import('./emojitable'));
 });
@@ -55,7 +55,7 @@ test('emoji of one’s own move nothing that one is about to tap, and are there 
   await until(() => expect(titles()).toEqual(['Клуб', '🎮 Двор', 'Лисы']));
   expect(under(left + 9, top + 9)).toBe(heart);
 
-  // Whoever closes the panel and opens it again sees them first.
+  // When the panel is closed and opened again, it begins with the user's own packs.
   box.style.display = 'none';
   await until(() => expect($('.emoji-body', box)!.clientWidth).toBe(0));
   await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
@@ -68,7 +68,7 @@ test('emoji of one’s own move nothing that one is about to tap, and are there 
   expect(titles()).toEqual(['Клуб', '🎮 Двор', 'Лисы']);
   expect($('.emoji-body', next)!.scrollTop).toBe(0);
 
-  // A pack that is new on another device comes in above the ones in sight.
+  // A new pack from another device is inserted above the visible emoji.
   const fox = $('[data-id="1"]', next)!;
   fox.scrollIntoView();
   const place = topOf(fox);

@@ -25,9 +25,9 @@ function remember(emoji: string): void {
 }
 
 interface Options {
-  /** Gets the emoji, or what stands in a text for one of somebody's own. */
+  /** Gets the emoji, or the text that stands for a custom one. */
   pick(text: string): void;
-  /** Offers custom emoji too, for a text; those of this chat's community come first. */
+  /** Also offers custom emoji, first those of this chat. */
   custom?: { chat?: number };
   signal: AbortSignal;
 }
@@ -39,7 +39,7 @@ const section = ({ n, list }: EmojiCategory): Html =>
 
 const signs = ({ list }: EmojiCategory): Html => html`${list.map((emoji) => html`<button data-act="pick">${emoji}</button>`)}`;
 
-/** Fills a box with all emoji that there are, by category, and calls back for each that is chosen. */
+/** Fills a box with all emoji by category. */
 export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options): void {
   const [recent, ...others] = EMOJI;
   const categories = [{ ...recent, list: recentEmoji() }, ...others];
@@ -53,7 +53,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   const sections = $$('section', body);
   const fillAll = async () => {
     for (const [at, category] of categories.entries()) {
-      // A thousand at once would hold up a weak phone just when the panel opens.
+      // Drawing a thousand at once would delay the panel on a weak phone.
       if (at > 1) await afterFrame();
       if (signal.aborted) return;
       fill($('.emoji-grid', sections[at])!, signs(category));
@@ -61,17 +61,17 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   };
   void fillAll();
   const mark = () => {
-    // The last one may be too short to reach the top.
+    // The last category may be too short to reach the top.
     const end = body.scrollTop > 0 && body.scrollTop + body.clientHeight >= body.scrollHeight - 8;
     const at = end ? sections.length - 1 : sections.findLastIndex((section) => section.offsetTop <= body.scrollTop + 8);
-    // Above the first category stand the user's own, where there are any.
+    // The first button is for the user's own packs.
     const [own, ...others] = $$('button', bar);
     own.classList.toggle('active', !own.hidden && at < 0);
     for (const [i, button] of others.entries()) button.classList.toggle('active', i === (own.hidden ? Math.max(0, at) : at));
   };
   const layOut = () => {
     if (!body.clientWidth) return;
-    // What isn't drawn yet has its true height all the same, so that a way to it ends where it should.
+    // Categories that aren't drawn yet already have their full height, so that scrolling to a category ends at the right place.
     const columns = Math.floor(body.clientWidth / 44) || 1;
     for (const grid of $$('.emoji-grid', body)) {
       grid.style.gridTemplateColumns = `repeat(${columns}, 1fr)`;
@@ -80,7 +80,9 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
     mark();
   };
   layOut();
-  /** How far the table was moved so that what came above didn't push the rest: whoever opens it again begins above. */
+  /**
+   * How far the table was scrolled to keep its rows in place when packs were inserted above. When it is opened again, it begins at the top.
+   */
   let moved = 0;
   let hidden = false;
   const sizes = new ResizeObserver(() => {
@@ -90,7 +92,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
       return void requestAnimationFrame(layOut);
     }
     hidden = true;
-    // While nobody looks, what was chosen meanwhile comes to the recent ones: under a finger they stay where they are.
+    // Recent emoji are updated only while the panel is hidden, so that they don't move under a finger.
     const list = recentEmoji();
     const grid = $('.emoji-grid', sections[0])!;
     grid.dataset.count = String(list.length);
@@ -101,7 +103,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   oneStop(body, { rows: () => $$('button', body), grid: true, signal });
   body.addEventListener('scroll', mark, { passive: true, signal });
 
-  /** The emoji of the user's packs, by their ids. */
+  /** The emoji of the user's packs, by id. */
   let offered = new Map<string, CustomEmoji>();
   onActs(
     box,
@@ -126,7 +128,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   if (!custom) return;
   const own = h(html`<div class="emoji-own"></div>`);
   body.prepend(own);
-  /** What the user may be about to tap: of these emoji one that stays, or a category. Nothing while the table is hidden. */
+  /** The first visible part that will still be there after a redraw. Undefined while the table is hidden. */
   const firstInSight = () => {
     const { top } = body.getBoundingClientRect();
     const stays = ({ dataset: { id } }: HTMLElement) => !id || offered.has(id);

@@ -2,7 +2,7 @@ import type { Chat } from '#common/types';
 import { api, isRefused } from '#core/api';
 import { subscribeToChannel } from '#screens';
 
-/** Subscribes to a channel. Where that costs something, it shows what, and answers false. */
+/** Subscribes to a channel. Returns false if that costs money; the user then sees the price. */
 export async function follow(id: number): Promise<boolean> {
   try {
     await api.post(`/api/feed/channel/${id}/join`);

@@ -1,13 +1,12 @@
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
 
-/** Keeps what is edited of a chat up to what others make of it meanwhile: `load` asks for that, `take` shows it. */
+/** Keeps an open editor up to date when others change the chat: `load` loads the record, `take` shows it. */
 export function followChat<T>(id: number, load: () => Promise<T>, take: (record: T) => void, signal: AbortSignal): void {
   const begin = latest();
   const look = async () => {
     if (signal.aborted) return;
     const current = begin();
-    // Without an answer, what is known stays.
     const record = await load().catch(() => null);
     if (record && current() && !signal.aborted) take(record);
   };

@@ -11,31 +11,33 @@ import { esc, type Html, html, trusted } from '#kit/html';
 import { isUnlocked, openChat } from '#screens';
 import './found.css';
 
-/** The piece of a long text around the first match. */
+/** The part of a long text around the first match. */
 function excerpt(text: string, query: string): string {
   if (text.length <= 120) return text;
   const at = Math.max(0, folded(text).indexOf(folded(query)) - 30);
-  // Half an emoji at an end would show as a sign for something broken.
+  // Half of an emoji at either end would show as a replacement character.
   return text.slice(at, at + 150).replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, '');
 }
 
-/** The same piece from a whole word on, for those who read it. */
+/** The same part, but from the beginning of a word. */
 export function around(text: string, query: string): string {
   const piece = excerpt(text, query);
   return text.startsWith(piece) ? piece : `…${piece.replace(/^\S+\s/, '')}`;
 }
 
-/** Marks every match, of words that end there if `whole`. The text is cut first and escaped after, so no match can fall into an entity. */
+/**
+ * Marks every match, with `whole` only at the end of a word. The text is split before it is escaped, so that no match is inside an entity.
+ */
 export function highlight(text: string, query: string, whole = false): Html {
   const pattern = query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/[её]/gi, '[её]') + (whole ? '(?![\\p{L}\\p{N}_])' : '');
   const parts = query ? text.split(new RegExp(`(${pattern})`, 'giu')) : [text];
   return trusted(parts.map((part, i) => (i % 2 ? `<mark>${esc(part)}</mark>` : esc(part))).join(''));
 }
 
-/** Where the words stand in a message, or what it is when they are in the name of its file, in a poll, in a list. */
+/** The part of a message that matches. If the match is in the name of a file, in a poll or a list, the message's preview. */
 export function foundWords(message: Message, query: string): Html {
   const text = plainText(message.text);
-  // The words may stand apart from each other.
+  // The words of the query may be apart from each other.
   const part = [query, ...query.split(/\s+/)].find((words) => folded(text).includes(folded(words)));
   if (part || message.type === 'text') return highlight(around(text, part ?? query), part ?? query);
   return highlight(previewText({ ...message, text: '' }), query);
@@ -46,12 +48,12 @@ interface Found {
   size?: number;
   title: string;
   when: string;
-  /** Who wrote it, before the words. */
+  /** The author, before the text. */
   by?: string | null | false;
   words: Html;
 }
 
-/** The row of a message that a search has found. */
+/** The row of a found message. */
 export const foundRow = ({ face, size = 44, title, when, by, words }: Found): Html => html`
   <button type="button" class="item found-message">
     ${avatar(face, size)}
@@ -61,7 +63,7 @@ export const foundRow = ({ face, size = 44, title, when, by, words }: Found): Ht
     </span>
   </button>`;
 
-/** The row of one that was found among many chats. */
+/** The row of a message found in all chats. */
 export const foundInChats = ({ chat, topic, sender, created_at }: FoundMessage, words: Html): Html =>
   foundRow({
     face: (chat.type === 'private' && !chat.saved && chat.peer) || chat,
@@ -71,22 +73,22 @@ export const foundInChats = ({ chat, topic, sender, created_at }: FoundMessage, 
     words,
   });
 
-/** Opens the chat at the message, in its own topic where there are some. */
+/** Opens the chat at the message, in its topic. */
 export function openFound({ id, chat_id, topic_id, chat }: FoundMessage): Promise<void> {
   const { forum } = state.chats.get(chat_id) ?? chat;
   return openChat(chat_id, null, { jumpTo: id ?? undefined, topic: forum ? (topic_id ?? 0) : undefined });
 }
 
-/** Has the service look into chats behind a code, too, as long as they are open on this device. */
+/** A query part that also searches chats behind a code, while they are unlocked on this device. */
 export const lockedToo = (): string => (isUnlocked() ? '&locked=1' : '');
 
-/** Nothing of a hidden chat is ever found, and of a locked one only after its code. */
+/** Messages of hidden chats are never found, those of locked chats only after the code. */
 export function mayBeFound(chatId: number): boolean {
   const { hidden, locked } = state.chats.get(chatId) ?? {};
   return !hidden && (!locked || !!isUnlocked());
 }
 
-/** Looks again when a message comes that holds the words. */
+/** Repeats the search when a message with these words arrives. */
 export function joinNews(query: () => string, look: () => unknown, signal: AbortSignal): void {
   const soon = debounce(300, look);
   signal.addEventListener('abort', soon.cancel);
@@ -103,7 +105,7 @@ interface FoundList<T> {
   show(items: readonly T[]): void;
 }
 
-/** What was found shows what becomes of it: the new words of a message, and nothing of one that is deleted. */
+/** Updates or removes found messages when they are edited or deleted. */
 export function keepTrue<T extends Message>(list: FoundList<T>, signal: AbortSignal, onChange?: (left: number) => void): void {
   const change = (id: number | null, to: (hit: T) => T[]) => {
     if (!list.items.some((hit) => hit.id === id)) return;
@@ -112,11 +114,11 @@ export function keepTrue<T extends Message>(list: FoundList<T>, signal: AbortSig
     onChange?.(now.length);
   };
   bus.on('msg:delete', ({ id }) => change(id, () => []), { signal });
-  // What is encrypted was found by the words that this device knows.
+  // Encrypted messages were found by the text that this device has decrypted.
   bus.on('msg:edit', (message) => message.type !== 'enc' && change(message.id, (hit) => [{ ...hit, ...message }]), { signal });
 }
 
-/** What was found while the protected chats were open goes from sight as soon as they aren't. */
+/** Removes found messages of protected chats when these are locked again. */
 export function keepCovered(list: FoundList<FoundMessage>, signal: AbortSignal, onChange?: (left: number) => void): void {
   const look = (id?: number) => {
     if (id !== undefined) return;

@@ -10,7 +10,7 @@ import { animEmoji } from '#kit/emoji';
 import { colour, type Html, html } from '#kit/html';
 import './gift.css';
 
-/** What is drawn of a gift; one that lies on a shelf or in a message has it as well. */
+/** The fields of a gift that are drawn, in the catalogue, on a shelf or in a message. */
 export type GiftFace = Partial<Gift & Pick<GiftCatalogItem, 'left'>>;
 
 export const TIER: Record<GiftTier, string> = {
@@ -23,14 +23,14 @@ export const TIER: Record<GiftTier, string> = {
 
 export const RIB: Partial<Record<GiftTier, string>> = { rare: 'редкий', epic: 'эпик', legendary: 'легенда' };
 
-/** What the ribbon of a gift in the catalogue says, if it has one. */
+/** The text of a gift's ribbon in the catalogue, if it has one. */
 export function giftRibbon({ limit, left, serial, tier = 'common' }: GiftFace): string | undefined {
   if (limit && left != null) return left ? `${left} шт` : 'нет';
   if (serial) return `#${serial}`;
   return limit ? 'лимит' : own(RIB, tier);
 }
 
-/** The picture of a gift: its film, its image, or its emoji. */
+/** The picture of a gift: its video, its image, or its emoji. */
 export function giftArt({ media, media_type, emoji }: GiftFace, size = 64): Html {
   if (!media) return animEmoji(emoji || '🎁', size);
   const url = mediaUrl(media);
@@ -38,19 +38,19 @@ export function giftArt({ media, media_type, emoji }: GiftFace, size = 64): Html
   return html`<span class="ae gift-film" style="--s:${size}px">${emoji || '🎁'}<video src="${url}" autoplay loop muted playsinline disablepictureinpicture></video></span>`;
 }
 
-// The emoji stands there until the film plays, and for good when it can't.
+// The emoji shows until the video plays, and stays when it can't.
 onAdded('.gift-film > video', (film) => {
   film.addEventListener('playing', () => film.parentElement?.classList.add('plays'), { once: true });
   film.addEventListener('error', () => film.remove(), { once: true });
 });
 
-/** The two colours of a gift, for a style. */
+/** The colours of a gift, as a style. */
 export const giftColours = ({ bg }: GiftFace): string => `--a:${colour(bg?.[0]) ?? '#ffe7b0'};--b:${colour(bg?.[1]) ?? '#ff9f0a'}`;
 
 interface CardOptions {
-  /** Of the picture, in pixels. */
+  /** The size of the picture in pixels. */
   size?: number;
-  /** `big` in a sheet of its own, `chat` in a bubble. */
+  /** `big` in a sheet, `chat` in a bubble. */
   cls?: 'big' | 'chat';
   ribbon?: string;
   price?: boolean;
@@ -68,19 +68,18 @@ export function giftCard(gift: GiftFace, { size = 78, cls, ribbon, price = true,
 }
 
 let catalog: GiftCatalogItem[] | undefined;
-/** One request for all who want to know at the same time. */
+/** The request on its way, for all callers. */
 let asking: Promise<GiftCatalogItem[]> | undefined;
 let share: number | undefined;
-/** How often they were forgotten: what was asked before may be old when it comes. */
+/** Counts the changes of the catalogue. Answers from before a change are asked for again. */
 let changes = 0;
 
-/** The catalogue is another one now. */
 export const forgetCatalog = (): void => {
   changes++;
   catalog = asking = undefined;
 };
 
-/** What can be given. `fresh` asks the service even when the list is known. */
+/** The gifts on sale. `fresh` asks the service again. */
 export async function getCatalog(fresh = false): Promise<GiftCatalogItem[]> {
   if (catalog && !fresh) return catalog;
   const before = changes;
@@ -100,12 +99,12 @@ for (const news of NEWS) {
   });
 }
 
-/** Runs when gifts, their prices or the share of them may have changed, for whoever shows any of that. */
+/** Runs when gifts, their prices or the resale share may have changed. */
 export function onGiftNews(run: () => unknown, signal: AbortSignal): void {
   for (const news of NEWS) bus.on(news, run, { signal });
 }
 
-/** The percents of its price that a gift brings when it is sold back. Asked again until the service has told. */
+/** The percentage of its price that a gift brings when it is sold back. */
 export async function sellPct(): Promise<number> {
   if (share !== undefined) return share;
   const before = changes;
@@ -118,6 +117,6 @@ export async function sellPct(): Promise<number> {
   return share ?? 80;
 }
 
-/** The line that says how rare a gift is, in the colour of its tier. */
+/** The line with a gift's rarity, in the colour of its tier. */
 export const tierLine = (tier: string | undefined, more: string): Html =>
   html`<p class="gift-tier ${own(TIER, tier) ? tier : ''}">${own(TIER, tier)}${more}</p>`;

@@ -19,8 +19,8 @@ const nothing = (own: boolean): Html => html`
   <div class="empty">${animEmoji('🎁', 70)}<p>${own ? 'Здесь появятся подарки, которые вам отправят' : 'Подарков пока нет'}</p></div>`;
 
 /**
- * Somebody's gifts, to stand in their profile; null when they may not be read. On the `own` shelf they can be sold, passed
- * on and hidden; `onGone` is called when there is one less.
+ * The gifts in a profile, or null when they are private. On the `own` shelf they can be sold, passed on and hidden. `onGone` is called when
+ * one has left.
  */
 export async function giftsSection(userId: number, own: boolean, onGone?: () => void): Promise<HTMLElement | null> {
   const gifts = await api.get(`/api/users/${userId}/gifts`, { as: answers.ownedGifts }).catch((error) => {

@@ -1,7 +1,7 @@
 import { own } from '#common/own';
 import { type Html, html } from '#kit/html';
 
-/** How a bot can stand whose code the service runs: the word for it, and its colour. */
+/** The states of a hosted bot, in words and colours. */
 export const ST_TXT: Record<string, [label: string, colour: string]> = {
   running: ['Работает', 'var(--ok)'],
   starting: ['Запускается…', 'var(--warn)'],
@@ -14,12 +14,11 @@ interface Standing {
   error?: string;
 }
 
-/** A status that nobody knows counts as standing still. */
+/** Unknown states count as stopped. */
 export const hostLook = (status?: string): [label: string, colour: string] => own(ST_TXT, status) ?? ST_TXT.stopped;
 
-/** In words, with so many letters of what went wrong. */
+/** The state in words, with the first `most` letters of the error. */
 export const hostWords = ({ status, error }: Standing, most: number): string =>
   `${hostLook(status)[0]}${status === 'error' && error ? ` · ${error.slice(0, most)}` : ''}`;
 
-/** One line in the colour of the status. */
 export const scriptStatus = (info: Standing): Html => html`<span style="color:${hostLook(info.status)[1]}">● ${hostWords(info, 60)}</span>`;

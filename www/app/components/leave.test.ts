@@ -25,7 +25,7 @@ test.each<[Partial<Chat>, string]>([
   if (chat.type === 'channel') (await service.next('GET /api/chats/7/owed')).answer({ amount: 250 });
   await until(() => expect($('.modal')).not.toBeNull());
   expect([$('.modal h2')?.textContent, $('.modal p')?.textContent ?? ''].join(' ')).toBe(words);
-  // Made the owner while the question stands, they still only leave.
+  // If the user becomes the owner while the question is open, they still only leave.
   record.role = 'owner';
   $('.modal .danger')!.click();
   const request = await service.next('DELETE /api/chats/7');

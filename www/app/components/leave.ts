@@ -19,13 +19,16 @@ async function ask(chat: Chat): Promise<boolean | null> {
   return confirmDlg(chat.forum ? `Выйти из группы ${quoted(title)}?` : 'Выйти?', '', 'Выйти', true);
 }
 
-/** The code that a protected chat asks for before anything of it is lost: nothing for others, null when the user gives up. */
+/** Asks for the code of a protected chat before it is lost. Undefined for other chats, null when the user cancels. */
 export const codeToLose = async ({ locked, hidden }: Chat, text: string): Promise<string | null | undefined> =>
   locked || hidden ? askChatCode(text) : undefined;
 
-/** Asks, and leaves a chat or deletes it, a protected one for its code. With its owner, a group or channel goes for everybody. Who has a question of their own passes its answer. */
+/**
+ * Asks, then leaves or deletes a chat. The owner's group or channel is deleted for everybody. `agreed` is the answer to a
+ * question of the caller's own.
+ */
 export async function leaveAsked(chat: Chat, agreed = ask(chat)): Promise<void> {
-  // Somebody may become the owner while the question stands: they have agreed to leave, not to take the chat from all.
+  // If somebody becomes the owner while the question is open, they have agreed to leave, not to delete the chat for everybody.
   const forAll = chat.role === 'owner' && chat.type !== 'private' && chat.type !== 'secret';
   if (!(await agreed)) return;
   const pin = await codeToLose(chat, 'Удалить защищённый чат');

@@ -5,17 +5,17 @@ interface Scale {
   min: number;
   max: number;
   step?: number;
-  /** Follows the number. */
+  /** Stands behind the number. */
   unit?: string;
-  /** What a screen reader says in place of the label. */
+  /** For screen readers, in place of the label. */
   title?: string;
 }
 
 const part = (value: number, { min, max }: Scale): string => `${Math.min(100, (100 * (value - min)) / (max - min))}%`;
 
 /**
- * A row with a slider under its name and value. Whoever doesn't draw it anew when it moves calls `followSliders`. The slider
- * has its name by itself: a label names the first thing in it that can have one, which is the value.
+ * A row with a slider under its name and value. If the row isn't redrawn while the slider moves, call `followSliders`. The slider needs its
+ * own `aria-label`, because the `label` element would name the `output`.
  */
 export const sliderRow = (name: string, label: string, value: number, scale: Scale): Html => html`
   <label class="set-range">
@@ -23,7 +23,7 @@ export const sliderRow = (name: string, label: string, value: number, scale: Sca
     <input class="slider" type="range" name="${name}" min="${scale.min}" max="${scale.max}" step="${scale.step ?? 1}" value="${value}" aria-label="${scale.title ?? label}" style="--v:${part(value, scale)}">
   </label>`;
 
-/** Shows how far the sliders of an element are, while they move. */
+/** Updates the values beside sliders while these move. */
 export function followSliders(root: HTMLElement): void {
   root.addEventListener('input', ({ target }) => {
     if (!(target instanceof HTMLInputElement) || target.type !== 'range') return;

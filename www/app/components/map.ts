@@ -4,7 +4,7 @@ import { openOutside } from '#kit/outside';
 const TILES = 'https://tile.openstreetmap.org';
 const WEB_MAP = 'https://www.openstreetmap.org';
 
-/** Shows a point in the system's map application, or on the web where there is none. */
+/** Shows a point in the device's map application, or on the web. */
 export function openMap(lat: number, lng: number, zoom = 16): void {
   if (window.QuorvexNative) openOutside(`geo:${lat},${lng}?q=${lat},${lng}`);
   else openOutside(`${WEB_MAP}/?mlat=${lat}&mlon=${lng}#map=${zoom}/${lat}/${lng}`);
@@ -12,7 +12,7 @@ export function openMap(lat: number, lng: number, zoom = 16): void {
 
 const TILE = 256;
 
-/** The tile under a point, and where in it the point lies, in pixels. */
+/** The map tile of a point, and its position in the tile in pixels. */
 export function tileAt(lat: number, lng: number, zoom: number): { column: number; row: number; dx: number; dy: number } {
   const n = 2 ** zoom;
   const phi = (lat * Math.PI) / 180;
@@ -22,10 +22,7 @@ export function tileAt(lat: number, lng: number, zoom: number): { column: number
   return { column, row, dx: (x - column) * TILE, dy: (y - row) * TILE };
 }
 
-/**
- * The map around a point: a block of tiles that puts it in the middle of the box that holds the block. One tile around the
- * point's own fills a box of 512 px, and each further one 512 px more.
- */
+/** A block of map tiles with the point in the middle. With `around` 1 it fills a box of 512 px, and each further step adds 512 px. */
 export function mapTiles(lat: number, lng: number, zoom = 15, around = 1): Html {
   const { column, row, dx, dy } = tileAt(Number(lat), Number(lng), zoom);
   if (!Number.isFinite(column + row)) return none;

@@ -6,20 +6,20 @@ import { type Named, namedFor } from '#kit/rows';
 import './meet.css';
 
 interface MeetOptions {
-  /** What a tap on the card does. */
+  /** The act of a tap on the card. */
   act: string;
   sub: string;
-  /** More lines beneath it. */
+  /** More lines beneath `sub`. */
   more?: Html | false;
-  /** The offer at the foot: to become friends, to subscribe. */
+  /** The button at the bottom: to become friends, to subscribe. */
   button(named: Named): Html;
   size?: number;
   online?: boolean;
-  /** Its place among cards that enter one after the other. */
+  /** The card's place among others, which appear one after another. */
   at?: number;
 }
 
-/** The card of a person or a channel that the user may want to know. It carries the id in `data-id`. */
+/** A card that suggests a person or channel, with their id in `data-id`. */
 export const meetCard = (face: Face, { act, sub, more, button, size = 64, online, at }: MeetOptions): Html => html`
   <article class="meet" data-id="${face.id}" ${at !== undefined && html`style="--i:${at}"`}>
     <button type="button" data-act="${act}">

@@ -13,16 +13,15 @@ interface Giving {
   chat: number;
   who: Face;
   roles: readonly Role[];
-  /** The roles that the member has. */
   held: readonly number[];
-  /** A row with a role that can be chosen, with its number as `id` and `role` as its act. */
+  /** The row of a role: with its number as `id`, and the act `role`. */
   row(role: Role, on: boolean): Html;
-  /** Asks for the roles that the member has by now; nothing when they are gone. */
+  /** Loads the member's present roles; undefined when they have left. */
   load(): Promise<readonly number[] | undefined>;
   onDone(): void;
 }
 
-/** Gives a member of a server their roles. What others give or take meanwhile shows there, and stays. */
+/** Lets the user choose the roles of a member. Changes that others make meanwhile are shown and kept. */
 export function giveRoles({ chat, who, roles, held, row, load, onDone }: Giving): void {
   const { body, el, close, signal } = sheet({
     title: `Роли · ${who.name}`,

@@ -12,17 +12,16 @@ import { adminEditor, pickRole } from '#screens';
 
 const PAGE = 100;
 
-/** A page of a chat's members, the owner and the administrators first; with words, of those whom they find. */
+/** A page of a chat's members, the owner and administrators first. `query` searches them. */
 async function membersOf(id: number, query = '', after?: number, signal?: AbortSignal): Promise<Page<ChatMember, number>> {
   const where = new URLSearchParams({ limit: String(PAGE), ...(query && { q: query }), ...(after && { after: String(after) }) });
   const items = await api.get(`/api/chats/${id}/members?${where}`, { as: answers.members, signal });
   return { items, next: items.length === PAGE ? items.at(-1)?.id : undefined };
 }
 
-/** Whether somebody runs the chat: the member, or the user by the chat's own record. */
+/** Whether a member is the owner or an administrator. For a chat: whether the user is. */
 export const isAdmin = ({ role }: Pick<Chat, 'role'>): boolean => role === 'owner' || role === 'admin';
 
-/** The owner and the administrators of a chat. */
 export async function adminsOf(id: number, signal?: AbortSignal): Promise<ChatMember[]> {
   const admins: ChatMember[] = [];
   let after: number | null | '' | undefined;
@@ -30,7 +29,7 @@ export async function adminsOf(id: number, signal?: AbortSignal): Promise<ChatMe
     const { items, next } = await membersOf(id, '', after || undefined, signal);
     const found = items.filter(isAdmin);
     admins.push(...found);
-    // Behind the first ordinary member there are only such.
+    // Administrators come first, so after an ordinary member there are no more.
     after = found.length === items.length ? next : undefined;
   } while (after);
   return admins;
@@ -38,7 +37,7 @@ export async function adminsOf(id: number, signal?: AbortSignal): Promise<ChatMe
 
 type ListOptions = Parameters<typeof remoteList<ChatMember, number>>[1];
 
-/** The members of a chat, however many. Who comes or goes meanwhile is seen, also after a lost connection. */
+/** The list of a chat's members. It reloads when somebody joins, leaves or changes roles. */
 export function memberList(
   box: HTMLElement,
   { id, members_count, role }: Chat,
@@ -53,7 +52,7 @@ export function memberList(
   bus.on(
     `chat:${id}`,
     ({ members_count: count, role }) => {
-      // Who becomes the owner, or gives the chat away, does so together with somebody else.
+      // When the owner changes, the role of a second member does, too.
       if (count !== seen.count || role !== seen.role) void list.reload();
       Object.assign(seen, { count, role });
     },
@@ -65,21 +64,21 @@ export function memberList(
 
 interface PickOptions {
   title: string;
-  /** The words of the search field. */
+  /** The label of the search field. */
   search?: string;
-  /** Who can be chosen; the user never. */
+  /** Which members can be chosen. The user never can. */
   fits?(member: ChatMember): boolean;
   /** The second line of a row. */
   sub?(member: ChatMember): string;
-  /** Others whom words find, after the members. */
+  /** Searches for people who aren't members, to be shown after them. */
   more?(query: string, signal: AbortSignal): Promise<ChatMember[]>;
-  /** What it says when there is nobody. */
+  /** Shown when nobody is found. */
   nobody?: string;
 }
 
 export const nameLine = ({ username }: ChatMember): string => (username ? `@${username}` : '');
 
-/** Lets the user choose another member of a chat; null when the sheet is closed without a choice. */
+/** Lets the user choose another member of a chat. Null when they close the sheet. */
 export function pickMember({ id }: Chat, options: PickOptions): Promise<ChatMember | null> {
   const { title, search = 'Поиск участников', fits = () => true, sub = nameLine, more, nobody = 'Никого не найдено' } = options;
   return new Promise((resolve) => {
@@ -91,7 +90,7 @@ export function pickMember({ id }: Chat, options: PickOptions): Promise<ChatMemb
       async load({ query, after }) {
         let page: Page<ChatMember, number>;
         let items: ChatMember[];
-        // A whole page may hold nobody who fits.
+        // Nobody on a whole page may fit.
         do {
           page = await membersOf(id, query, after, signal);
           items = page.items.filter((member) => !isMe(member) && fits(member));
@@ -116,7 +115,7 @@ export function pickMember({ id }: Chat, options: PickOptions): Promise<ChatMemb
 
 export type MemberChoice = ActionItem<() => unknown>;
 
-/** What somebody who runs a chat can make of a member: an administrator, or the holder of a role. */
+/** The promotions that the user can give a member: to administrator, or to a role. */
 export function risingChoices(chat: Chat, member: ChatMember, onChange: () => void): (MemberChoice | false)[] {
   const { my_rights: rights, roles } = chat;
   const owns = chat.role === 'owner';
@@ -128,7 +127,7 @@ export function risingChoices(chat: Chat, member: ChatMember, onChange: () => vo
         icon: 'shield',
         value: () => adminEditor(chat, member, onChange),
       },
-    // On a server one has several roles, which this would take away.
+    // Members of servers have several roles, which this would remove.
     !chat.server &&
       (owns || !!rights?.manage_roles) && {
         label: member.role_id ? 'Изменить роль' : 'Выдать роль',

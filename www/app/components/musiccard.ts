@@ -17,7 +17,7 @@ const line = (picture: Html, caption: string, title: string, artist: string): Ht
 export const musicOf = (id: number, signal: AbortSignal): Promise<UserMusic | null> =>
   api.get(`/api/users/${id}/music`, { as: userMusic, signal }).catch(() => null);
 
-/** What a profile shows of somebody's music: what they are listening to, their own track, and the way to all of it. Null when there is none. */
+/** The music in a profile: what the person listens to, their own track, and a link to all of it. Null when there is none. */
 export function musicCard(user: Face, music: UserMusic | null, signal: AbortSignal): HTMLElement | null {
   if (!music || signal.aborted) return null;
   const { profile_track: track, now_playing: now, count } = music;

@@ -2,7 +2,7 @@ import type { Face } from '#common/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 
-/** What a banner holds: a picture, who or what it is about, and a line of words. */
+/** The content of a banner. */
 export const card = (picture: Html, title: string, text: string): Html =>
   html`${picture}<span class="grow"><b class="name">${title}</b><small class="name">${text}</small></span>`;
 

@@ -4,7 +4,7 @@ import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { openPremium } from '#screens';
 
-/** Says that something comes with the subscription, and leads there whoever wants to know more. */
+/** Says that something belongs to the subscription, with a button that leads there. */
 export async function offerPremium(title: string, text: string, button = 'Подробнее'): Promise<void> {
   if (await confirmDlg(title, text, button)) await openPremium();
 }
@@ -14,7 +14,7 @@ const MORE: Record<Exclude<Limited, 'reactions'>, (most: number) => string> = {
   folders: (most) => `создать до ${most} папок`,
 };
 
-/** Whether one more fits beside those that are there. If not, the user learns why, and whether the subscription helps. */
+/** Whether one more is allowed. If not, shows the limit, and whether the subscription raises it. */
 export function hasRoom(what: keyof typeof MORE, count: number): boolean {
   const premium = state.me?.premium;
   if (count < mostOf(what, premium)) return true;

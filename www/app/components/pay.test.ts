@@ -20,7 +20,7 @@ const transfer = () => send('/api/wallet/transfer', 100);
 const next = () => service.next('POST /api/');
 const kept = () => Object.keys(localStorage).filter((name) => name.startsWith('qx_order_'));
 
-/** What the question above everything says, which goes then. */
+/** Closes the topmost dialog and returns its title. */
 async function told(): Promise<string> {
   await until(() => expect($('.modal:not([inert]) h2')).not.toBeNull());
   const title = $('.modal:not([inert]) h2')!.textContent!;

@@ -16,10 +16,10 @@ import { toast } from '#kit/toast';
 
 export const TOO_LITTLE = 'Недостаточно рублей на балансе';
 
-/** Whether there is certainly too little for it. A balance that can't be read stops nobody: the service decides. */
+/** Whether the balance is known to be too low. If it can't be loaded, the service decides. */
 export const isShort = (price: number, has = balance): boolean => has !== null && has < price;
 
-/** Whether the balance, asked anew, is enough for it; if not, the user is told. */
+/** Loads the balance and checks whether it is enough. If not, the user is told. */
 export async function canPay(price: number): Promise<boolean> {
   await refreshBalance();
   if (!isShort(price)) return true;
@@ -27,23 +27,22 @@ export async function canPay(price: number): Promise<boolean> {
   return false;
 }
 
-/** Asks whether to buy something, if the balance is enough for it. `what` is told along with the price: "12 стикеров". */
+/** Checks the balance, then asks whether to buy. `what` stands before the price: "12 стикеров". */
 export async function agreeToBuy(title: string, price: number, what = ''): Promise<boolean> {
   return (await canPay(price)) && !!(await confirmDlg(`Купить ${quoted(title)}?`, `${what && `${what} за `}${coins(price)}`, 'Купить'));
 }
 
-/** Says why something wasn't bought. */
 export function showRefusal(error: unknown): void {
   if (isRefused(error, 'short_of_money')) toast(TOO_LITTLE);
   else showError(error);
 }
 
-/** Whether something isn't sold any more as it was shown: another thing by now, at another price, or not at all. */
+/** Whether the item has changed since it was shown, or isn't for sale any more. */
 const isOutdated = (error: unknown): boolean => error instanceof ApiError && [404, 409].includes(error.status);
 
 /**
- * Buys what a card shows, and nothing else: its `mark` stands for all of that. When something else is offered by now, nothing is
- * paid, and the user sees it before they try again: `renew` has the card show it. A card in a conversation does so by itself.
+ * Buys exactly what a card shows: `mark` identifies that. If the offer has changed, nothing is paid, and `renew` has the card show the new
+ * one. Cards in a conversation update by themselves.
  */
 export async function buy<T>(path: string, { mark }: { mark?: string }, order: object = {}, renew?: () => unknown): Promise<T> {
   try {
@@ -58,26 +57,25 @@ export async function buy<T>(path: string, { mark }: { mark?: string }, order: o
   }
 }
 
-/** What was sent and has no answer yet. */
+/** An order without an answer. */
 interface Order {
   path: string;
   key: string;
-  /** The user has heard that nobody knows what became of it, and is to hear the end as well. */
+  /** The user knows that the outcome is open, and has to be told it. */
   told?: boolean;
 }
 
 const open = new Set<Order>();
 
-/** They also lie on the device: nobody pays twice because of a reload. */
+/** The key of an order in local storage, so that nobody pays twice because of a reload. */
 const nameOf = (key: string): string => `order_${state.me?.id}_${key}`;
 
 const NOT_DONE = 'Связь прервалась, и запрос не дошёл. Ничего не списано, попробуйте ещё раз';
 const LONGEST_WAIT = 15_000;
 
 /**
- * Pays, and ends when it is known what became of it, however long there is no connection. Nothing is carried out when nobody
- * expects it any more: after a lost answer the service is only asked whether it was. Until then nothing else is paid, since
- * it may be the same, begun anew.
+ * Pays, and resolves when the outcome is known, however long there is no connection. After a lost answer, it only asks the service whether
+ * the order was carried out, and never sends it again. Until then, other payments are refused: they may be the same one, tried again.
  */
 export async function pay<T>(path: string, order: object = {}): Promise<T> {
   if (!navigator.onLine) throw new ApiError(NO_CONNECTION);
@@ -90,7 +88,7 @@ export async function pay<T>(path: string, order: object = {}): Promise<T> {
   return settle<T>({ path, key }, { ...order, key });
 }
 
-/** Finds out what became of the orders that an earlier page has left without an answer. Those of another tab are its own. */
+/** Finds out the outcome of orders from an earlier page. Other tabs look after their own. */
 export function settleLeft(): void {
   for (const name of ls.keys(nameOf(''))) {
     const settleOne = async () => {
@@ -110,10 +108,10 @@ async function settle<T>(order: Order, body?: object): Promise<T> {
     open.delete(order);
     ls.del(name);
   });
-  // A question from another tab would call off what is still on its way.
+  // The lock keeps other tabs from asking about this order, which would cancel it.
   if (body) inOneTab(name, () => answered).catch(ignore);
   const answer = await answered;
-  // Whoever still sees the button turn learns the end from there.
+  // Whoever still sees the busy button learns the outcome there.
   const alone = order.told && (document.hidden || !button?.isConnected);
   if (alone) {
     const [title, text] = answer.never
@@ -125,7 +123,7 @@ async function settle<T>(order: Order, body?: object): Promise<T> {
   return answer;
 }
 
-/** Sends an order, and asks after it until there is an answer. */
+/** Sends an order, then asks for its outcome until there is an answer. */
 async function answerTo<T>(order: Order, body?: object): Promise<T> {
   const question = { key: order.key, late: true };
   for (let sent = body ?? question, wait = 0; ; sent = question, wait = Math.min(2 * wait + 1000, LONGEST_WAIT)) {

@@ -15,7 +15,7 @@ afterEach(() => {
 const person = (id: number, name: string): User => ({ id, name, username: `u${id}` }) as User;
 const [anna, boris, vera] = [person(1, 'Анна'), person(2, 'Борис'), person(3, 'Вера')];
 
-/** The service, as far as the picker asks it. */
+/** Answers the picker's requests. */
 function serve(answers: Record<string, () => unknown>): void {
   vi.spyOn(window, 'fetch').mockImplementation(async (address) => {
     const path = new URL(String(address), location.href);

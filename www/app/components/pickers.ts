@@ -20,11 +20,11 @@ interface PickOptions {
   multiple?: boolean;
   button?: string;
   exclude?: number[];
-  /** For what no bot can take. */
+  /** Leaves out bots. */
   onlyPeople?: boolean;
 }
 
-/** Lets the user choose people, first friends, then whom they write with; null when the sheet is closed without a choice. */
+/** Lets the user choose people: friends first, then others they write with. Null when they close the sheet. */
 export function pickUsers({
   title = 'Выберите',
   multiple = true,
@@ -84,7 +84,7 @@ export function pickUsers({
 
 const KINDS: Record<string, string> = { private: 'Личный чат', group: 'Группа', channel: 'Канал' };
 
-/** Callers post plain content, so neither secret nor hidden chats are offered, nor channels where the user only reads. */
+/** Only chats that take plain messages from the user: no secret or hidden ones, and no channels where they only read. */
 const takesPosts = (chat: Chat): boolean =>
   !!chat.member &&
   !chat.hidden &&
@@ -94,7 +94,7 @@ const takesPosts = (chat: Chat): boolean =>
 
 const SAID = { queued: 'Отправим, когда появится связь', partly: 'Отправлено, кроме того, что уже удалили' };
 
-/** Lets the user choose a chat and tells how handing it over went. */
+/** Lets the user choose a chat to send something to, and shows the outcome. */
 export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefined): void {
   const chats = [...state.chats.values()].filter(takesPosts).sort(compareChats);
   const { body, close, signal } = sheet({ title: 'Переслать в…', full: true, body: html`<div class="actions"></div>` });
@@ -109,7 +109,7 @@ export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefine
       async open(chat) {
         close();
         const outcome = await onPick(chat);
-        // Null: the user has thought better of it.
+        // Null means that the user has cancelled.
         if (outcome !== null) toast(SAID[outcome as keyof typeof SAID] ?? 'Отправлено');
       },
     },

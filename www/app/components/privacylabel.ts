@@ -4,7 +4,7 @@ import { privacyNow } from '#core/account/changeme';
 
 export const AUDIENCE_NAMES: Record<Audience, string> = { all: 'Все', contacts: 'Мои контакты', friends: 'Мои друзья', nobody: 'Никто' };
 
-/** How a rule stands in a few words, with the number of people whom it makes an exception for: "Мои друзья (−1, +4)". */
+/** A privacy rule in a few words, with its numbers of exceptions: "Мои друзья (−1, +4)". */
 export function privacyLabel(rule: PrivacyRule, privacy: PrivacySettings = privacyNow()): string {
   const audience = audienceOf(privacy, rule);
   const { allow = [], deny = [] } = privacy.exc?.[rule] ?? {};

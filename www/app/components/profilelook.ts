@@ -7,7 +7,7 @@ import './profilelook.css';
 
 export { PROFILE_THEMES };
 
-/** The colours of a profile as a gradient for a style; nothing for a key that isn't there. */
+/** The gradient of a profile theme, or "" for an unknown one. */
 export const themeGrad = (theme: string | null | undefined, angle = 135): string => {
   const colours = own(PROFILE_THEMES, theme);
   return colours ? `linear-gradient(${angle}deg, ${colours.join(', ')})` : '';
@@ -15,14 +15,11 @@ export const themeGrad = (theme: string | null | undefined, angle = 135): string
 
 interface Look {
   online?: boolean;
-  /** The colours of the profile, which the ring of a subscriber takes over. */
+  /** The theme of the profile, which colours a subscriber's ring. */
   theme?: string | null;
 }
 
-/**
- * The avatar at the head of a profile: with its video, when there is one, and for subscribers in a ring. A frame that
- * somebody has put on stands in the place of the ring.
- */
+/** The avatar in a profile, with its video. Subscribers have a ring around it, unless they wear a frame. */
 export function avatarWithVideo(face: Face, size: number, video?: string | null, { online, theme }: Look = {}): Html {
   const moving = video ? { ...face, avatar_video: video } : face;
   if (!face.premium || face.frame) return avatar(moving, size, { online });

@@ -4,7 +4,7 @@ import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import './rankform.css';
 
-/** The top of a form about what somebody is in a chat: who it is, and the field `title` for what they are called there. */
+/** The top of a form about a member's rank, with the field `title`. */
 export const rankForm = (member: ChatMember, about: string, label: string, intro?: Html): Html => html`
   <div class="rank-who">${avatar(member, 52)}<span class="grow"><b>${member.name}</b><small>${about}</small></span></div>
   ${intro}

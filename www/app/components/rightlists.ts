@@ -3,21 +3,20 @@ import { $$, type Html, html } from '#kit/html';
 import { searchField } from '#kit/remotelist';
 import './rightlists.css';
 
-/** Rights that stand together, under their title. */
 export type RightGroup = readonly [title: string, keys: readonly string[]];
 
 interface Options {
-  /** Whether one can look for a right by its words. */
+  /** Adds a search field. */
   search?: boolean;
-  /** What the user may do: nothing else can be given or taken. Without it, everything can. */
+  /** The user's own rights: they can't give or take others. Without it, all can be changed. */
   own?: readonly string[];
   row(key: string, disabled: boolean): Html;
 }
 
-/** Beneath rights of which some are disabled. */
+/** The note beneath disabled rights. */
 export const lackNote = html`<p class="note">Серые пункты недоступны: нельзя выдать или забрать право, которого нет у вас.</p>`;
 
-/** Lists of rights, in the service's order. A group without a right stays out. */
+/** Lists of rights, in the service's order. Empty groups are left out. */
 export const rightLists = (groups: readonly RightGroup[], { search = true, own, row }: Options): Html => {
   const lacks = (key: string) => !!own && !own.includes(key);
   return html`
@@ -30,7 +29,7 @@ export const rightLists = (groups: readonly RightGroup[], { search = true, own, 
 
 const wordsOf = (row: HTMLElement): string => [...(row.querySelector('.grow')?.childNodes ?? [])].map((node) => node.textContent).join(' ');
 
-/** Has the search above lists of rights hide what doesn't fit. The returned function does so again, for lists that were drawn anew. */
+/** Makes the search field above the lists work. Call the returned function after redrawing them. */
 export function searchRights(root: HTMLElement): () => void {
   const search = () => {
     const query = root.querySelector<HTMLInputElement>('.right-lists > .search > input')?.value ?? '';

@@ -2,17 +2,17 @@ import { type Html, html } from '#kit/html';
 import './ring.css';
 
 export interface RingPart {
-  /** How much of the ring, from 0 to 1. */
+  /** The part of the ring, from 0 to 1. */
   share: number;
-  /** A colour of its own; otherwise that of the elements around, `--c`. */
+  /** `--c` of the surrounding element by default. */
   colour?: string;
-  /** Nothing is there yet. */
+  /** The rest of the ring, without data. */
   rest?: boolean;
 }
 
 const GAP = 4.2;
 
-/** A ring of parts, beginning at its top, around a number. What it shows stands in words beside it. */
+/** A ring diagram around a number. Screen readers skip it, so its data must also stand beside it in words. */
 export function ring(parts: RingPart[], middle: Html): Html {
   const gap = parts.length > 1 ? GAP : 0;
   let from = 0;

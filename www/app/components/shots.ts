@@ -5,15 +5,15 @@ import { icon } from '#kit/icons';
 import './shots.css';
 
 export interface Shot {
-  /** "video" is one; anything else is a picture. */
+  /** "video" for videos; anything else is a picture. */
   type?: string;
   url?: string;
-  /** Seconds. */
+  /** In seconds. */
   duration?: number;
   spoiler?: boolean;
 }
 
-/** How many stand in a row. */
+/** Tiles in a row. */
 export const ACROSS = 3;
 
 export const inRows = <T>(shots: readonly T[]): T[][] =>
@@ -32,6 +32,6 @@ function tile<S extends Shot>(shot: S, at: number, more: (shot: S) => string): H
     </button>`;
 }
 
-/** One row of a grid of pictures and videos. A tap on one is the act `show`, and `data-at` its place in the row. */
+/** A row of pictures and videos. A tap calls the act `show`, with `data-at` as the place in the row. */
 export const shotsRow = <S extends Shot>(shots: readonly S[], more: (shot: S) => string = () => ''): Html =>
   html`<div class="shots">${shots.map((shot, at) => tile(shot, at, more))}</div>`;

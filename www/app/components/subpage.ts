@@ -8,17 +8,17 @@ import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
 import { flip, switchRow } from '#kit/rows';
 
-/** The names of those fields that are on or off. */
+/** The names of boolean fields. */
 type SwitchOf<T> = { [K in keyof T]-?: NonNullable<T[K]> extends boolean ? K : never }[keyof T];
 type Switch = SwitchOf<Settings>;
 type AccountSwitch = (typeof SWITCHES)[number];
 type Options = Parameters<typeof switchRow>[3];
 
-/** A switch of this device, by the name of its setting. It works on every `subPage`. */
+/** A switch for a setting of this device. It works on every `subPage`. */
 export const toggle = (key: Switch, label: string, options?: Options): Html =>
   switchRow('toggle', label, settings[key], { ...options, id: key });
 
-/** The same for a switch of the account, which all its devices share. */
+/** A switch for a setting of the account, which all its devices share. */
 export const accountToggle = (key: AccountSwitch, label: string, options?: Options): Html =>
   switchRow('accountToggle', label, !!privacyNow()[key], { ...options, id: key });
 
@@ -32,9 +32,8 @@ export interface SubPage {
 }
 
 /**
- * A page of the settings: drawn by `render`, and again whenever the user's profile or a setting changes. Only what differs is
- * changed, so it keeps its place, the focus, and a slider that is being moved. `acts` are its rows' taps; `drawn` runs after
- * every drawing. Listeners belong to the page's body, or to elements that are always there.
+ * A page of settings, drawn by `render` and again whenever the profile or a setting changes. `redraw` keeps the focus and moving sliders.
+ * `acts` handle taps; `drawn` runs after every drawing. Add listeners only to the page's body, or to elements that are always there.
  */
 export function subPage(title: string, render: () => Html, acts: Record<string, Act> = {}, drawn?: (body: HTMLElement) => void): SubPage {
   const body = h(html`<div class="page-body"></div>`);

@@ -38,7 +38,7 @@ test('the keyboard chooses a word, which takes the place of what was typed befor
   await answer('se', 'sea', 'seal');
   await vi.waitFor(() => expect(offered()).toEqual(['sea', 'seal']));
   await userEvent.keyboard('{ArrowDown}{ArrowDown}');
-  // What a screen reader says of the field.
+  // The name of the marked suggestion for screen readers.
   expect(document.getElementById(field.getAttribute('aria-activedescendant')!)?.textContent).toBe('seal');
   await userEvent.keyboard('{Enter}');
   expect(field.hasAttribute('aria-activedescendant')).toBe(false);

@@ -6,15 +6,15 @@ import { typeOver } from '#kit/typeover';
 import './suggestions.css';
 
 interface Options<T> {
-  /** What stands before the caret while a word is typed that can be completed; its group is the word so far. */
+  /** Matches the text before the caret while a word can be completed. Its group is that word. */
   word: RegExp;
   find(word: string): Promise<readonly T[]>;
   row(item: T): Html;
-  /** What takes the place of the word. */
+  /** Replaces the word. */
   text(item: T): string;
-  /** Which one Enter takes at once. Without it, or with none, the arrows go there first. */
+  /** The suggestion that Enter takes at once. Without it, the user first chooses one with the arrow keys. */
   first?(items: readonly T[], word: string): number;
-  /** How long a pause in typing is waited for, in ms. */
+  /** How long to wait after the last key, in ms. */
   wait?: number;
   signal: AbortSignal;
 }
@@ -22,7 +22,7 @@ interface Options<T> {
 const WAIT = 180;
 let lists = 0;
 
-/** Offers to complete what is being typed, in a list that stands first in the host. The field keeps the focus. */
+/** Offers completions while the user types, in a list at the top of `host`. The field keeps the focus. */
 export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, host: HTMLElement, options: Options<T>): void {
   const { word, find, row, text, first, wait = WAIT, signal } = options;
   const name = `suggestions-${++lists}`;
@@ -32,7 +32,7 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
   let items: readonly T[] = [];
 
   const typed = (): string | undefined => word.exec(field.value.slice(0, field.selectionStart ?? 0))?.[1];
-  /** The focus stays in the field: a screen reader learns from it which one is marked. */
+  /** The focus stays in the field, so `aria-activedescendant` tells screen readers the marked suggestion. */
   const markField = () => {
     const marked = !list.hidden && $('[aria-selected="true"]', list);
     if (marked) field.setAttribute('aria-activedescendant', marked.id);
@@ -61,14 +61,14 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
   const choose = (item: T) => {
     const caret = field.selectionStart ?? 0;
     const words = text(item);
-    // A blank that stands there already isn't written once more.
+    // Replaces a space that already follows.
     const end = caret + Number(words.endsWith(' ') && field.value[caret] === ' ');
     typeOver(field, words, caret - (typed()?.length ?? 0), end);
     field.focus();
     hide();
   };
   const onInput = () => {
-    // An answer to the earlier word may still come, and doesn't fit this one.
+    // The answer to the earlier word may still come.
     begin();
     if (typed() === undefined) hide();
     else soon();
@@ -91,7 +91,7 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
   };
 
   field.addEventListener('input', onInput, { signal });
-  // Ahead of the field's own keys: an Enter that chooses sends nothing.
+  // Before the field's own handler, so that the Enter that chooses doesn't send the message.
   host.addEventListener('keydown', onKey, { signal, capture: true });
   field.addEventListener('blur', () => setTimeout(hide, 200), { signal });
   list.addEventListener('mousedown', (event) => event.preventDefault());

@@ -1,8 +1,8 @@
 import { copyText } from '#kit/clipboard';
 
 /**
- * What a tap on drawn text does by itself: hidden words show at the first one, code is copied. Answers whether it did
- * something. Links are the whole page's matter.
+ * Handles taps on a text: shows spoilers and copies code. Returns whether it did. Links are handled for the whole page, in
+ * `start/handlers.ts`.
  */
 export function tapText(target: Element): boolean {
   const hidden = target.closest('.spoiler:not(.on)');

@@ -2,11 +2,11 @@ import type { Topic } from '#common/types';
 import { type Html, html } from '#kit/html';
 import './topictile.css';
 
-/** What the numbers 0 to 7 of a topic's colour stand for. */
+/** The names of topic colours, by their numbers. */
 export const COLOURS = ['Синий', 'Фиолетовый', 'Сиреневый', 'Красный', 'Оранжевый', 'Жёлтый', 'Зелёный', 'Бирюзовый'];
 
 export const hue = (color = 0): Html => html`--c:hsl(${(Number(color) || 0) * 45 + 215} 75% 60%)`;
 
-/** The sign of a topic on its colour. */
+/** The icon of a topic on its colour. */
 export const topicTile = ({ icon, color }: Pick<Topic, 'icon' | 'color'>): Html =>
   html`<span class="topic-icon" style="${hue(color)}" aria-hidden="true">${icon || '#'}</span>`;

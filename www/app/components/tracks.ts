@@ -11,20 +11,20 @@ import { player } from '#media/player/player';
 import { isSecondTap, type PlayerTrack } from '#media/player/track';
 import './tracks.css';
 
-/** Three little bars that dance while a track plays. */
+/** Three small bars that move while a track plays. */
 export const equaliser = html`<span class="audio-eq" aria-hidden="true"><i></i><i></i><i></i></span>`;
 
 declare module '#core/events' {
   interface Events {
-    /** The user likes a track now, or no longer does. */
+    /** The user has liked a track, or taken that back. */
     'track:liked': undefined;
   }
 }
 
-/** Lists that came before still tell how it was. */
+/** The latest likes. Lists that were loaded earlier may have old ones. */
 const likes = new Map<number, boolean>();
 
-/** Takes over what the service says of a track, after a tap here or on another device of the user. */
+/** Takes over a like from the service, after a tap here or on another device. */
 export function keepLiked(id: number, liked: boolean): void {
   likes.set(id, liked);
   for (const track of player.queue.list) if (track.trackId === id) track.liked = liked;
@@ -32,7 +32,7 @@ export function keepLiked(id: number, liked: boolean): void {
 }
 bus.on('ws:track:liked', ({ id, liked }) => keepLiked(id, liked));
 
-/** Shows on a button whether a tap on it pauses or plays. */
+/** Shows on a button whether a tap pauses or plays. */
 export function drawPlay(button: HTMLElement, playing: boolean, size: number): void {
   const label = playing ? 'Пауза' : 'Воспроизвести';
   if (button.ariaLabel === label) return;
@@ -40,7 +40,7 @@ export function drawPlay(button: HTMLElement, playing: boolean, size: number): v
   fill(button, icon(playing ? 'pause' : 'play', size));
 }
 
-/** What the player needs to know of a track of the library. */
+/** A track of the library for the player. */
 export const toTrack = ({ id, url, title, artist, duration, cover, liked }: MusicTrack): PlayerTrack => ({
   trackId: id,
   url,
@@ -56,18 +56,18 @@ export const playTracks = (tracks: readonly MusicTrack[], index = 0): void => {
 };
 
 interface RowOptions {
-  /** The buttons beside a track, named by `data-act`. */
+  /** Buttons at the end of a row, each with `data-act`. */
   end?(track: MusicTrack, named: Named): Html;
-  /** What these do. With `open`, a tap elsewhere does something else than playing. */
+  /** The acts of these buttons. `open` replaces playing as the act of the row itself. */
   acts?: Record<string, (track: MusicTrack, element: HTMLElement) => unknown>;
-  /** A chart: the rows carry their places. */
+  /** Shows the places of a chart. */
   places?: boolean;
-  /** A tap on the track that is playing pauses it. Without this, it begins anew. */
+  /** A tap on the playing track pauses it. By default, it starts again. */
   pauses?: boolean;
   signal: AbortSignal;
 }
 
-/** Marks the row of the track that plays. The row stays as it is, with the focus that may be in it. */
+/** Marks the row of the playing track in place, so that the focus stays. */
 function mark(row: HTMLElement): void {
   const on = row.dataset.id === String(player.current?.trackId);
   row.classList.toggle('on', on);
@@ -75,17 +75,13 @@ function mark(row: HTMLElement): void {
   row.firstElementChild!.ariaCurrent = on ? 'true' : null;
 }
 
-/**
- * How tracks stand in a `LongList` or `remoteList` somewhere in `root`. A tap plays `all` of them from there on, also those
- * that aren't shown, and the row of what plays is marked.
- */
+/** The rows of tracks for a `LongList` or `remoteList` in `root`. A tap plays `all` tracks from there on, also those that aren't shown. */
 export function trackRows(
   root: HTMLElement,
   all: () => readonly MusicTrack[],
   { end, acts, places, pauses, signal }: RowOptions,
 ): Pick<LongListOptions<MusicTrack>, 'row' | 'acts' | 'signal'> {
   const markAll = () => $$('.track', root).forEach(mark);
-  // Rows come and go as the list is scrolled.
   const soon = withFrame(markAll);
   bus.on('player:change', markAll, { signal });
   return {
@@ -113,7 +109,6 @@ export function trackRows(
   };
 }
 
-/** A list of these tracks, which lies alone in its element. */
 export function trackList(
   root: HTMLElement,
   options: RowOptions,

@@ -1,13 +1,13 @@
 import { mediaUrl, unproxy } from '#core/address';
 
-/** How many animations stay in memory: scrolling back loads nothing anew. */
+/** How many animations stay in memory, so that scrolling back loads nothing. */
 const KEPT = 120;
-/** Nobody draws more than this. A few packed bytes could fill the memory otherwise. */
+/** The most bytes of an unpacked animation. A few packed bytes could otherwise fill the memory. */
 const MOST = 8 * 1024 * 1024;
 
 const texts = new Map<string, Promise<string>>();
 
-/** The text of a vector animation that lies at an address, packed or not. */
+/** The JSON text of a vector animation, packed or not. */
 export function animationText(address: string): Promise<string> {
   let text = texts.get(address);
   if (!text) {
@@ -30,7 +30,7 @@ async function load(address: string): Promise<string> {
   const [first, second] = new Uint8Array(await file.slice(0, 2).arrayBuffer());
   if (first !== 0x1f || second !== 0x8b) return file.text();
   if (typeof DecompressionStream === 'function') return unpack(file);
-  // The service unpacks it for browsers that can't.
+  // The service unpacks animations for browsers without `DecompressionStream`.
   const source = unproxy(address);
   return (await get(mediaUrl(`${source}${source.includes('?') ? '&' : '?'}json=1`))).text();
 }

@@ -17,7 +17,7 @@ afterEach(() => document.body.replaceChildren());
 test('450 emoji that nobody knows yet are asked for in three requests, each once', async () => {
   show(...Array.from({ length: 300 }, (_, i) => i + 1));
   const first = await service.next('GET /api/emoji');
-  // More of the same, and new ones, while the first answer is on its way.
+  // Emoji of the first request again, and new ones, before its answer.
   show(...Array.from({ length: 300 }, (_, i) => i + 151));
   const others = [await service.next('GET /api/emoji'), await service.next('GET /api/emoji')];
   const asked = [first, ...others].map(({ path }) => idsOf(path));
@@ -25,7 +25,7 @@ test('450 emoji that nobody knows yet are asked for in three requests, each once
   expect(new Set(asked.flat()).size).toBe(450);
   for (const [i, { answer }] of [first, ...others].entries()) answer(asked[i].filter((id) => id !== 7).map(record));
   await until(() => expect(places().filter(({ dataset }) => dataset.ok)).toHaveLength(600));
-  // The service has no emoji 7: its ordinary one stays.
+  // The service has no emoji 7: the plain emoji stays.
   expect(places()[6].textContent).toBe('🦊');
   expect(places()[7].ariaLabel).toBe('🦊');
   show(7, 8);
@@ -53,7 +53,7 @@ test('packs are asked for once a minute, or when they have changed, and fill in 
   bus.emit('stickers:changed');
   const again = myEmoji();
   (await service.next('GET /api/emoji/mine')).fail();
-  // What there was is better than nothing.
+  // If the request fails, the old packs stay.
   expect(await again).toEqual(packs);
 
   const there = serverEmoji();
@@ -66,7 +66,7 @@ test('packs are asked for once a minute, or when they have changed, and fill in 
   await until(() => expect(places()[0].dataset.ok).toBe('1'));
   expect(service.open).toEqual([]);
 
-  // The next visit knows them before the service has answered, or without it.
+  // The next visit has the packs before the service answers, and without it.
   const visit: typeof import('./customemoji') = await import(/* @vite-ignore */ `./customemoji.ts?${Date.now()}`);
   await until(() => expect(visit.knownEmoji()).toEqual([[], packs]));
   const offline = visit.myEmoji();

@@ -9,9 +9,7 @@ import { onAdded } from '#kit/added';
 import { $$, fill } from '#kit/html';
 import { stickerEl } from './sticker';
 
-/** Puts the pictures of custom emoji into texts, wherever `richText` has left a place for one. */
-
-/** What is known of each: null when the service has none with that number. */
+/** Custom emoji by id; null when the service doesn't have one. */
 const known = new Map<number, CustomEmoji | null>();
 const waiting = new Set<number>();
 const asked = new Set<number>();
@@ -30,7 +28,7 @@ function draw(place: HTMLElement): void {
   fill(place, stickerEl(emoji, { size: '1.35em', cls: 'ce-stk' }));
 }
 
-/** Fills every place below an element whose emoji is known, and has the others looked up. */
+/** Draws the custom emoji that `richText` has left places for, and loads those that aren't known yet. */
 export const hydrate = (root: ParentNode = document): void => $$('.cemoji:not([data-ok])', root).forEach(draw);
 
 function want(id: number): void {
@@ -58,7 +56,7 @@ async function lookUp(): Promise<void> {
     learn(found);
     hydrate();
   } catch {
-    // Their ordinary emoji stay, until another one comes or the connection is back.
+    // The plain emoji stay. The next call of `hydrate` tries again.
   } finally {
     for (const id of ids) asked.delete(id);
   }
@@ -70,7 +68,7 @@ const learn = (items: CustomEmoji[]): void => {
 
 const FRESH = 60_000;
 
-/** A list of packs that is asked for at most once a minute. One that can't be had is the last one: it lies on the device too. */
+/** A list of packs that is loaded at most once a minute. If that fails, the last list stays, which is also on the device. */
 function packList(name: 'mine' | 'servers') {
   const copy = `emoji_${name}`;
   let packs: EmojiPack[] | undefined;
@@ -100,16 +98,15 @@ function packList(name: 'mine' | 'servers') {
 const mine = packList('mine');
 const servers = packList('servers');
 
-/** How long whoever opens the panel may wait for the device. */
+/** How long the emoji panel waits for the device, in ms. */
 const READ_WITHIN = 150;
 
-/** Resolves once the packs of the last visit are known. */
+/** Resolves when the packs of the last visit are read. */
 export const emojiRead: Promise<unknown> = Promise.race([Promise.all([mine.kept, servers.kept]), sleep(READ_WITHIN)]);
-/** What is known by now: the packs of communities, and those of the user. */
+/** The packs that are loaded already. */
 export const knownEmoji = (): [servers: EmojiPack[], mine: EmojiPack[]] => [servers.known(), mine.known()];
-/** The packs that the user made or added. */
 export const myEmoji = mine.load;
-/** Those of the communities that the user belongs to. */
+/** The packs of the groups and servers to which the user belongs. */
 export const serverEmoji = servers.load;
 
 bus.on('stickers:changed', mine.forget);

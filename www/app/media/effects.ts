@@ -7,7 +7,7 @@ import { appRoot } from '#kit/overlays';
 import { haptic } from '#kit/touch';
 import './effects.css';
 
-/** The effects that a message can be sent with. */
+/** The effects for messages. */
 export const EFFECTS = [
   { key: 'confetti', emoji: '🎊', label: 'Конфетти' },
   { key: 'hearts', emoji: '❤️', label: 'Сердечки' },
@@ -19,7 +19,7 @@ export const EFFECTS = [
   { key: 'money', emoji: '💸', label: 'Деньги' },
 ] as const;
 
-/** What flies in the effects that are made of emoji. */
+/** The emoji of each effect. */
 const FX: Record<string, readonly string[]> = {
   hearts: ['❤️', '💖', '💗', '💕'],
   fire: ['🔥'],
@@ -37,7 +37,7 @@ const BURSTS = [
   [0.5, 0.55],
 ];
 
-/** So many emoji move by themselves as well: more would keep a phone busy. */
+/** How many emoji are animated pictures. More would overload a phone. */
 const LIVELY = 8;
 const LASTS = 4800;
 

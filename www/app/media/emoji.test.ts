@@ -16,7 +16,7 @@ test('every entry of the picker is one emoji, once in its category', () => {
   ]);
   for (const { list } of EMOJI) {
     expect(new Set(list).size).toBe(list.length);
-    // A joiner that got lost leaves two emoji where one was meant.
+    // A lost joiner would make two emoji of one.
     expect(list.filter((emoji) => graphemes(emoji).length !== 1 || !/\p{Emoji}/u.test(emoji))).toEqual([]);
   }
 });

@@ -8,7 +8,7 @@ export interface EmojiCategory {
 
 const category = (k: string, i: string, n: string, list = ''): EmojiCategory => ({ k, i, n, list: list ? list.split(' ') : [] });
 
-/** The categories of the emoji picker. The picker fills the first one with what the user took lately. */
+/** The categories of the emoji picker, which fills the first one with recent emoji. */
 export const EMOJI: EmojiCategory[] = [
   category('recent', '🕘', 'Недавние'),
   category(

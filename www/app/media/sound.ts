@@ -1,36 +1,35 @@
 import { mediaBlobUrl, mediaUrl } from '#core/address';
 
 interface SoundOptions {
-  /** Seconds, for when the file itself doesn't tell. */
+  /** In seconds, for files without a length of their own. */
   length?: number;
-  /** It plays, pauses, moves on or is at another place. */
+  /** Called when the sound starts or pauses, and when its time changes. */
   onChange?(): void;
   onEnd?(): void;
-  /** The file doesn't come, or the browser refuses to play. */
+  /** Called when the file can't be loaded, or with true when the browser refuses to play. */
   onFail?(refused: boolean): void;
 }
 
-/** The one that plays or played last: what speaks is playing alone. */
+/** The sound that plays, or played last. Only one plays at a time. */
 let current: { pause(): void } | null = null;
 
-/** The other windows of the application in this browser. */
 const windows = new BroadcastChannel('sound');
 windows.onmessage = () => current?.pause();
 
-/** Silences what plays, for a call or a video that begins. */
+/** Pauses all sounds, as for a call or a video. */
 export function pauseSound(): void {
   current?.pause();
   windows.postMessage(null);
 }
 
-/** Silences what else plays. */
+/** Pauses all other sounds. */
 export function playAlone(speaker: { pause(): void }): void {
   if (current !== speaker) current?.pause();
   current = speaker;
   windows.postMessage(null);
 }
 
-/** A file that can be heard. It remembers where it was paused. */
+/** A sound file. It remembers where it was paused. */
 export class Sound {
   private readonly audio: HTMLAudioElement;
 
@@ -50,7 +49,7 @@ export class Sound {
     });
     const failed = () => options.onFail?.(false);
     const useCopy = () => {
-      // A player refuses some addresses that can be fetched: it gets a copy.
+      // Audio elements refuse some addresses that can be fetched, so a copy is tried.
       mediaBlobUrl(source).then((copy) => {
         const wanted = current === this && !audio.paused;
         audio.addEventListener('error', failed, { once: true });
@@ -72,7 +71,7 @@ export class Sound {
 
   get length(): number {
     const { duration } = this.audio;
-    // Of a recording that has no length of its own, some browsers count only what they have read so far.
+    // For recordings without a length, some browsers report only what they have read so far.
     return Math.max(Number.isFinite(duration) ? duration : 0, this.options.length ?? 0);
   }
 
@@ -81,12 +80,12 @@ export class Sound {
     return Math.min(1, this.time / (this.length || 1));
   }
 
-  /** Plays on from where it was paused; any other sound falls silent. */
+  /** Plays on from where it was paused, and pauses all other sounds. */
   play(rate = 1): void {
     playAlone(this);
     this.rate = rate;
     this.audio.play().catch((error: DOMException) => {
-      // A pause while it loads is no failure, and a broken source reports itself.
+      // `play` also rejects after a pause, and a broken source has its own event.
       if (error.name === 'NotAllowedError') this.options.onFail?.(true);
     });
   }
@@ -95,7 +94,7 @@ export class Sound {
     this.audio.pause();
   }
 
-  /** Goes to a part of the whole, from 0 to 1. What is paused stays short of its end: there it would count as heard, and begin anew. */
+  /** Goes to a part of the sound, from 0 to 1. A paused sound stops short of its end, where it would start again. */
   seek(part: number): void {
     const { duration } = this.audio;
     const end = this.playing ? this.length : (Number.isFinite(duration) ? duration : this.length) - 0.05;

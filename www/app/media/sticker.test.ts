@@ -23,7 +23,7 @@ test.each<[StickerMedia, string | undefined]>([
   expect(body ? h(body).textContent : undefined).toBe(shown);
 });
 
-/** A dot that goes from left to right. */
+/** A dot that moves from left to right. */
 const dot = JSON.stringify({
   v: '5.7.0',
   fr: 30,
@@ -58,12 +58,12 @@ const dot = JSON.stringify({
 });
 const packed = () => new Response(new Blob([dot]).stream().pipeThrough(new CompressionStream('gzip')));
 
-/** Other tests may keep the machine busy. */
+/** Other tests may slow the machine down. */
 const until = (check: () => void) => vi.waitFor(check, { timeout: 20_000 });
 
 let files: Record<string, () => Response>;
 let count = 0;
-/** Texts are kept by their address, so each test has addresses of its own, also at a second try. */
+/** `animationText` keeps texts by address, so each test needs new addresses, even when it is repeated. */
 const named = (file: () => Response): Partial<Sticker> => {
   const name = `${++count}.tgs`;
   files = { ...files, [name]: file };
@@ -93,7 +93,7 @@ test('a sticker moves while it is seen, and costs nothing once it is out of sigh
   expect(fetched).toHaveBeenCalledTimes(1);
   const before = picture(box);
   await until(() => expect(picture(box)).not.toBe(before));
-  // What it would load from elsewhere tells who has seen it.
+  // A picture from another server would tell its owner who sees the sticker.
   expect(performance.getEntriesByName(`${location.origin}/spy.png`)).toEqual([]);
 
   scrollTo(0, 1900);

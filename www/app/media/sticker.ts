@@ -11,14 +11,14 @@ export const kindOf = ({ kind, url = '' }: Partial<Sticker>): string =>
 const moves = (sticker: Partial<Sticker>): boolean => /^(?:tgs|webm)$/.test(kindOf(sticker));
 
 interface Options {
-  /** Pixels, or any length. */
+  /** In pixels, or any CSS length. */
   size?: number | string;
-  /** Without it only the still picture shows, and nothing else is ever loaded. */
+  /** With false, only the still picture is shown and loaded. */
   play?: boolean;
   cls?: string;
 }
 
-/** A sticker, or whatever is drawn like one: its still picture at once, and its movement while it is on the screen. */
+/** A sticker, or anything like it: the still picture first, and the animation while it is visible. */
 export function stickerEl(sticker: Partial<Sticker>, { size = 160, play = true, cls = '' }: Options = {}): Html {
   const { url, preview } = sticker;
   const moving = moves(sticker);
@@ -29,10 +29,10 @@ export function stickerEl(sticker: Partial<Sticker>, { size = 160, play = true, 
   }</span>`;
 }
 
-/** What the ghosts meant that older versions sent, by their numbers. */
+/** Earlier versions sent ghosts by number. These emoji replace them. */
 const GHOSTS = ['👋', '😍', '😂', '😎', '😢', '😡', '😮', '😴', '🥳', '🤔', '😘', '👍', '😭', '😵', '☺️', '🤩', '🎶', '😅', '🔥', '🙂'];
 
-/** The body of a sticker message; null when there is nothing to draw it from. */
+/** The content of a sticker message, or null when it has no picture. */
 export function stickerHtml({ builtin, emoji, id, ...sticker }: StickerMedia): Html | null {
   if (builtin) return animEmoji((builtin === 'ghost' ? GHOSTS[id ?? -1] : emoji) || '😊', 160, 'st');
   return sticker.url ? stickerEl(sticker, { size: '100%' }) : null;

@@ -21,7 +21,7 @@ export const STICKER_PACKS = [
 
 let packs: Promise<StickerPack[]> | null = null;
 
-/** The packs that the user has added or made. What failed is asked for again. */
+/** The user's sticker packs. After an error, the next call asks again. */
 export function stickerPacks(): Promise<StickerPack[]> {
   if (!packs) {
     const asked = api.get('/api/stickers', { as: answers.stickerPacks });
@@ -35,7 +35,7 @@ export function stickerPacks(): Promise<StickerPack[]> {
 
 const resend = resender();
 
-/** Makes a pack of the user's own, with nothing in it yet. */
+/** Makes an empty pack. */
 export const makePack = (title: string): Promise<StickerPack> =>
   resend(title, (key) => api.post<StickerPack>('/api/stickers/packs', { title, key }));
 

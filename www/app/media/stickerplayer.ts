@@ -7,7 +7,7 @@ import { $, $$, h, html } from '#kit/html';
 import { isStill } from '#kit/motion';
 import { animationText } from './animationtext';
 
-/** Plays the stickers of the page, wherever `stickerEl` has put one: those that are seen, and only while they are. */
+/** Plays all stickers that `stickerEl` has drawn, while they are visible. */
 
 interface Playing {
   play(): void;
@@ -19,11 +19,11 @@ const players = new Map<HTMLElement, Playing>();
 const seen = new Set<HTMLElement>();
 const starting = new Set<HTMLElement>();
 
-/** Building an animation takes a weak phone a while, so each gets a frame of its own. */
+/** Building an animation takes long on weak phones, so each has a frame of its own. */
 const inTurn = atMost(1);
 
 async function play(box: HTMLElement): Promise<void> {
-  // Who wants no movement sees the still picture, and the first frame where there is none.
+  // Without animations, the still picture stays, or the first frame if there is none.
   const still = isStill();
   if (inBackground() || (still && $('.stk-p', box))) return;
   const player = players.get(box);
@@ -35,14 +35,14 @@ async function play(box: HTMLElement): Promise<void> {
     const build = await (box.dataset.k === 'webm' ? video : animation)(box.dataset.stk!);
     await inTurn(async () => {
       await afterFrame();
-      // The sticker may have scrolled by in the meantime.
+      // The sticker may have left the window meanwhile.
       if (!box.isConnected || !seen.has(box)) return;
       const layer = h(html`<span class="stk-a"></span>`);
       box.append(layer);
       players.set(
         box,
         build(layer, !still, () => {
-          // A row that was copied, as for a menu, brings along what another player had drawn.
+          // Copied rows, as in menus, contain the canvas of the original.
           for (const other of $$(':scope > .stk-a', box)) if (other !== layer) other.remove();
           box.classList.add('ok');
         }),
@@ -50,7 +50,7 @@ async function play(box: HTMLElement): Promise<void> {
       sweepLater();
     });
   } catch {
-    // Without its file or the player it keeps its still picture, and tries again when it is next seen.
+    // If the file or the player fails to load, the still picture stays until the sticker is visible again.
     end(box);
     box.classList.add('fail');
   } finally {
@@ -71,7 +71,7 @@ async function animation(address: string): Promise<Build> {
       animationData: ownParts(JSON.parse(text)),
       rendererSettings: { progressiveLoad: true, hideOnTransparent: true },
     });
-    // At its own pace: a phone draws up to four times as many frames as it has.
+    // Draws only the animation's own frames. By default, phones draw up to four times as many.
     item.setSubframe(false);
     item.addEventListener('DOMLoaded', drawn);
     return { play: () => item.play(), pause: () => item.pause(), end: () => item.destroy() };
@@ -87,17 +87,17 @@ interface Part {
   c?: { k?: unknown };
 }
 
-/** Drawn animations have some hundreds of parts. More than this, and the page stops. */
+/** The most parts that an animation may have. Usual ones have some hundreds; too many would freeze the page. */
 const MOST_PARTS = 20_000;
 
-/** How many parts will be drawn: a few bytes may name each other, or repeat themselves, a million million times. */
+/** Counts the parts that will be drawn. Scenes can contain others many times, so a small file may have billions. */
 function partsOf({ layers, assets = [] }: { layers?: Part[]; assets?: (Part & { id?: string })[] }): number {
   const scenes = new Map(assets.map(({ id, layers }) => [id, layers]));
   const known = new Map<string, number>();
   const scene = (id: string): number => {
     const count = known.get(id);
     if (count !== undefined) return count;
-    // Until it is counted, a scene has no end: one that contains itself is found by that.
+    // Infinity until it is counted, so that a scene that contains itself is found.
     known.set(id, Number.POSITIVE_INFINITY);
     const found = all(scenes.get(id));
     known.set(id, found);
@@ -113,7 +113,7 @@ function partsOf({ layers, assets = [] }: { layers?: Part[]; assets?: (Part & { 
 
 const MOST_PIXELS = 4_000_000;
 
-/** A picture within an animation tells its size in its first bytes: thirty kilobytes may take a gigabyte to draw. */
+/** Whether a picture inside an animation is small, by the size in its first bytes. A picture of 30 KB can take a gigabyte of memory. */
 function isSmallPng(address: string): boolean {
   const [, start] = /^data:image\/png;base64,(iVBORw0KGgo[\w+/]{21})/.exec(address) ?? [];
   if (!start) return false;
@@ -121,7 +121,7 @@ function isSmallPng(address: string): boolean {
   return bytes.getUint32(16) * bytes.getUint32(20) <= MOST_PIXELS;
 }
 
-/** Pictures and fonts that an animation would load from elsewhere tell a stranger who has seen it. */
+/** Removes pictures and fonts from other servers, which would learn who sees the sticker. */
 function ownParts<T extends { assets?: { p?: unknown }[]; fonts?: unknown }>(data: T): T {
   if (!(partsOf(data as object) <= MOST_PARTS)) throw new Error('The animation has too many parts');
   for (const asset of data.assets ?? [])
@@ -141,7 +141,7 @@ const video = async (address: string): Promise<Build> => {
       pause: () => film.pause(),
       end() {
         film.removeAttribute('src');
-        // Lets its decoder go.
+        // Releases the video decoder.
         film.load();
       },
     };
@@ -158,7 +158,7 @@ function end(box: HTMLElement): void {
 const AWAY = 4000;
 let sweeping = false;
 
-/** Frees what has left the page, and what nobody has looked at between two rounds. */
+/** Frees stickers that have left the page, or weren't visible for a while. */
 function sweepLater(before = new Set<HTMLElement>()): void {
   if (sweeping) return;
   sweeping = true;
@@ -185,7 +185,7 @@ const eye = new IntersectionObserver(
   { rootMargin: '80px', scrollMargin: '80px' } as IntersectionObserverInit,
 );
 
-/** The page came back, or went; or the user wants more movement, or less. */
+/** Plays or pauses all visible stickers, after the page was hidden or shown, or the settings changed. */
 function turn(): void {
   if (inBackground()) for (const player of players.values()) player.pause();
   else

@@ -24,11 +24,11 @@ test.each([
   ['shop:sly', USUAL],
   ['shop:other', USUAL],
   ['shop:', USUAL],
-  // The names of what every object has are none of ours.
+  // Names of `Object.prototype` are no wallpapers.
   ['constructor', USUAL],
   ['shop:constructor', USUAL],
   ['custom', USUAL],
-  // A picture of a stranger's address would tell him who looks at it.
+  // A picture from another server would tell its owner who sees it.
   ['custom:https://sly.example/eye.png', USUAL],
   ['custom://sly.example/eye.png', USUAL],
   ['custom:data:text/html,x', USUAL],

@@ -6,12 +6,12 @@ import './wallpapers.css';
 
 const accent = (opacity: number): string => `rgba(var(--accent-rgb),${opacity})`;
 
-/** Faint line drawings on a tile: the mark, a sparkle, a heart, a face and smaller signs. */
+/** Faint line drawings on a tile. */
 const DOODLE = `url("data:image/svg+xml,${encodeURIComponent(
   `<svg xmlns="http://www.w3.org/2000/svg" width="160" height="160" fill="none" stroke="rgba(150,140,200,.13)" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"><path transform="translate(12 12) scale(.36)" vector-effect="non-scaling-stroke" d="${LOGO_PATH}"/><path d="M112 14Q114 26 126 28 114 30 112 42 110 30 98 28 110 26 112 14ZM40 122C28 112 28 100 36 100 39 100 40 103 40 105 40 103 41 100 44 100 52 100 52 112 40 122ZM104 98Q112 106 120 98M74 66l10 10M84 66l-10 10M66 136q6-8 12 0t12 0M140 66v12M134 72h12"/><circle cx="112" cy="94" r="18"/><circle cx="106" cy="89" r="1"/><circle cx="118" cy="89" r="1"/><circle cx="62" cy="24" r="2"/><circle cx="144" cy="134" r="2"/></svg>`,
 )}")`;
 
-/** Backgrounds that stand still, by key. */
+/** Still backgrounds, by key. */
 export const WALLPAPERS: Readonly<Record<string, string>> = {
   vantiro: 'var(--vq-wall)',
   aurora: `radial-gradient(1200px 600px at 10% -10%, ${accent(0.28)}, transparent 60%), radial-gradient(900px 500px at 110% 110%, rgba(192,76,255,.22), transparent 60%), var(--bg)`,
@@ -26,9 +26,9 @@ export const WALLPAPERS: Readonly<Record<string, string>> = {
 };
 
 interface Moving {
-  /** Its name. */
+  /** The name in the picker. */
   n: string;
-  /** A whole style. */
+  /** The complete style attribute. */
   css: string;
 }
 
@@ -40,7 +40,7 @@ const moving = (n: string, background: string, sizes: string, motion: string): M
 const glow = (size: string, at: string, tint: string): string => `radial-gradient(${size} at ${at}, ${tint}, transparent 70%)`;
 const dots = (tint: string): string => `radial-gradient(circle, ${tint} 1.2px, transparent 1.6px)`;
 
-/** Backgrounds that move, by key. */
+/** Animated backgrounds, by key. */
 export const ANIM_WALLPAPERS: Readonly<Record<string, Moving>> = {
   anim_aurora: moving(
     'Северное сияние',
@@ -108,12 +108,12 @@ export const WALLPAPER_NAMES: Readonly<Record<string, string>> = {
 
 export const isAnimWallpaper = (key: string): boolean => Object.hasOwn(ANIM_WALLPAPERS, key);
 
-/** An address as a text inside a style: nothing in it can end that text. */
+/** An address as a CSS string. */
 const quoted = (address: string): string => `"${address.replace(/["\\\n\r\f]/g, (sign) => `\\${sign.charCodeAt(0).toString(16)} `)}"`;
 
-/** The kinds that carry what they look like: `custom:` and an address, `grad:` and its colours, `shop:` and what was bought. */
+/** Wallpapers that contain their look: `custom:` and an address, `grad:` and colours, `shop:` and an item. */
 const CARRIED: Record<string, (rest: string) => string | false | null | undefined> = {
-  // The picture may be a stranger's choice: one that lies elsewhere would tell its owner who looks at it.
+  // The name may come from a stranger. A picture from another server would tell them who sees it.
   custom: (address) => /^(data:image\/|\/[^/\\])/i.test(address) && `var(--bg) url(${quoted(mediaUrl(address))}) center / cover`,
   grad(rest) {
     const [from, to, turn] = rest.split(',');
@@ -132,11 +132,11 @@ function carried(name: string): string | false | null | undefined {
   return Object.hasOwn(CARRIED, kind) && kind !== name && CARRIED[kind](name.slice(kind.length + 1));
 }
 
-/** Whether there is such a wallpaper. Of what the shop sells, only the owner's device knows the look. */
+/** Whether the wallpaper exists. The look of shop items is known only on the owner's device, so all their names pass. */
 export const isWallpaper = (name: unknown): name is string =>
   typeof name === 'string' && (name.startsWith('shop:') || Object.hasOwn(WALLPAPER_NAMES, name) || !!carried(name));
 
-/** The whole style of a background layer. Names come from chats and themes of others: what none of them is gives the usual wallpaper. */
+/** The style attribute of a background. Names come from other people's chats and themes; unknown ones give the default. */
 export function wallpaperCss(name?: string | null): string {
   const key = name ?? '';
   if (isAnimWallpaper(key)) return ANIM_WALLPAPERS[key].css;

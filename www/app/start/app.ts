@@ -7,7 +7,7 @@ import { isCurrent } from '#core/net/session';
 import { socket } from '#core/net/socket';
 import { untilLoaded } from '#core/net/untilanswered';
 import { state } from '#core/state';
-// The service tells of each message once, and the connection opens with the start.
+// `messages` must be loaded before the connection opens: each message arrives once.
 import '#core/messages/messages';
 import '#core/people/friends';
 import '#kit/mediafallback';
@@ -17,32 +17,31 @@ import { installHandlers } from './handlers';
 
 export { boot } from './boot';
 
-// The tabs, and whatever else a family does when the application starts.
+// Every family's tabs and start-up work.
 import.meta.glob('../views/*/start.ts', { eager: true });
 
 installHandlers();
 
-/** Another tab has signed out, or into another account. This one would go on showing what isn't here any more. */
+/** Reloads the page when another tab has signed out or changed accounts. */
 function followSession(): void {
   if (isCurrent()) return;
   endPage();
   location.reload();
 }
 const present = new AbortController();
-// A page that ends changes the session by itself.
+// Signing out in this page changes the session, too.
 bus.on('page:end', () => present.abort());
 addEventListener('storage', ({ key }) => key?.endsWith('_session') && followSession(), { signal: present.signal });
-// While this part was on its way, nobody listened.
+// The session may have changed before the listener was added.
 followSession();
 
-// A font that arrives has every text laid out anew. This one is tiny, and now there are few texts.
+// A font that arrives late changes the layout of every text. This tiny one loads while there are few.
 document.fonts.load('1em "Inter Variable"', '₽').catch(ignore);
 const loadSignOut = () => import('./signout');
-// The very first answer may say that the session is over.
+// Even the first answer may say that the session is over.
 bus.on('logout', () => void untilLoaded(loadSignOut).then(({ signOut }) => signOut()));
-// Rows move most while the first answers come in, and nothing waits for this.
+// Rows move most while the first answers arrive.
 void untilLoaded(() => import('#kit/press'));
-// Once the first tab stands there.
 after(1000, () => {
   void untilLoaded(loadSignOut);
   void untilLoaded(() => import('#kit/menuplace'));
@@ -50,21 +49,20 @@ after(1000, () => {
   void untilLoaded(() => import('#kit/nameflow'));
 });
 bus.on('open:name', (name) => void import('./deeplinks').then(({ openNameLink }) => openNameLink(name)));
-// The pill comes with the first upload, and hears of the others by itself.
+// Loads with the first upload, and listens for itself from then on.
 const stopWaiting = bus.on('uploads:changed', () => {
   const watch = ({ watchUploads }: typeof import('#kit/uploadpill')) => {
     stopWaiting();
     watchUploads();
   };
-  // Without a connection it may not load yet.
   import('#kit/uploadpill').then(watch, ignore);
 });
 const reloadMe = (): void => void loadMe().catch(ignore);
 bus.on('ws:me:refresh', reloadMe);
-// The first connection comes with a start, which asks by itself.
+// The first connection belongs to the start, which loads the profile itself.
 bus.on('resync', () => socket.session > 1 && reloadMe());
 
-/** Starts for the user who is signed in on this device, at once if their profile is known. */
+/** Starts for the user who is signed in on this device. With a `known` profile, at once. */
 export async function startSignedIn(known?: Me): Promise<void> {
   if (known) {
     state.me = known;
@@ -75,7 +73,7 @@ export async function startSignedIn(known?: Me): Promise<void> {
     else await boot(await api.get<Me>('/api/me'));
   } catch (error) {
     const { status, message } = error as ApiError;
-    // A refused token signs out and loads the page anew; that is on its way.
+    // A refused token signs out, and the page reloads.
     if (status === 401) return;
     if (!known) showOfflineFault(message);
     else if (status === 0) await boot(undefined, true);

@@ -21,7 +21,7 @@ import { firstTab, keepAddress, takeStartLink } from './startlink';
 
 const begin = latest();
 
-/** Asks for the profile. An answer that comes after a newer one was asked for changes nothing. */
+/** Loads the user's profile. Late answers are ignored. */
 export async function loadMe(): Promise<void> {
   const current = begin();
   const me = await api.get<Me>('/api/me');
@@ -31,7 +31,7 @@ export async function loadMe(): Promise<void> {
 async function build(): Promise<void> {
   bus.emit('start:user');
   buildShell($('#app')!);
-  // Most starts have nothing to send.
+  // Most starts have nothing to send, so the module loads only if needed.
   if (ls.keys('outbox_').length) void untilLoaded(() => import('#core/messages/outbox')).then(({ restoreOutbox }) => restoreOutbox());
   await loadCachedChats();
   switchTab(firstTab());
@@ -43,25 +43,25 @@ async function build(): Promise<void> {
 let built: Promise<void> | undefined;
 
 let started = false;
-/** Whether the user waits for what the start address has asked for, and has opened nothing else since the shell stands there. */
+/** Whether to open what the start address asks for: the user may have opened something else since. */
 let waits = (): boolean => true;
 
-/** Opens what an address has asked for. */
+/** Opens what the page's address asks for. */
 function openLink(wanted = true): void {
   started = true;
   const asked = takeStartLink();
-  // A text from another application would be lost.
+  // A text shared from another application is never dropped.
   const link = wanted || asked.tapped ? asked : asked.share ? { share: asked.share } : {};
   if (Object.keys(link).length) void import('./deeplinks').then(({ openStartLink }) => openStartLink(link));
 }
 
-// A link that is opened in this very page loads nothing anew: the browser only changes the address.
+// For a link to this page, the browser only changes the hash.
 addEventListener('hashchange', () => {
   keepAddress();
   if (started) openLink();
 });
 
-/** Builds the shell, the first time, and connects. Runs again when the first attempt met no network. */
+/** Builds the shell once and connects. Runs again after a start without a network. */
 export async function boot(me?: Me, offline = false): Promise<void> {
   if (me) keepMe(me);
   built ??= build();
@@ -89,14 +89,14 @@ export async function boot(me?: Me, offline = false): Promise<void> {
   }
 
   openLink(waits());
-  // A wrapper may look for games from its own start on, and nobody here is told of them.
+  // The desktop wrapper detects games by default, but nothing here uses that.
   native('setGameDetect', false);
   if (offline) return;
   void registerWorker();
   after(2500, () => void untilLoaded(() => import('#core/messages/history')).then(({ prefetchMessages }) => prefetchMessages()));
 }
 
-/** Asks again and again until the service answers. */
+/** Tries again until the service answers. */
 async function comeBack(): Promise<void> {
   try {
     await loadMe();

@@ -9,7 +9,7 @@ import { switchTab } from '#kit/shell';
 import { confirmCode, offerProxy, openInvite, openPrivate, previewTheme } from '#screens';
 import { NAME, openLinked, type StartLink } from './startlink';
 
-/** Opens what a start address has asked for. */
+/** Opens what a start address asks for. */
 export function openStartLink({ tab, chat, message, theme, name, saved, share }: StartLink): void {
   if (tab) closeAllPages(() => switchTab(tab));
   if (chat) openLinked(chat, message);
@@ -21,13 +21,13 @@ export function openStartLink({ tab, chat, message, theme, name, saved, share }:
   if (saved) {
     const own = [...state.chats.values()].find((entry) => entry.saved);
     if (own) bus.emit('open:chat', own.id);
-    // The saved messages are the chat with oneself; the service makes it anew.
+    // The saved messages are the private chat with oneself. Opening it creates it.
     else if (state.me) void openPrivate(state.me.id);
   }
   if (share) void shareText(share);
 }
 
-/** Passes on what another application has shared. A page may have done so, too: the user reads it before they send it. */
+/** Sends a text shared from another application. A web page may have done that, so the user sees the text before it is sent. */
 async function shareText(text: string): Promise<void> {
   const { shareToChats } = await import('#components/pickers');
   shareToChats(async ({ id, title }) => {
@@ -36,7 +36,7 @@ async function shareText(text: string): Promise<void> {
   });
 }
 
-/** Opens what the native side or a start address names. Any page may have sent the user here, so nobody agrees to it by accident. */
+/** Opens what a link names. Any web page may have opened the link, so its questions are `unasked`: no tap meant for something else accepts them. */
 export async function openNameLink(text: string): Promise<void> {
   if (text.startsWith('+')) return openInvite(text.slice(1), true);
   if (text.startsWith('qr:')) return confirmCode(text.slice(3));

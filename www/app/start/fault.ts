@@ -11,7 +11,7 @@ export function dropSplash(): void {
   setTimeout(() => splash?.remove(), 600);
 }
 
-/** Stands in place of the application when it can't start: says why, and offers ways out. */
+/** Shown in place of the application when it can't start. */
 function showFault(sign: string, title: string, text: string, other: Html | null = null, acts: Record<string, Act> = {}): void {
   const fault = h(html`
     <div class="empty start-fault">
@@ -23,7 +23,7 @@ function showFault(sign: string, title: string, text: string, other: Html | null
   fill($('#app')!, fault);
 }
 
-/** Nothing of the account lies on this device yet. Once the service answers, the start goes on by itself. */
+/** There is no connection, and no profile on the device. The start goes on when the service answers. */
 export function showOfflineFault(reason: string): void {
   showFault('📡', 'Нет соединения', reason);
   const again = () =>
@@ -34,7 +34,7 @@ export function showOfflineFault(reason: string): void {
   setTimeout(again, 1000);
 }
 
-/** What lies on the device may be what keeps the application from starting. The session stays with its code, and what the user wrote. */
+/** Deletes local data, which may be the cause of the fault. The session, the code and everything that the user wrote stay. */
 async function startAfresh(): Promise<void> {
   for (const key of ls.keys('')) if (!/^(token$|accounts$|applock|begun_|outbox_|order_|drafts?_|read_|vanish)/.test(key)) ls.del(key);
   await cclear();
@@ -43,7 +43,7 @@ async function startAfresh(): Promise<void> {
 
 export function showStartFault(error: unknown): void {
   console.error('the start failed', error);
-  // A part of it didn't arrive, as when a phone changes from one network to another.
+  // A module failed to load, as when a phone changes networks.
   if (error instanceof Error && told.has(error)) return showOfflineFault('Приложение загрузилось не целиком');
   showFault(
     '🛠',
@@ -54,7 +54,7 @@ export function showStartFault(error: unknown): void {
   );
 }
 
-/** The browser holds the session back. Once it answers, the start goes on by itself. */
+/** The browser's storage doesn't answer, so the session can't be read. The start goes on when it does. */
 export function showStorageFault(signIn: () => unknown): void {
   showFault(
     '🗄',

@@ -5,7 +5,7 @@ import { sheet } from '#kit/sheet';
 import { buildShell, registerTab } from '#kit/shell';
 import { installHandlers } from './handlers';
 
-/** Whether the application took the key for itself. */
+/** Whether the application handled the key. */
 const press = (code: string): boolean =>
   !document.body.dispatchEvent(new KeyboardEvent('keydown', { code, ctrlKey: true, bubbles: true, cancelable: true }));
 

@@ -17,7 +17,7 @@ const reconnect = (): void => {
 
 const sleepWithPage = (): void => void document.documentElement.classList.toggle('paused-bg', inBackground());
 
-/** Ctrl or Command with K or F leads to the chat search. */
+/** Whether the key opens the chat search: Ctrl or Command with K or F. */
 function searchKey(event: KeyboardEvent): boolean {
   const letter = letterOf(event);
   if (!/[kf]/.test(letter) || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey || !$('.navbar')) return false;
@@ -25,11 +25,11 @@ function searchKey(event: KeyboardEvent): boolean {
 }
 
 function onKey(event: KeyboardEvent): void {
-  // Phones take a key that is left over for their back gesture, which would be a second step.
+  // Phones would take an unhandled Escape for their back gesture, which would be a second step.
   if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented && handleBack()) event.preventDefault();
   if (!searchKey(event)) return;
   event.preventDefault();
-  // Nothing that still loads comes up over the search.
+  // Screens that still load must not open over the search.
   dropWanted();
   const search = () => ($('.tabs')?.inert ? closeAllPages(showSearch) : showSearch());
   const asked = leavePanels();
@@ -40,7 +40,7 @@ function onKey(event: KeyboardEvent): void {
 function showSearch(): void {
   switchTab('chats');
   closeSide();
-  // The tab may still have to load.
+  // The tab may still be loading.
   const found = new AbortController();
   const focus = (field: HTMLInputElement) => {
     found.abort();
@@ -52,12 +52,12 @@ function showSearch(): void {
 
 const withLinks = () => import('#components/links');
 
-/** The one handler of links inside texts: names, tags and addresses open in the application where they can. */
+/** Handles links in texts: names, tags and addresses open in the application where possible. */
 function onLink(event: MouseEvent): void {
   const link = (event.target as Element).closest<HTMLAnchorElement>('a[data-mention], a[data-ext], a[data-tag]');
   if (!link || event.defaultPrevented || link.closest('.selecting')) return;
   event.preventDefault();
-  // The first tap on a hidden text only shows it.
+  // The first tap on a spoiler only shows it.
   if (link.closest('.spoiler:not(.on)')) return;
   event.stopPropagation();
   const { mention, tag } = link.dataset;
@@ -66,7 +66,7 @@ function onLink(event: MouseEvent): void {
   else void withLinks().then(({ openLink, openMention }) => (mention ? openMention(mention) : openLink(link.getAttribute('href') ?? '')));
 }
 
-/** Times on the screen grow old while nothing else happens. */
+/** Has texts such as "5 мин. назад" redrawn. */
 function watchClock(): void {
   let day = new Date().toDateString();
   setInterval(() => {

@@ -1,6 +1,6 @@
 const SITE = window.QUORVEX_SERVERS?.[1];
 
-/** Says why there is no microphone here, and leads to the secure address where there is one. */
+/** Explains why the microphone doesn't work, with a link to the https address. */
 async function explain(): Promise<void> {
   const { modal } = await import('#kit/dialog');
   const why =
@@ -35,7 +35,7 @@ const refuse = (): Promise<never> => {
   return Promise.reject(new DOMException('Нужен защищённый адрес (https)', 'NotAllowedError'));
 };
 
-/** Stands in the place of the camera and the microphone, and explains what is missing to whoever asks for them. */
+/** Replaces camera and microphone on pages over http by functions that explain what is missing. */
 export function guardMedia(): void {
   const stand = {
     getUserMedia: refuse,

@@ -1,9 +1,9 @@
 import { afterFrame } from '#core/async';
 
-/** How the texts of most screens begin, as `tokens.css` has it. */
+/** The text styles of most screens, as in `tokens.css`. */
 const STYLES = ['title', 'head', 'name', 'body', 'sub', 'cap'];
 
-/** The first text of a size and weight costs the browser some milliseconds: spent here, they hold up no screen that opens later. */
+/** Draws a text of each style. The first one costs the browser some milliseconds, which would delay the first screens. */
 export async function prepareLetters(): Promise<void> {
   const line = document.createElement('p');
   line.ariaHidden = 'true';

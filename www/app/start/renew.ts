@@ -5,8 +5,8 @@ import { toast } from '#kit/toast';
 let renewing = false;
 
 /**
- * A part of the application didn't load. After an update its file is gone, and only the new start page knows the others.
- * Otherwise whoever has `tapped` for it learns why nothing opens.
+ * Called when a module fails to load. After an update its file is gone, so the page reloads. Otherwise the user gets an error, if they have
+ * `tapped` for it.
  */
 async function renew(tapped: boolean): Promise<void> {
   if (renewing) return;

@@ -13,7 +13,7 @@ interface Reason {
   text: string;
 }
 
-/** Who is signed out by the staff reads why on the next page. */
+/** Keeps the reason for the next page when the staff has signed the user out. */
 function keepReason({ status, message }: ApiError): void {
   const { username } = state.me ?? {};
   if (status === 403) ls.set(REASON, { title: `Вы вышли из аккаунта${username ? ` @${username}` : ''}`, text: message } satisfies Reason);
@@ -27,12 +27,12 @@ if (reason) {
 
 let leaving = false;
 
-/** Signing out forgets everything of the user and loads the page anew, for the next account of this device if there is one. */
+/** Signs out, forgets the user's data, and reloads the page for the next account on this device, if there is one. */
 export async function signOut(): Promise<void> {
-  // Several refused requests may tell it at once.
+  // Several refused requests may call this at once.
   if (leaving) return;
   leaving = true;
-  // Where this device is, others would go on seeing. Only the signed-in can end that.
+  // Ends live locations, which others would go on seeing. That needs the session.
   if (token && ls.keys('live_').length) {
     const ended = import('#core/messages/liveplaces').then(({ endPlacesFromHere }) => endPlacesFromHere());
     await Promise.race([ended, sleep(2000)]).catch(ignore);
@@ -40,7 +40,7 @@ export async function signOut(): Promise<void> {
   endPage();
   for (const key of ls.keys('draft_')) ls.del(key);
   const told = token && postAuth('logout', {}, { keepalive: true }).catch(keepReason);
-  // While this tab slept, another one may have signed somebody in: what lies here is theirs.
+  // Another tab may have signed somebody in while this one slept. The local data are theirs.
   const kept = await Promise.race([storedToken(), sleep(1000)]);
   if (kept && token && kept !== token) return location.reload();
   const quiet = endPush()
@@ -54,9 +54,9 @@ export async function signOut(): Promise<void> {
   const [next] = (await Promise.race([others, sleep(3000)]).catch(() => null)) ?? [];
   for (const kind of ['outbox_', 'begun_']) for (const key of ls.keys(next && state.me ? `${kind}${state.me.id}_` : kind)) ls.del(key);
   const swept = import('#core/messages/heldfiles').then(({ sweepFiles }) => sweepFiles()).catch(ignore);
-  // Another account takes the notices over, if they were wanted.
+  // The next account on this device keeps the notifications.
   if (!next) ls.set('webpush', false);
-  // Nor does anybody else find a code here that they don't know.
+  // The next user wouldn't know the code.
   if (!next) await import('#core/account/applock').then(({ removeLock }) => removeLock()).catch(() => ls.del('applock'));
   await Promise.race([Promise.all([quiet, swept, told]), sleep(1000)]);
   await leaveFor(next?.token ?? null);

@@ -1,26 +1,25 @@
 import { bus } from '#core/bus';
 
 const CODE = '[A-Za-z0-9]{6,32}';
-/** The public name of a chat or person. */
+/** The public name of a chat or person, as a pattern. */
 export const NAME = '[A-Za-z]\\w{2,31}';
 
-/** What a start address asks to open once the user is signed in. */
+/** What a start address asks to open after signing in. */
 export interface StartLink {
   /** "+" and an invitation code, "qr:" and a sign-in code, or a name with an optional message number. */
   name?: string;
   theme?: string;
   chat?: number;
-  /** The message to open the chat at. */
   message?: number;
-  /** By a tap on a notification or in another application, after anything else. */
+  /** Set for taps on notifications and links in other applications. They open even if the user has opened something else since. */
   tapped?: boolean;
   saved?: boolean;
   share?: string;
-  /** The first tab, where it isn't the feed. */
+  /** The first tab; the feed by default. */
   tab?: 'chats';
 }
 
-/** Reads a start address; null when it asks for nothing. */
+/** Reads a start address. Null when it asks for nothing. */
 export function parseStart(address: string): StartLink | null {
   const url = new URL(address);
   const fragment = url.hash.slice(1);
@@ -50,26 +49,26 @@ export function parseStart(address: string): StartLink | null {
 }
 
 let waiting: StartLink = {};
-/** The start has come to what it was asked to open. What is asked for earlier would be closed by the rest of it. */
+/** Set when `takeStartLink` was called. Links before that wait, since the rest of the start would close what they open. */
 let ready = false;
 
-/** Opens a chat, where it was told of a message at that one. */
+/** Opens a chat, at a message if one is given. */
 export function openLinked(chat: number, message?: number): void {
   if (message) bus.emit('open:message', { chat_id: chat, id: message });
   else bus.emit('open:chat', chat);
 }
 
-/** Keeps what the address of the page asks for, and clears it away there. */
+/** Remembers what the page's address asks for, and removes it from the address. */
 export function keepAddress(): void {
   const link = parseStart(location.href);
   if (!link) return;
   waiting = link;
-  // Who invited a newcomer stays for the sign-up to read.
+  // The sign-up page reads who has invited the user.
   const ref = new URLSearchParams(location.search).get('ref');
   history.replaceState(history.state, '', location.pathname + (ref ? `?ref=${encodeURIComponent(ref)}` : ''));
 }
 
-/** Keeps what the start address or the native side asks for until somebody is signed in. */
+/** Remembers links from the start address and the native side until somebody is signed in. */
 export function keepStartLink(): void {
   keepAddress();
   window.quorvexOpenLink = (name) => {
@@ -82,7 +81,7 @@ export function keepStartLink(): void {
     else Object.assign(waiting, { chat, message, tapped: true });
   };
   window.quorvexOpenChat = (id) => open(Number(id));
-  // The browser holds back what the worker says until the page is read, and no longer.
+  // The browser keeps messages of the service worker only until the page has loaded.
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
     if (data?.type === 'open-chat') open(data.id, data.message);
   });
@@ -94,7 +93,7 @@ export function firstTab(): 'feed' | 'chats' {
   return tab;
 }
 
-/** Hands over what was kept, once. */
+/** Returns the remembered link, once. */
 export function takeStartLink(): StartLink {
   ready = true;
   const link = waiting;

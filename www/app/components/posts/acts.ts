@@ -29,12 +29,12 @@ import { type AnyPost, folds, heartOf, isChannelPost, isLiked, keyOf, type PostA
 import { isAudio, isFile, isPicture } from './media';
 import { countView } from './seen';
 
-/** Draws the post again, with these fields of its record changed. */
+/** Merges changes into the record of a post and redraws it. */
 type Redraw = (news?: Partial<Post> | Partial<ChannelPost>) => void;
-/** What a tap does with a post. Its record may have been replaced by the time that an answer comes: only `redraw` changes it. */
+/** Runs for a tap on a post. After an answer, change the post only through `redraw`: its record may have been replaced. */
 type Act = (post: AnyPost, element: HTMLElement, redraw: Redraw) => unknown;
 
-/** Acts that only the posts of people have. */
+/** An act for posts of people only. */
 const ofPerson =
   (run: (post: Post, element: HTMLElement, redraw: Redraw) => unknown): Act =>
   (post, element, redraw) =>
@@ -42,7 +42,7 @@ const ofPerson =
 
 const openAtPost = (post: AnyPost) => isChannelPost(post) && openChat(post.chat.id, null, { jumpTo: post.id });
 
-/** Shows the answer at once; the service's word counts in the end. */
+/** The heart changes at once. The service's answer counts in the end. */
 const like = async (post: Post, element: HTMLElement, redraw: Redraw): Promise<void> => {
   haptic(12);
   const to = !isLiked(post);
@@ -57,7 +57,7 @@ const like = async (post: Post, element: HTMLElement, redraw: Redraw): Promise<v
   }
 };
 
-/** Two taps within this time like a post. The first one alone opens the picture, a moment later. */
+/** Two taps within this time (ms) like a post. So a single tap opens the picture only after it. */
 const DOUBLE = 240;
 let first: { tile: HTMLElement; stop(): void } | null = null;
 
@@ -71,7 +71,7 @@ function tapPicture(post: AnyPost, tile: HTMLElement, redraw: Redraw): void {
     first = null;
     openViewer(all, Number(tile.dataset.i), message);
   };
-  // A mouse has the heart at hand.
+  // With a mouse, the heart is easy to reach.
   if (isChannelPost(post) || !matchMedia('(pointer: coarse)').matches) return open();
   if (first?.tile !== tile) {
     first?.stop();
@@ -84,7 +84,7 @@ function tapPicture(post: AnyPost, tile: HTMLElement, redraw: Redraw): void {
   if (!isLiked(post)) void like(post, tile, redraw);
 }
 
-/** What a post becomes in a conversation. */
+/** The message that passes on a post. */
 function messageOf({ author, text, media }: Post): SendBody {
   const pictures = media.filter(isPicture);
   if (!pictures.length) return { type: 'text', text: `📝 ${author.name}:\n${text}` };
@@ -157,7 +157,7 @@ export const acts: Record<PostAct, Act> = {
     }),
 };
 
-/** Counts the posts of channels that are looked at, and shows hidden words at a tap. */
+/** Counts views of channel posts, and handles taps on their text. */
 export function tendPosts(box: HTMLElement, signal: AbortSignal): void {
   onAdded('[data-seen]', countView, { root: box, signal });
   box.addEventListener('click', ({ target }) => tapText(target as Element));

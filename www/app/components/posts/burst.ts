@@ -2,7 +2,7 @@ import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { isStill } from '#kit/motion';
 
-/** A heart that rises over the middle of an element and is gone. */
+/** A heart that rises over an element and disappears. */
 export function burst(target: HTMLElement): void {
   if (isStill()) return;
   const { left, top, width, height } = target.getBoundingClientRect();

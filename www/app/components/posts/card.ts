@@ -14,21 +14,21 @@ export type AnyPost = Post | ChannelPost;
 
 export const isChannelPost = (post: AnyPost): post is ChannelPost => 'chat' in post;
 
-/** Posts and messages are counted each for themselves. */
+/** Posts of people and of channels have ids of their own. */
 export const keyOf = (post: AnyPost): string => `${isChannelPost(post) ? 'channel' : 'post'} ${post.id}`;
 
 export const heartOf = ({ id }: Post): string => `like ${id}`;
-/** A tap on the heart shows before the service has agreed. */
+/** Whether the user likes a post. A tap counts before the service has confirmed it. */
 export const isLiked = (post: Post): boolean => wished(heartOf(post), !!post.liked);
 
-/** What one can tap on a post. */
+/** The acts of a post. */
 export const POST_ACTS = [
   ...(['author', 'more', 'source', 'whole', 'picture', 'track', 'file'] as const),
   ...(['like', 'comments', 'share', 'channel', 'join'] as const),
 ];
 export type PostAct = (typeof POST_ACTS)[number];
 
-/** Which long texts are folded; one that the reader has unfolded stays as it is. */
+/** Whether a long text is folded. False once the reader has unfolded it. */
 export const folds = new Map<string, boolean>();
 
 const words = (post: AnyPost): Html | '' => {
@@ -60,7 +60,7 @@ const ofPerson = (post: Post): Html => {
   const { created_at, repost } = post;
   const liked = isLiked(post);
   const likes = post.likes + Number(liked) - Number(!!post.liked);
-  // Whoever has just changed their name or picture sees it at once.
+  // The user's own posts show their present name and picture.
   const author = isMe(post.author) ? state.me! : post.author;
   const named = namedFor(author.name);
   const acts = html`
@@ -106,5 +106,5 @@ const ofChannel = (post: ChannelPost): Html => {
     </article>`;
 };
 
-/** A post as every list of them shows it. `postList` makes it answer. */
+/** A post in a list. `postList` handles its taps. */
 export const drawPost = (post: AnyPost): Html => (isChannelPost(post) ? ofChannel(post) : ofPerson(post));

@@ -13,12 +13,12 @@ import './posts.css';
 
 declare module '#core/events' {
   interface Events {
-    /** A person's post was deleted, by its id. */
+    /** A person's post was deleted, by id. */
     'post:gone': number;
   }
 }
 
-/** What stands between posts and is none, by its name. */
+/** An element between posts, by name. */
 export interface Between {
   between: string;
 }
@@ -26,32 +26,32 @@ export interface Between {
 export type Item = AnyPost | Between;
 type Cursor = number | string;
 
-/** What has changed in the record of a post, or that it was deleted. */
+/** Changes to the record of a post, or its deletion. */
 type News = (Partial<Post> | Partial<ChannelPost>) & { gone?: boolean };
 
 interface Options {
-  /** Asks the service for a page. */
+  /** Loads a page. */
   load(request: { after?: Cursor; signal?: AbortSignal }): Promise<Page<Item, Cursor>>;
   empty: Html;
-  /** Draws what isn't a post. Taps on it are the owner's matter. */
+  /** Draws an element between posts. Its taps are up to the caller. */
   between?(name: string): Html;
   signal: AbortSignal;
 }
 
-/** What posts do when they are tapped or looked at comes after they are there. */
+/** The module with all acts loads after the posts. */
 const withActs = () => import('./acts');
 
-/** A text that is higher than this is folded. */
+/** Higher texts are folded, in pixels. */
 const HIGH = 200;
 
 const key = (item: Item): string => ('between' in item ? item.between : keyOf(item));
 
-/** Posts of people and channels, one under another. The list does by itself what taps on them ask for. */
+/** A list of posts by people and channels. It handles all taps on them. */
 export function postList(box: HTMLElement, { load, empty, between, signal }: Options): RemoteList<Item> {
   const act = (name: PostAct) => async (item: Item, element: HTMLElement) => {
     if (!('between' in item)) await (await withActs()).acts[name](item, element, (news = {}) => renew(key(item), news));
   };
-  /** For each answer that is on its way: the news of posts since it was asked for, which it may not know. */
+  /** For each request on its way, the changes to posts since it was sent. Its answer may lack them. */
   const journals = new Set<Record<string, News>>();
   const renew = (of: string, answer: News) => {
     const news = newsOf(of, answer);
@@ -79,7 +79,7 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
     look: 'posts',
   });
 
-  // Whether a text is folded follows from the width that it has by now. One without any is hidden.
+  // Whether a text is too high depends on its width. Hidden texts have none.
   const texts = new ResizeObserver((entries) => {
     for (const { target, contentRect } of entries) {
       const post = target.closest<HTMLElement>('.post')?.dataset.key;
@@ -107,7 +107,7 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
     $(`[data-key="${gone}"]`, box)?.classList.add('leave');
     after(isStill() ? 0 : 350, () => drop(gone), signal);
   };
-  // Posts that were deleted go once they are out of sight: what one reads stays where it is.
+  // Posts that others delete stay until they are out of sight, so that the list doesn't jump.
   const deleted = new Set<string>();
   const letGo = (gone: string) => {
     deleted.delete(gone);

@@ -12,20 +12,20 @@ export const isAudio = (media: PostMedia): media is PostAudio => media.type === 
 
 export const isFile = (media: PostMedia): media is PostFile => media.type === 'file';
 
-/** More than these aren't shown, only counted. */
+/** How many pictures a post shows. The others are counted on the last one. */
 const TILES = 4;
 
-/** How wide a single picture stands for each pixel of its height: neither a needle nor a thread. */
+/** The aspect ratio of a single picture, within limits. */
 const shape = ({ w, h }: PostPicture): number => (w && h ? Math.min(1.9, Math.max(0.6, w / h)) : 1.33);
 
 function preview({ type, url, duration }: PostPicture): Html {
-  // To save data, only whoever opens it has it loaded.
+  // To save data, it is loaded only when it is opened.
   if (saverActive()) return icon(type, 30);
   if (type === 'image') return html`<img src="${mediaUrl(url)}" alt="" loading="lazy" decoding="async">`;
   return html`<video src="${mediaUrl(url)}#t=0.1" preload="metadata" muted playsinline></video><span class="m-play">${icon('play', 28)}</span>${!!duration && html`<span class="m-chip">${dur(duration)}</span>`}`;
 }
 
-/** What opens, and all that stands upon it. */
+/** The label of a tile for screen readers. */
 const nameOf = ({ type, duration }: PostPicture, hidden: number): string =>
   [type === 'video' ? 'Открыть видео' : 'Открыть фото', type === 'video' && duration && dur(duration), hidden > 0 && `+${hidden}`]
     .filter(Boolean)
@@ -34,7 +34,6 @@ const nameOf = ({ type, duration }: PostPicture, hidden: number): string =>
 const tile = (picture: PostPicture, at: number, hidden: number): Html =>
   html`<button class="media-box${saverActive() && ' held'}" data-act="picture" data-i="${at}" aria-label="${nameOf(picture, hidden)}">${preview(picture)}${hidden > 0 && html`<b>+${hidden}</b>`}</button>`;
 
-/** The pictures and videos of a post, side by side. */
 export function pictures(media: readonly PostMedia[]): Html | false {
   const all = media.filter(isPicture);
   const shown = all.slice(0, TILES);
@@ -46,10 +45,10 @@ export function pictures(media: readonly PostMedia[]): Html | false {
   );
 }
 
-/** The ending of a file's name, short enough for a tile: "PDF". */
+/** The file extension for a tile: "PDF". */
 export const ending = (name = ''): string => name.split('.').at(-1)!.slice(0, 4).toUpperCase() || 'FILE';
 
-/** The address of what sounds at the moment, whoever plays it. */
+/** The address of the track that plays. */
 let sounding = '';
 bus.on('player:change', async () => {
   const { player } = await import('#media/player/player');
@@ -61,7 +60,7 @@ bus.on('player:change', async () => {
 
 declare module '#core/events' {
   interface Events {
-    /** Another track sounds than before, or none. */
+    /** Another track plays, or none. */
     'posts:sound': undefined;
   }
 }
@@ -83,6 +82,5 @@ const file = ({ name, size = 0 }: PostFile, at: number): Html => html`
     ${icon('download', 22)}
   </button>`;
 
-/** The music and the files of a post, one under another. */
 export const attachments = (media: readonly PostMedia[]): Html =>
   html`${media.filter(isAudio).map(track)}${media.filter(isFile).map(file)}`;

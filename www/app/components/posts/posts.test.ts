@@ -59,11 +59,11 @@ test('a like shows at once, then what the service counts, and is taken back when
   heart.click();
   const liking = await service.next('POST /api/posts/5/like');
   expect(said()).toEqual(['true', '4']);
-  // Their other device takes the earlier one back at the same time.
+  // Meanwhile, the user removes an earlier like on another device.
   bus.emit('ws:post:likes', { id: 5, liked: false, likes: 3 });
   expect(said()).toEqual(['true', '4']);
   liking.answer({ liked: true, likes: 4 });
-  // The newest frame counts, however late an answer comes.
+  // The newest frame counts, even if an answer comes later.
   bus.emit('ws:post:likes', { id: 5, liked: true, likes: 7 });
   await until(() => expect(said()).toEqual(['true', '7']));
   heart.click();
@@ -83,7 +83,7 @@ test('what was done while the posts were on their way isn’t taken back by them
   answers[0]();
   await until(() => expect($$('.post[data-key]', box)).toHaveLength(4));
   const rows = () => $$('.post[data-key]', box);
-  /** How many hearts and comments each has. */
+  /** The numbers of likes and comments of each post. */
   const counts = () =>
     rows().map((row) => $$('[data-act="like"], [data-act="comments"]', row).map(({ textContent }) => textContent.trim()));
 
@@ -163,7 +163,7 @@ test.each<[what: string, Partial<Post>, sent: object]>([
   button('Глеб')!.click();
   const { body, answer } = await service.next('POST /api/chats/7/messages');
   expect(body).toMatchObject(sent);
-  // The next one waits for it.
+  // The next message waits for this one.
   answer({ id: 1, chat_id: 7, type: 'text', created_at: 0 });
 });
 

@@ -1,24 +1,23 @@
 import { api } from '#core/api';
 import { after, ignore } from '#core/async';
 
-/** So long the half of a post must be on screen to count as seen. */
+/** How long half of a post must be on screen to count as seen, in ms. */
 const LOOK = 1000;
-/** What is seen within this time is told in one request. */
+/** Views within this time (ms) go out in one request. */
 const COLLECT = 1500;
 
-/** Each counts once in a run of the application, wherever it shows. */
+/** Each post counts once per visit. */
 const counted = new Set<number>();
-let untold: number[] = [];
+let unsent: number[] = [];
 
 function count(id: number): void {
   if (counted.has(id)) return;
   counted.add(id);
-  untold.push(id);
-  if (untold.length > 1) return;
+  unsent.push(id);
+  if (unsent.length > 1) return;
   after(COLLECT, () => {
-    const msgs = untold;
-    untold = [];
-    // A view more or less is nobody's worry.
+    const msgs = unsent;
+    unsent = [];
     api.post('/api/feed/seen', { msgs }).catch(ignore);
   });
 }
@@ -41,5 +40,5 @@ const observer = new IntersectionObserver(
   { threshold: [0, 0.5] },
 );
 
-/** Counts the channel's post once it has been looked at. */
+/** Counts a view when the post has been on screen for long enough. */
 export const countView = (post: HTMLElement): void => observer.observe(post);

@@ -7,5 +7,5 @@ const POST = html`
     <div class="sk"></div>
   </div>`;
 
-/** Grey posts in the place of those that still load. */
+/** Placeholders for loading posts. */
 export const skeletonPosts = html`<div class="posts waits">${Array(3).fill(POST)}</div>`;

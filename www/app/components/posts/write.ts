@@ -5,11 +5,11 @@ import { $, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import './posts.css';
 
-/** The way into the composer. `keepFace` gives it the user's own. */
+/** The card that opens the composer. `keepFace` adds the user's picture. */
 export const writeCard = (act: string): Html => html`
   <button type="button" class="write-card" data-act="${act}"><span></span><span class="grow">Что у вас нового?</span>${icon('image')}</button>`;
 
-/** The card in an element shows the picture that the user has by now. */
+/** Shows the user's picture in the card, and keeps it up to date. */
 export function keepFace(root: HTMLElement, signal?: AbortSignal): void {
   const draw = () => fill($('.write-card > span', root)!, avatar(state.me ?? {}, 40));
   draw();

@@ -3,7 +3,7 @@ import { bus } from '#core/bus';
 import { type More, MusicPlayer, type Sounding } from './machine';
 import type { PlayerTrack } from './track';
 
-/** An audio element without sound: the test says what happens to it. */
+/** An audio element that the test controls. */
 class FakeAudio extends EventTarget implements Sounding {
   src = '';
   currentTime = 0;
@@ -37,7 +37,7 @@ class FakeAudio extends EventTarget implements Sounding {
   }
 }
 
-/** A clock that the test turns on. */
+/** A clock that the test sets. */
 class FakeClock {
   private time = 0;
   private waiting: { at: number; run(): void; signal?: AbortSignal }[] = [];
@@ -57,7 +57,7 @@ class FakeClock {
 
 const track = (name: string): PlayerTrack => ({ url: `https://x/${name}`, title: name, performer: '', duration: 100 });
 const tracks = (names: string) => [...names].map(track);
-/** Lets answers arrive that are ready. */
+/** Lets resolved promises run. */
 const settle = () => new Promise((done) => setTimeout(done));
 
 let audio: FakeAudio;

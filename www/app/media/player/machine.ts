@@ -8,16 +8,15 @@ import type { PlayerTrack } from './track';
 
 declare module '#core/events' {
   interface Events {
-    /** The player has begun another track. */
     'player:track': PlayerTrack;
-    /** It plays, pauses, waits, stops, or its queue is another one: all but the time. */
+    /** Anything but the time has changed: playing, loading, the queue or its modes. */
     'player:change': undefined;
-    /** It is at another place of the track, told a few times a second. */
+    /** The time has changed. Sent a few times a second. */
     'player:time': undefined;
   }
 }
 
-/** What the player uses of an audio element. */
+/** The members of an audio element that the player uses. */
 export type Sounding = Pick<
   HTMLAudioElement,
   'src' | 'currentTime' | 'duration' | 'paused' | 'ended' | 'play' | 'pause' | 'load' | 'removeAttribute' | 'addEventListener'
@@ -25,35 +24,35 @@ export type Sounding = Pick<
 
 export interface Surroundings {
   audio: Sounding;
-  /** Is never heard: it only fetches what comes next. */
+  /** Never plays. It loads the next track in advance. */
   ahead: Pick<HTMLAudioElement, 'src' | 'load'>;
   clock: { now(): number; after: typeof after };
-  /** Fetches a file in another way, for when the element can't. */
+  /** Fetches a file when the audio element can't load its address. */
   copyOf(address: string): Promise<string>;
   online(): boolean;
   toast(text: string): void;
 }
 
-/** Brings more of a queue without an end, given what it holds. */
+/** Loads more tracks for an endless queue, given those in it. */
 export type More = (list: readonly PlayerTrack[]) => Promise<readonly PlayerTrack[]>;
 
-/** The one player of the application: a queue, and one audio element that many late answers would like to have. */
+/** The only music player of the application: a queue and one audio element. */
 export class MusicPlayer {
   readonly queue = new Queue();
   readonly audio: Sounding;
-  /** One track again and again. */
+  /** Repeats the current track. */
   repeat = false;
-  /** The sound is on its way. */
+  /** Waits for data. */
   loading = false;
 
   private more: More | null = null;
   private asked: { more: More; answer: Promise<void> } | null = null;
-  /** Ends with the next track and with `stop`: whatever an older one still waits for counts no more. */
+  /** Aborts with the next track and with `stop`, so that late answers for an older track are ignored. */
   private turn = new AbortController();
   private copied = false;
-  /** Where the track broke off, when it can't be had. */
+  /** The time at which a track that can't be loaded broke off. */
   private brokenAt: number | null = null;
-  private toldAt = Number.NEGATIVE_INFINITY;
+  private emittedAt = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly around: Surroundings) {
     const { audio } = around;
@@ -68,7 +67,7 @@ export class MusicPlayer {
     audio.addEventListener('canplay', load(false));
     audio.addEventListener('loadedmetadata', () => {
       if (this.current && Number.isFinite(audio.duration) && audio.duration > 0) this.current.duration = audio.duration;
-      this.tellTime();
+      this.emitTime();
     });
     audio.addEventListener('play', () => {
       playAlone(this);
@@ -76,7 +75,7 @@ export class MusicPlayer {
     });
     audio.addEventListener('pause', () => bus.emit('player:change'));
     audio.addEventListener('timeupdate', () => {
-      if (around.clock.now() - this.toldAt >= 240) this.tellTime();
+      if (around.clock.now() - this.emittedAt >= 240) this.emitTime();
     });
     audio.addEventListener('ended', () => {
       if (this.repeat) this.restart();
@@ -93,7 +92,7 @@ export class MusicPlayer {
     return !!this.current && !this.audio.paused;
   }
 
-  /** Whether the queue goes on by itself, without an end. */
+  /** Whether the queue loads more tracks at its end. */
   get endless(): boolean {
     return !!this.more;
   }
@@ -103,7 +102,7 @@ export class MusicPlayer {
     return this.brokenAt ?? this.audio.currentTime;
   }
 
-  /** Seconds of the whole, 0 when unknown. */
+  /** The length in seconds, 0 when unknown. */
   get total(): number {
     const { duration } = this.audio;
     return Number.isFinite(duration) && duration > 0 ? duration : (this.current?.duration ?? 0);
@@ -152,9 +151,9 @@ export class MusicPlayer {
     if (more && queue.index >= queue.list.length - 3) {
       const { signal } = this.turn;
       const asked = this.extend(more);
-      // On a slow line the music doesn't stop for what is only needed later.
+      // If tracks remain, the music doesn't wait for the answer.
       if (!queue.next) await asked;
-      // Something else was chosen while the answer was on its way.
+      // The user has chosen something else meanwhile.
       if (signal.aborted) return;
     }
     if (queue.next) return this.playAt(queue.index + 1);
@@ -163,31 +162,31 @@ export class MusicPlayer {
     bus.emit('player:change');
   }
 
-  /** Back to the start of the track, or from there to the one before. */
+  /** Goes to the start of the track, or from there to the one before. */
   prev(): void {
     if (this.time > 3 || this.queue.index <= 0) this.restart();
     else this.playAt(this.queue.index - 1);
   }
 
-  /** Goes to a part of the whole, from 0 to 1. */
+  /** Goes to a part of the track, from 0 to 1. */
   seek(part: number): void {
     const time = part * this.total;
     if (!this.total) return;
-    // For a long way, the nearest place that can be had at once is good enough.
+    // For long jumps, a near place that is already loaded is good enough.
     if (this.audio.fastSeek && Math.abs(time - this.time) > 30 && this.brokenAt === null) {
       this.audio.fastSeek(time);
-      this.tellTime();
+      this.emitTime();
     } else this.moveTo(time);
   }
 
-  /** Goes to a second of the track. */
+  /** Goes to a time in seconds. */
   moveTo(time: number): void {
     if (this.brokenAt === null) this.audio.currentTime = time;
     else this.brokenAt = time;
-    this.tellTime();
+    this.emitTime();
   }
 
-  /** Shuffles what follows, or brings its order back. Tells whether it is shuffled now. */
+  /** Shuffles the following tracks, or restores their order. Returns whether they are shuffled. */
   toggleShuffle(): boolean {
     if (this.queue.isShuffled) this.queue.restore();
     else this.queue.shuffle();
@@ -208,13 +207,13 @@ export class MusicPlayer {
     this.more = null;
     this.loading = false;
     this.brokenAt = null;
-    // Without this the browser goes on loading the file.
+    // Otherwise the browser would go on loading the file.
     this.audio.removeAttribute('src');
     this.audio.load();
     bus.emit('player:change');
   }
 
-  /** There is a connection again: a track that broke off without one goes on. */
+  /** Goes on with a track that broke off without a connection. */
   reconnect(): void {
     if (this.loading && this.brokenAt !== null) this.open(this.brokenAt);
   }
@@ -225,7 +224,7 @@ export class MusicPlayer {
     this.resume();
   }
 
-  /** Another track is the current one. */
+  /** Plays the current track of the queue from its start. */
   private begin(): void {
     const { current } = this;
     if (!current) return;
@@ -253,7 +252,7 @@ export class MusicPlayer {
   private start(): void {
     const { signal } = this.turn;
     this.audio.play().catch((error: DOMException) => {
-      // A newer track or a pause is no failure, and a broken source reports itself. Without a touch, it waits for one.
+      // `play` also rejects when another track begins or the user pauses. `NotAllowedError` means that the browser wants a touch first.
       if (signal.aborted || error.name !== 'NotAllowedError') return;
       this.loading = false;
       bus.emit('player:change');
@@ -268,7 +267,7 @@ export class MusicPlayer {
     ahead.load();
   }
 
-  /** Several who ask for more at once wait for one answer. */
+  /** Loads more tracks. Calls before the answer share one request. */
   private extend(more: More): Promise<void> {
     if (this.asked?.more !== more) {
       const add = (tracks: readonly PlayerTrack[]) => {
@@ -284,7 +283,7 @@ export class MusicPlayer {
     return this.asked.answer;
   }
 
-  /** The element can't load or go on with its source. Once, a copy that was fetched in another way takes its place. */
+  /** Called when the audio element can't load its source. Tries a fetched copy once. */
   private async recover(): Promise<void> {
     const { current, audio, around } = this;
     if (!current) return;
@@ -308,19 +307,19 @@ export class MusicPlayer {
     const { around, audio, queue } = this;
     const wanted = !audio.paused;
     this.brokenAt = at;
-    // Without a connection the others would fail as well: this one waits.
+    // Without a connection, other tracks would fail as well: this one waits.
     this.loading = wanted && !around.online();
     audio.pause();
     bus.emit('player:change');
     if (this.loading) return around.toast('Нет соединения с сервером');
-    // After a pause the player doesn't go on to the next track by itself.
+    // If the user has paused, the player doesn't go on to the next track.
     if (!wanted || !(queue.next || this.more)) return around.toast('Не удалось воспроизвести');
     around.toast('Не удалось загрузить трек — переключаю на следующий');
     around.clock.after(1200, () => void this.next(), this.turn.signal);
   }
 
-  private tellTime(): void {
-    this.toldAt = this.around.clock.now();
+  private emitTime(): void {
+    this.emittedAt = this.around.clock.now();
     bus.emit('player:time');
   }
 }

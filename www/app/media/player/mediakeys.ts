@@ -2,7 +2,7 @@ import { mediaUrl } from '#core/address';
 import { bus } from '#core/bus';
 import type { MusicPlayer } from './machine';
 
-/** The keys of keyboards and headsets, the lock screen and the system's own list of what plays. */
+/** Connects the player with the media keys, the lock screen and the system's media controls. */
 export function connectMediaKeys(player: MusicPlayer): void {
   const session = navigator.mediaSession;
   if (!session) return;

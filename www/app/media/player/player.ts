@@ -17,7 +17,7 @@ function silentOne(): HTMLAudioElement {
 const audio = new Audio();
 audio.preload = 'auto';
 
-/** Every sound that the user starts as music goes through it, and plays on wherever they go. */
+/** Plays all music of the application, on whatever screen the user is. */
 export const player = new MusicPlayer({
   audio,
   ahead: silentOne(),
@@ -28,7 +28,7 @@ export const player = new MusicPlayer({
 });
 
 bus.on('ws:open', () => player.reconnect());
-// After a short gap in the network the channel still stands, and `ws:open` doesn't come.
+// After a short break in the network, the realtime channel may still stand, and `ws:open` doesn't come.
 addEventListener('online', () => player.reconnect());
 connectMediaKeys(player);
 reportListening(player);

@@ -1,6 +1,5 @@
 import type { PlayerTrack } from './track';
 
-/** A random order of the same items. */
 export function shuffled<T>(items: readonly T[]): T[] {
   const list = [...items];
   for (let i = list.length - 1; i > 0; i--) {
@@ -10,11 +9,11 @@ export function shuffled<T>(items: readonly T[]): T[] {
   return list;
 }
 
-/** What plays one after another, and which of it is the current one. */
+/** A list of tracks, and which of them is the current one. */
 export class Queue {
   list: readonly PlayerTrack[] = [];
   index = -1;
-  /** The order before it was shuffled. */
+  /** The order before shuffling. */
   private ordered: readonly PlayerTrack[] | null = null;
 
   get current(): PlayerTrack | undefined {
@@ -39,7 +38,7 @@ export class Queue {
     this.list = [...this.list, ...tracks];
   }
 
-  /** Everything else follows the current track in a random order. */
+  /** Puts all other tracks behind the current one, in random order. */
   shuffle(): void {
     const { current, index, list } = this;
     if (!current) return;
@@ -48,7 +47,7 @@ export class Queue {
     this.index = 0;
   }
 
-  /** Brings the order back. A track that came in since and is the current one stands in front of it. */
+  /** Restores the order. If the current track was added since, it comes first. */
   restore(): void {
     const { current, ordered } = this;
     if (!ordered || !current) return;

@@ -35,7 +35,7 @@ test('the service learns what is heard once it lasts, and nothing of a secret ch
   const heard = ['/api/me/now-playing', { title: 'Орбита', artist: 'Кассиопея', track_id: 5 }];
   expect(sent.splice(0)).toEqual([['/api/music/play/5', {}], heard]);
 
-  // Another window has fallen silent.
+  // Another window has stopped playing.
   const [other, third] = [new BroadcastChannel('listening'), new BroadcastChannel('listening')];
   const arrived = new Promise((resolve) => third.addEventListener('message', resolve));
   other.postMessage(null);

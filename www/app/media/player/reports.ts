@@ -5,15 +5,14 @@ import { token } from '#core/net/session';
 import type { MusicPlayer } from './machine';
 import { trackKey } from './track';
 
-/** Tells the service what is audible: a track of the library counts as played, and a profile shows what plays now. */
+/** Tells the service what the user listens to, for play counts and profiles. */
 export function reportListening(player: MusicPlayer): void {
   const audible = () => (player.playing && !player.current?.secret ? player.current : undefined);
   const report = (path: string, body?: object, leaving = false) => {
-    // Nobody waits for the answer.
     if (token) api.post(path, body, { keepalive: leaving }).catch(ignore);
   };
 
-  /** The other windows of this browser: the user may listen in one of them. */
+  /** The other windows of this browser, which may play something. */
   const windows = new BroadcastChannel('listening');
   const reportSilence = (leaving?: boolean) => {
     report('/api/me/now-playing', {}, leaving);
@@ -24,9 +23,9 @@ export function reportListening(player: MusicPlayer): void {
     if (!track) return reportSilence();
     report('/api/me/now-playing', { title: track.title, artist: track.performer, track_id: track.trackId ?? null });
   });
-  // Another window has told the service that nothing plays, while something plays here.
+  // Another window has reported that nothing plays, but something plays here.
   windows.onmessage = () => void (audible() && reportNow());
-  // The user may stay connected on another device, where the profile would go on showing what plays.
+  // The user may stay online on another device, and their profile would go on showing this track.
   addEventListener('pagehide', () => void (audible() && reportSilence(true)));
   let last = '';
   bus.on('player:change', () => {
@@ -36,7 +35,7 @@ export function reportListening(player: MusicPlayer): void {
     last = key;
     reportNow();
   });
-  // The service takes a device that was away for silent.
+  // When a device loses its connection, the service forgets its track.
   bus.on('ws:open', () => void (audible() && reportNow()));
   bus.on('player:track', ({ trackId }) => {
     if (trackId) report(`/api/music/play/${trackId}`);

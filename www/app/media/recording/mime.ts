@@ -1,8 +1,8 @@
-/** The first of these types that the browser can record; empty when there is none. */
+/** The first of these types that the browser can record, or "". */
 export const pickMime = (types: readonly string[]): string => types.find((type) => globalThis.MediaRecorder?.isTypeSupported(type)) ?? '';
 
-/** A type without the codecs that it may name. */
+/** A type without its codecs. */
 export const plainType = (type: string): string => type.split(';')[0];
 
-/** What the name of a recorded file ends in. */
+/** The file extension of a recording. */
 export const endingOf = ({ type }: Blob): string => (type.includes('mp4') ? 'mp4' : 'webm');

@@ -4,32 +4,32 @@ import { seekable } from './webm';
 
 export interface Recorded {
   blob: Blob;
-  /** Seconds since the recording began, pauses included. */
+  /** In seconds, pauses included. */
   duration: number;
 }
 
 interface Plan {
-  /** The devices to open, or what comes from elsewhere. */
+  /** The devices to open, or a stream that exists already. */
   devices: MediaStreamConstraints | MediaStream;
-  /** The first type that the browser can record is taken, with these bit rates; its own choice when there is none. */
+  /** Types in order of preference, and the bit rates. If the browser can record none of them, it chooses. */
   types: readonly string[];
   bits: MediaRecorderOptions;
-  /** How often the browser hands over what it has, in ms. */
+  /** How often the browser passes on recorded data, in ms. */
   slice: number;
-  /** The type, where the browser doesn't tell. */
+  /** The type when the browser doesn't name it. */
   type: string;
 }
 
-/** Whoever gets a recording has so many ms to put it where it outlives the page. */
+/** How long a finished recording counts as unsaved, in ms, while its receiver stores it. */
 const HANDED_OVER = 1000;
 
 /**
- * Records what the user's devices or others give, once: `start`, then `stop` or `cancel`. The devices are released at the end
- * of every path. Until then the browser asks before the page goes, since nobody can say the same again.
+ * Records a stream once: `start`, then `stop` or `cancel`. The devices are always released. Until then, the browser asks before the page
+ * closes.
  */
 export abstract class Recorder {
   stream: MediaStream | null = null;
-  /** For pausing and going on. It ends by itself when the device is taken away. */
+  /** The browser ends it when the device is removed. */
   rec: MediaRecorder | null = null;
   /** When the recording began. */
   t0 = 0;
@@ -39,7 +39,7 @@ export abstract class Recorder {
 
   constructor(private readonly plan: Plan) {}
 
-  /** Fails without a device or the permission, and when `cancel` was called while the user was being asked. */
+  /** Fails without a device or permission, and when `cancel` was called while the browser asked for it. */
   async start(): Promise<void> {
     const { devices, types, bits, slice } = this.plan;
     this.stream = devices instanceof MediaStream ? devices : await navigator.mediaDevices.getUserMedia(devices);
@@ -62,7 +62,7 @@ export abstract class Recorder {
     }
   }
 
-  /** Ends the recording and gives it; null when there is none. */
+  /** Ends the recording. Returns null when there is none. */
   async stop(): Promise<Recorded | null> {
     const { rec, ended } = this;
     this.ended = null;
@@ -92,6 +92,6 @@ export abstract class Recorder {
     for (const track of this.stream?.getTracks() ?? []) track.stop();
   }
 
-  /** For what else is to be learned from the devices. */
+  /** For subclasses that measure the stream. */
   protected listen(_stream: MediaStream): void {}
 }

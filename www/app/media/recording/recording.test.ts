@@ -86,7 +86,7 @@ test('a recording whose sizes have eight bytes and whose sounds have no marks ge
   expect((await videoMeta(whole)).duration).toBeCloseTo(4.5, 0);
   const added = new Uint8Array(await whole.arrayBuffer()).subarray(0, whole.size - recording.size + 400);
   const hex = [...added].map((byte) => byte.toString(16).padStart(2, '0')).join('');
-  // A place holds its time, its track and its cluster.
+  // A cue has a time, a track and a cluster.
   expect(hex.match(/bb01000000000000..b301/g)).toHaveLength(3);
 });
 

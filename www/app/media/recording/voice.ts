@@ -5,18 +5,18 @@ const LEVELS = 48;
 const SAMPLE_MS = 70;
 
 export interface RecordedVoice extends Recorded {
-  /** How loud it is from beginning to end, as every client draws it: 48 levels, the loudest is 1. Empty when nobody listened. */
+  /** The volume over time: 48 levels, the loudest is 1. Empty when it wasn't measured. */
   waveform: number[];
 }
 
-/** The root mean square of what is heard right now, from 0 to 1. */
+/** The present volume from 0 to 1, as the root mean square. */
 export function loudnessOf(analyser: AnalyserNode): number {
   const bytes = new Uint8Array(analyser.fftSize);
   analyser.getByteTimeDomainData(bytes);
   return Math.sqrt(bytes.reduce((sum, byte) => sum + ((byte - 128) / 128) ** 2, 0) / bytes.length);
 }
 
-/** Draws many levels together into `n`, or repeats few, each measured against the loudest. */
+/** Joins or repeats levels until there are `n`, relative to the loudest. */
 export function normalize(levels: readonly number[], n: number): number[] {
   if (!levels.length) return [];
   const step = levels.length / n;
@@ -29,9 +29,9 @@ export function normalize(levels: readonly number[], n: number): number[] {
 }
 
 export class VoiceRecorder extends Recorder {
-  /** Hears what is recorded; absent where that failed, which the recording survives. */
+  /** Null when the browser has no analyser. The recording goes on without it. */
   an: AnalyserNode | null = null;
-  /** The loudness so far, from 0 to 1. */
+  /** The volume so far, from 0 to 1. */
   readonly samples: number[] = [];
   private ctx: AudioContext | null = null;
   private sampler: ReturnType<typeof setInterval> | undefined;

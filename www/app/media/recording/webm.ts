@@ -1,7 +1,6 @@
 /*
- * A browser writes a recording as it comes: the file tells neither its length nor where its parts lie, so players show no
- * duration and can't seek. Both are known at the end. The format is a tree of elements, each with an id, a size, and either a
- * value or more elements.
+ * Browsers write recordings as they come, without a length or an index (cues). So players show no duration and can't seek. `seekable` adds
+ * both at the end. WebM is a tree of elements, each with an id, a size, and a value or more elements.
  */
 
 const ID = {
@@ -29,14 +28,14 @@ const ID = {
 
 const VIDEO = 1;
 const KEYFRAME = 0x80;
-/** A tick is a thousandth of a second, unless the file says otherwise. */
+/** By default, a tick is a millisecond. In nanoseconds. */
 const MILLISECOND = 1_000_000;
-/** Players go on from the nearest mark; more of them would only weigh. */
+/** Players go on from the nearest cue. More of them would only make the file larger. */
 const MARK_EVERY_MS = 2000;
 
 interface Element {
   id: number;
-  /** Where it begins, and where its content begins and ends. */
+  /** `at`: where the element begins. `start` and `end`: its content. */
   at: number;
   start: number;
   end: number;
@@ -45,14 +44,14 @@ interface Element {
 const numberIn = (bytes: Uint8Array, from: number, to: number): number =>
   bytes.subarray(from, to).reduce((number, byte) => number * 256 + byte, 0);
 
-/** All elements in a part of the file, in their order. Those named in `open` are followed by what they hold. */
+/** The elements in a part of the file, in order. Those in `open` are followed by their children. */
 function* elements(bytes: Uint8Array, from: number, to: number, open: readonly number[] = []): Generator<Element> {
   for (let at = from; at < to; ) {
     const idEnd = at + Math.clz32(bytes[at]) - 23;
     const length = Math.clz32(bytes[idEnd]) - 23;
     const start = idEnd + length;
     const id = numberIn(bytes, at, idEnd);
-    // With the bit that tells its length, a size of eight bytes would be past what a number holds exactly.
+    // The highest bits of a size tell its length. They have to go first: a number holds only 53 bits exactly.
     const end = start + (bytes[idEnd] & (0xff >> length)) * 256 ** (length - 1) + numberIn(bytes, idEnd + 1, start);
     const opens = open.includes(id);
     if (length > 8 || (!opens && end > to)) throw new Error('The recording breaks off');
@@ -62,12 +61,12 @@ function* elements(bytes: Uint8Array, from: number, to: number, open: readonly n
 }
 
 const bytesOf = (number: number): number[] => (number < 1 ? [] : [...bytesOf(Math.floor(number / 256)), number % 256]);
-/** As long as any other number, so that places are known before they are written. */
+/** Always eight bytes, so that offsets are known before they are written. */
 const fixed = (number: number): number[] => [...new Array<number>(8).fill(0), ...bytesOf(number)].slice(-8);
 const opening = (id: number, size: number): number[] => [...bytesOf(id), 1, ...fixed(size).slice(1)];
 const element = (id: number, content: number[]): number[] => [...opening(id, content.length), ...content];
 
-/** A place from which a player can begin. */
+/** A cue: a place from which a player can begin. */
 interface Mark {
   ticks: number;
   track: number;
@@ -89,7 +88,7 @@ function durationElement(ticks: number): number[] {
   return element(ID.duration, [...new Uint8Array(value.buffer)]);
 }
 
-/** What a recording lacks: its length, and the places to begin from. */
+/** Finds the length of a recording and its cues. */
 function measure(bytes: Uint8Array) {
   const parts = new Map<number, Element>();
   const marks: Mark[] = [];
@@ -106,12 +105,12 @@ function measure(bytes: Uint8Array) {
     else if (id === ID.cluster) cluster = at;
     else if (id === ID.clusterTime) clusterTicks = numberIn(bytes, start, end);
     else if (id === ID.simpleBlock || id === ID.block) {
-      // The number of the track, the time since the cluster's and the flags.
+      // A block begins with the track's number, the time since the cluster's, and flags.
       const from = bytes[start] & 0x7f;
       const ticks = clusterTicks + (((bytes[start + 1] << 24) | (bytes[start + 2] << 16)) >> 16);
       const before = last.get(from);
       last.set(from, { ticks, step: before ? ticks - before.ticks : 0 });
-      // Sound can be heard from anywhere; not every browser says so.
+      // Audio can start at any block, but not every browser marks its blocks as key frames.
       const begins = !video || (from === video && (id === ID.block || bytes[start + 3] & KEYFRAME));
       const passed = ((ticks - (marks.at(-1)?.ticks ?? Number.NEGATIVE_INFINITY)) * tick) / MILLISECOND;
       if (begins && passed >= MARK_EVERY_MS) marks.push({ ticks, track: from, cluster });
@@ -121,7 +120,7 @@ function measure(bytes: Uint8Array) {
   return { parts, marks, duration };
 }
 
-/** The same recording with its length and its marks written into it. Other formats, and what can't be read, stay as they are. */
+/** Adds a length and cues to a WebM recording. Other formats and damaged files stay as they are. */
 export async function seekable(recording: Blob): Promise<Blob> {
   if (!recording.type.endsWith('/webm') || !recording.size) return recording;
   try {
@@ -131,7 +130,7 @@ export async function seekable(recording: Blob): Promise<Blob> {
     const known = [...elements(bytes, info.start, info.end)].filter(({ id }) => id !== ID.duration);
     const about = element(ID.info, [...known.flatMap(({ at, end }) => [...bytes.subarray(at, end)]), ...durationElement(duration)]);
     const before = [...about, ...bytes.subarray(tracks.at, tracks.end)];
-    // Places are counted from the start of the segment's content.
+    // Offsets count from the start of the segment's content.
     const shift = before.length + marksElement(marks, 0).length - first.at;
     const content = [...before, ...marksElement(marks, shift)];
     const start = [...bytes.subarray(0, segment.at), ...opening(ID.segment, content.length + bytes.length - first.at), ...content];

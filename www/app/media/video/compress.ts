@@ -3,22 +3,22 @@ import { drawnType, reencode } from './reencode';
 
 const TYPES = ['video/webm;codecs=vp8,opus', 'video/webm;codecs=vp9,opus', 'video/webm', 'video/mp4'];
 
-/** Seconds before the end of a video by which its last picture has come. */
+/** If the last picture came this many seconds before the end, the video got stuck. */
 const STANDS = 1;
 
 export interface CompressOptions {
-  /** Pixels of the longer side. */
+  /** The longer side in pixels. */
   maxSide?: number;
-  /** Bits a second for the picture. */
+  /** Video bits per second. */
   bitrate?: number;
-  /** Smaller files whose sides are short enough stay as they are. */
+  /** Smaller files stay as they are, unless their sides are too long. */
   minSize?: number;
-  /** Seconds: it takes as long as the video plays. */
+  /** In seconds. Compressing takes as long as the video plays. */
   maxDuration?: number;
   signal?: AbortSignal;
 }
 
-/** Makes a video smaller. Answers null where that can't be done, isn't needed or gains nothing: the original serves then. */
+/** Makes a video smaller. Returns null when that isn't possible, isn't needed or gains nothing. */
 export async function compressVideo(
   file: Blob,
   onProgress?: ((fraction: number) => void) | null,

@@ -1,6 +1,6 @@
 const PATIENCE = 15_000;
 
-/** Opens a video in an element of its own that nobody sees. The file is let go with the signal. */
+/** Opens a video in an invisible element. It is released when the signal fires. */
 export function openVideo(file: Blob, signal: AbortSignal): Promise<HTMLVideoElement> {
   const video = document.createElement('video');
   const address = URL.createObjectURL(file);

@@ -4,42 +4,41 @@ import { seekable } from '../recording/webm';
 
 const FRAMES_PER_SECOND = 30;
 const CHECK_MS = 100;
-/** A video that doesn't move on for so long never will. */
+/** After this time (ms) without progress, a video is given up. */
 const STUCK_MS = 15_000;
-/** How long a recorder may take to write its first piece, while its encoders are being loaded. */
+/** How long a recorder may take to write its first data, in ms. */
 const FIRST_MS = 4000;
 
 export interface Encoding {
   type: string;
-  /** Pixels of the longer side, at most. */
+  /** The longest allowed side in pixels. */
   maxSide: number;
-  /** Bits a second. */
   videoBits: number;
   audioBits: number;
-  /** How often the recorder hands over what it has, in ms. */
+  /** How often the recorder passes on data, in ms. */
   slice: number;
-  /** Where to stop, in seconds; at the end of the video when not given. */
+  /** Where to stop, in seconds. By default at the end. */
   until?: number;
-  /** Gives up once the result is as large as this. */
+  /** Gives up when the result reaches this size. */
   tooLarge?: number;
   /**
-   * The original would serve as well. It does when the sound can't be had, and when the page is hidden, which then draws
-   * nothing; otherwise the video goes on without a sound, and once the page is seen again.
+   * Set when the original would do as well. Then it gives up without sound, and when the page is hidden, which stops drawing. Otherwise it
+   * goes on without sound, and waits until the page is visible.
    */
   optional?: boolean;
   onTime(seconds: number): void;
 }
 
-/** The first type in which the browser can record what is drawn; empty when there is none. */
+/** The first of these types in which the browser can record a canvas, or "". */
 export const drawnType = (types: readonly string[]): string => ('captureStream' in HTMLCanvasElement.prototype ? pickMime(types) : '');
 
-/** The size of the result. Encoders want even sides. */
+/** The size of the result. Encoders need even sides. */
 export function sizeWithin(w: number, h: number, maxSide: number): [w: number, h: number] {
   const factor = Math.min(1, maxSide / Math.max(w, h)) / 2;
   return [2 * Math.round(w * factor), 2 * Math.round(h * factor)];
 }
 
-/** Leads the sound of the video away from the loudspeaker. Answers nothing where it can't be had. */
+/** The sound of the video, which the user doesn't hear meanwhile. Empty when the browser gives none. */
 function soundOf(video: HTMLVideoElement, signal: AbortSignal): MediaStreamTrack[] {
   try {
     const context = new AudioContext();
@@ -59,10 +58,7 @@ function atNextFrame(video: HTMLVideoElement, run: () => void): void {
   else requestAnimationFrame(run);
 }
 
-/**
- * Plays a video from where it stands and records what it shows and sounds like, which takes as long as it plays. Everything
- * that this starts ends with the signal.
- */
+/** Plays a video from its present time and records it, which takes as long as it plays. The signal ends everything. */
 export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: AbortSignal): Promise<Blob> {
   signal.throwIfAborted();
   const { type, slice, until = Number.POSITIVE_INFINITY, tooLarge = Number.POSITIVE_INFINITY } = encoding;
@@ -90,7 +86,7 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
       video.pause();
       if (recorder.state === 'inactive') return;
       rest();
-      // Stopped before its first piece, a recorder gives an empty file.
+      // A recorder that is stopped before its first data gives an empty file.
       ending ||= Date.now();
       if (size || failed || Date.now() - ending > FIRST_MS) return recorder.stop();
       recorder.requestData();
@@ -115,19 +111,19 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
     video.addEventListener('ended', finish, { signal });
     signal.addEventListener('abort', () => fail(signal.reason), { once: true });
 
-    // While the video waits for its next pictures, or for a busy device, nothing is recorded: it would get longer.
+    // While the video waits for data, the recorder pauses. Otherwise the result would get longer.
     const rest = () => recorder.state === 'recording' && recorder.pause();
     const goOn = () => {
       if (recorder.state !== 'paused') return;
       recorder.resume();
-      // The recorder takes only what is drawn while it runs.
+      // The recorder takes only frames that are drawn while it runs.
       draw();
     };
     video.addEventListener('waiting', rest, { signal });
     video.addEventListener('playing', goOn, { signal });
 
     const follow = () => {
-      // When the page is hidden just as the video begins, the browser breaks `play` off: the work goes on when the page is back.
+      // If the page is hidden as the video begins, the browser rejects `play`. The work goes on when the page is visible again.
       if (!document.hidden) return void video.play().catch(({ name }: DOMException) => name !== 'AbortError' && fail());
       if (encoding.optional) return fail();
       rest();

@@ -1,6 +1,6 @@
 import { seekable } from '../recording/webm';
 
-/** A video for tests, with a steady tone: it begins black and brightens evenly until it is white. */
+/** A video for tests, with a steady tone. Its picture brightens evenly from black to white. */
 export async function sampleClip(seconds: number, w = 160, h = 90): Promise<Blob> {
   const canvas = Object.assign(document.createElement('canvas'), { width: w, height: h });
   const pen = canvas.getContext('2d')!;
@@ -33,7 +33,7 @@ export async function sampleClip(seconds: number, w = 160, h = 90): Promise<Blob
   return seekable(new Blob(slices, { type: 'video/webm' }));
 }
 
-/** How bright a video is at a time, from 0 to 1. */
+/** The brightness of a video at a time, from 0 to 1. */
 export async function brightness(video: Blob, time: number): Promise<number> {
   const element = document.createElement('video');
   element.muted = true;
@@ -52,7 +52,7 @@ export async function brightness(video: Blob, time: number): Promise<number> {
   return pen.getImageData(0, 0, 1, 1).data[0] / 255;
 }
 
-/** How loud a recording is at its loudest. */
+/** The peak volume of a recording. */
 export async function loudness(recording: Blob): Promise<number> {
   const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await recording.arrayBuffer());
   return sound.getChannelData(0).reduce((top, level) => Math.max(top, Math.abs(level)), 0);

@@ -6,7 +6,7 @@ const TYPES = ['video/webm;codecs=vp9,opus', 'video/webm;codecs=vp8,opus', 'vide
 const MAX_SIDE = 1920;
 const SEEK_MS = 3000;
 
-/** Moves the video to a time. One that takes too long to find its place goes on from wherever it is. */
+/** Moves the video to a time. If that takes too long, it goes on from where it is. */
 const seek = (video: HTMLVideoElement, time: number): Promise<void> =>
   new Promise((resolve) => {
     video.addEventListener('seeked', () => resolve(), { once: true });
@@ -14,7 +14,7 @@ const seek = (video: HTMLVideoElement, time: number): Promise<void> =>
     video.currentTime = time;
   });
 
-/** Keeps what lies between two times, in seconds. Fails with an error that says in the user's words why it couldn't. */
+/** Keeps the part of a video between two times, in seconds. Errors have a text for the user. */
 export async function trimVideo(
   file: File,
   start: number,

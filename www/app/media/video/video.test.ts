@@ -9,7 +9,7 @@ beforeAll(async () => {
   clip = await sampleClip(3);
 });
 
-/** The same video with so many bytes that no player reads. */
+/** The same video, made larger by bytes that players skip. */
 function padded(video: Blob, bytes: number): Blob {
   const size = new DataView(new ArrayBuffer(8));
   size.setBigUint64(0, BigInt(bytes) | (1n << 56n));
