@@ -21,7 +21,7 @@ export const offer = {
   photo: '/games/express.svg',
 };
 
-/** The bot whose game the service brings along. */
+/** The bot of the game that comes with the service. */
 export const EXPRESS: Bot = {
   name: 'Песчаный экспресс',
   username: 'express_bot',
@@ -30,7 +30,7 @@ export const EXPRESS: Bot = {
   answer: () => ({ type: 'game', media: offer }),
 };
 
-/** Only the page's own script runs there, and it talks to nobody else. */
+/** The page runs only its own script, and connects only to this service. */
 const PAGE = {
   'Content-Type': 'text/html; charset=utf-8',
   'Content-Security-Policy': "default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; connect-src 'self'",
@@ -52,7 +52,7 @@ const best = ({ db }: Service, message: number, count: number): Result[] =>
 export const topOf = (service: Service, message: number): BotGame['top'] =>
   best(service, message, 3).map(({ name, score = 0 }) => ({ name, score }));
 
-/** Starts the games of bots, and keeps their results. */
+/** Requests to start bots' games and to store their results. */
 export function botGames(service: Service): void {
   const { db, routes } = service;
 

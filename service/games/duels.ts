@@ -1,14 +1,14 @@
 import type { Crosses, Hand, Hands } from '#common/types';
 import { refuse } from '../base/refusal';
 
-/** The rules of the games for two. Each move gives the game as it stands afterwards, or refuses. */
+/** The rules of games for two. Each move returns the new state of the game, or refuses. */
 
 interface GamePlayer {
   id: number;
   name: string;
 }
 
-/** Somebody's place. Whoever has none takes the free one. */
+/** A player's place. Somebody new takes the free one. */
 function seat<G extends Crosses | Hands>(game: G, { id, name }: GamePlayer): { place: number; game: G } {
   const place = game.players.indexOf(id);
   if (place >= 0) return { place, game };
@@ -63,10 +63,10 @@ export function choose(before: Hands, player: GamePlayer, pick: Hand): Hands {
   return { ...chosen, result: game.players[won], score: game.score.map((wins, place) => wins + Number(place === won)) };
 }
 
-/** Until a round is over, nobody sees what the others have chosen. */
+/** Hides what the players have chosen until the round is over. */
 export const hideHands = (game: Hands): Hands => (game.result ? game : { ...game, picks: {} });
 
-/** The open round begins anew elsewhere: an answer there would show what the rival has chosen here. */
+/** For a forwarded copy: drops the choices of the open round, or playing in the copy would reveal them. */
 export const dropHands = (game: Hands): Hands => (game.result ? game : { ...game, picks: {}, picked: [] });
 
 export const nextRound = (game: Hands): Hands =>

@@ -4,7 +4,7 @@ import { ask, groupOf, newcomer, type Person, service, useService } from '../tes
 
 useService();
 
-/** Starts a game and gives its message's number. */
+/** Starts a game and returns the id of its message. */
 async function begin(who: Person, chat: number, game: string, more = {}): Promise<number> {
   await who.post(`/api/chats/${chat}/game`, { game, ...more });
   return service.db.number`SELECT max(id) FROM messages WHERE type = 'game'`;
@@ -56,7 +56,7 @@ test('rock, paper, scissors: no choice is told before both have made one', async
   await pick(boris, 'p');
   expect(await seen(anna, chat, id)).toMatchObject({ picked: [boris.me.id], picks: {} });
   expect((await pick(boris, 'r')).status).toBe(400);
-  // Nor does she learn it by playing on in a copy.
+  // Playing on in a copy doesn't reveal it either.
   const { id: notes } = await anna.chatWith(anna);
   const [copy] = await anna.post<Message<'game'>[]>(`/api/messages/${id}/forward`, { chat_ids: [notes] });
   await anna.post(`/api/messages/${copy.id}/game`, { pick: 's' });

@@ -17,12 +17,12 @@ import { botGames, EXPRESS, offer, topOf } from './botgames';
 import { choose, dropHands, hideHands, moveTo, newCrosses, newHands, nextRound } from './duels';
 import { steps } from './tables';
 
-/** Throws and games in conversations. The service throws the dice and referees every move. */
+/** Dice and games in chats. The service rolls the dice and checks every move. */
 
-/** What can be thrown, and into how many outcomes. */
+/** What can be thrown, with the number of results. */
 const THROWS: Record<string, number> = { '🎲': 6, '🎯': 6, '🏀': 6, '⚽': 6, '🎳': 6, '🎰': 64 };
 
-/** Who has played the bot's game before the first start, and how far they came. */
+/** Results of the bot's game in the first data. */
 const RESULTS = { timur: 412, lena: 368, kostya: 207, sonya: 95 };
 
 function start(service: Service): void {
@@ -40,7 +40,7 @@ function start(service: Service): void {
   };
   routes.keyed('POST /api/chats/:id/dice', toss, (id, { me }) => sentFor(service, id, me));
 
-  /** The message of a game in which the person may make a move. */
+  /** The message of a game in which this person can make a move. */
   const gameOf = (id: number, me: UserRow): MessageRow & { media: GameMedia } => {
     const { message, chat, member } = ownMessage(service, id, me);
     mayWrite(service, chat, member, message.topic_id);
@@ -66,10 +66,10 @@ function start(service: Service): void {
     if (last) {
       const { players: ids = [], names = [], rematch } = last.media;
       if (!ids.includes(me.id)) refuse(403, 'Ещё одну партию начинают игроки');
-      // Both players may ask for it: one more game at a time is enough.
+      // Both players may ask for a rematch, and get the same one.
       const next = db.get('messages', rematch);
       if (next?.chat_id === id && !(next.media as GameMedia).winner) return;
-      // In a rematch the players change places: the other one begins.
+      // In a rematch, the other player begins.
       players = ids.map((player, place) => ({ id: player, name: names[place] })).reverse();
     }
     const media = game === 'ttt' ? newCrosses(players) : newHands(players);
@@ -113,7 +113,7 @@ export default {
       const [emoji, outcome] = value.split(' ');
       return ['dice', { emoji, value: Number(outcome) }];
     },
-    // Who plays, and their moves in turn.
+    // The two players, and their moves by turns.
     crosses: (seed, value) => {
       const [first, second, moves] = value.split(' ');
       const players = [first, second].map((name) => seed.user(name));

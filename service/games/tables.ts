@@ -1,12 +1,12 @@
 import type { Step } from '../base/steps';
 
-/** Somebody who plays a bot's game, in the message that offers it. */
+/** Somebody who plays a bot's game, by the message with the game. */
 export interface PlayerRow {
   message_id: number;
   user_id: number;
-  /** By this the game's page tells who has scored. */
+  /** The game's page sends this with the result, to say whose it is. */
   key: string;
-  /** Their best result, once they have one. */
+  /** Their best result. */
   score?: number;
 }
 

@@ -7,14 +7,14 @@ import type { Step } from '../base/steps';
 import type { Bot } from '../bots';
 import { keepsFiles, uploaded } from '../uploads/files';
 
-/** Short loops to answer with: a few that everybody has, and those that people keep. */
+/** GIFs: some for everybody, and those that people have saved. */
 
 interface GifRow {
   id: number;
-  /** Whose collection it is in; absent on the loops that everybody has. */
+  /** Missing for those that everybody has. */
   user_id?: number;
   url: string;
-  /** What it is found by. */
+  /** The words by which it is found. */
   name: string;
   w?: number;
   h?: number;
@@ -41,7 +41,7 @@ const steps: Step[] = [
 
 const MOST = 100;
 
-/** Those for everybody, after those of one person, that all the words fit. */
+/** GIFs that fit all the words, the person's own first. */
 function findGifs({ db }: Service, asked: string, user?: number): PictureMedia[] {
   const words = folded(asked).split(/\s+/);
   return db.all<GifRow>`SELECT * FROM gifs WHERE user_id IS NULL OR user_id = ${user} ORDER BY user_id IS NULL, id DESC`
@@ -50,7 +50,7 @@ function findGifs({ db }: Service, asked: string, user?: number): PictureMedia[]
     .map(({ url, name, w, h }) => ({ url, name, w, h }));
 }
 
-/** Finds them in any conversation. */
+/** The inline bot that finds GIFs in any chat. */
 const GIF_BOT: Bot = {
   name: 'Гифки',
   username: 'gif_bot',

@@ -15,7 +15,7 @@ const gift = (
   more: Partial<GiftCatalogItem> = {},
 ): GiftCatalogItem => ({ key, name, emoji, media: `/gifts/${key}.svg`, media_type: 'image', price, tier, bg, ...more });
 
-/** What people can be given at first, in the order of the shop window. */
+/** The first catalogue, in the order of the shop. */
 const FIRST: GiftCatalogItem[] = [
   gift('lighthouse', 'Маяк надежды', '🗼', 'limited', 900, ['#ffd9a0', '#e8643f'], { limit: 100 }),
   gift('crown', 'Корона', '👑', 'legendary', 750, ['#ffe7b0', '#e8940a']),
@@ -35,23 +35,23 @@ const FIRST: GiftCatalogItem[] = [
   gift('mandarin', 'Новогодний мандарин', '🍊', 'common', 10, ['#ffd59a', '#e07a1a'], { retired: true }),
 ];
 
-/** Fills the catalogue of a data folder that has none yet. */
+/** Fills the catalogue of a new data folder. */
 export function fillCatalogue(db: Database): void {
   for (const [place, { limit: size, ...kind }] of FIRST.entries()) db.add('gift_kinds', { ...kind, size, place } as KindRow);
 }
 
 const itemOf = ({ size, place: _, ...kind }: KindRow): GiftCatalogItem => ({ ...kind, limit: size, tier: size ? 'limited' : kind.tier });
 
-/** The gift with a key, whether or not it is still offered. */
+/** The gift with this key, also if it isn't sold any more. */
 export function giftNamed({ db }: Pick<Service, 'db'>, key: unknown): GiftCatalogItem | undefined {
   const kind = typeof key === 'string' ? db.get('gift_kinds', key) : undefined;
   return kind && itemOf(kind);
 }
 
-/** What others are told of a gift. */
+/** The fields of a gift that others see. */
 export const lookOf = ({ key: _, retired: __, ...look }: GiftCatalogItem): Gift => look;
 
-/** How many copies were ever given. */
+/** How many copies were given so far. */
 export const issued = ({ db }: Pick<Service, 'db'>, key: string): number => db.get('editions', key)?.issued ?? 0;
 
 export const giftOffer = ({ price, name, emoji, media, tier, limit }: GiftCatalogItem): Offer => ({
@@ -59,13 +59,13 @@ export const giftOffer = ({ price, name, emoji, media, tier, limit }: GiftCatalo
   what: { name, emoji, media, tier, limit },
 });
 
-/** What is offered now. */
+/** The gifts that are sold now. */
 export const catalogNow = (service: Service): GiftCatalogItem[] =>
   service.db.all<KindRow>`SELECT * FROM gift_kinds WHERE retired IS NOT TRUE ORDER BY place`
     .map(itemOf)
     .map((one) => ({ ...one, mark: markOf(giftOffer(one)), left: one.limit && Math.max(0, one.limit - issued(service, one.key)) }));
 
-/** Counts one more copy, and gives its number where the edition is limited. */
+/** Counts a new copy. Returns its number in a limited edition. */
 export function nextSerial(service: Service, { key, limit }: GiftCatalogItem): number | undefined {
   const serial = issued(service, key) + 1;
   if (limit && serial > limit) refuse(409, 'Этот подарок уже разобрали');

@@ -21,8 +21,6 @@ import { type GiftRow, steps } from './tables';
 export { giftNamed, giftOffer } from './catalog';
 export { grantGift } from './shelf';
 
-/** What people can be given, and what they have. */
-
 const PICTURES = import.meta.glob<string>('./art/*.svg', { query: '?raw', import: 'default', eager: true });
 const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400', 'X-Content-Type-Options': 'nosniff' };
 
@@ -103,7 +101,7 @@ function start(service: Service): void {
     const row = ownGift(id, me);
     const to = userNamed(body.to_user_id);
     const chat = chatForGiving(service, me, to);
-    // The words and the name that came with it were for its first owner.
+    // The message and the giver's name stay with the first owner.
     const { gift, serial, price, tied } = row;
     db.delete('gifts', id);
     const given = db.add('gifts', {
@@ -129,7 +127,7 @@ export default {
   steps,
   start,
   notes: {
-    // What somebody gave, and whether without a name: "diamond", "rose secretly".
+    // The key of a gift, and whether it is anonymous: "diamond", "rose secretly".
     gift: (_, value) => {
       const [gift, secretly] = value.split(' ');
       return ['gift', { gift, anonymous: !!secretly }];

@@ -20,7 +20,7 @@ import type { KindRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Whoever has promised a gift to people who are yet to get it says so. */
+    /** Asks whether a gift is promised to somebody, as a prize in a giveaway. Areas set `promised`. */
     'gift promised': { key: string; promised: boolean };
   }
 }
@@ -28,11 +28,11 @@ declare module '../base/service' {
 const MOST_COPIES = 1_000_000;
 const MOST_AT_ONCE = 100;
 
-/** What the editor changes of a gift: whoever saves an older one would take back what others have changed since. */
+/** The fields that the editor changes. A save from an older version is refused, or it would undo the changes of others. */
 const edited = ({ name, emoji, price, lim, tier, bg, media }: Partial<AdminGift>): string =>
   JSON.stringify([name, emoji, price, lim, tier, bg, media]);
 
-/** Administrators decide what can be given, and give some of it themselves. */
+/** Requests of administrators to edit the catalogue and to give gifts. */
 export function office(service: Service): void {
   const { db, events, realtime, routes } = service;
   const known = (key: string): KindRow => db.get('gift_kinds', key) ?? refuse(404, 'Такого подарка нет');
@@ -51,19 +51,19 @@ export function office(service: Service): void {
     return { sell_pct: setting(service, 'gift_sell_pct'), list: kinds.map(recordOf) };
   });
 
-  /** What is promised can neither go nor run out. */
+  /** Refuses changes to a gift that is a prize in a giveaway: it must neither go nor run out. */
   const notPromised = (key: string) => {
     const asked = { key, promised: false };
     events.tell('gift promised', asked);
     if (asked.promised) refuse(409, 'Этот подарок сейчас разыгрывают. Дождитесь конца розыгрыша или скройте подарок из магазина');
   };
 
-  /** The picture or film of a gift; one that it has already may stay. */
+  /** The picture or video of a gift. It may stay as it is. */
   const filmOf = (url: unknown, before?: KindRow): Pick<KindRow, 'media' | 'media_type'> => {
     if (!url) return { media: undefined, media_type: undefined };
     if (url === before?.media) return { media: before?.media, media_type: before?.media_type };
     const { file, url: media } = uploaded(service, url);
-    // Some devices know what a file is only by its name.
+    // Some devices send no MIME type, so the file's name has to do.
     const mime = /^(?:image|video)\//.test(file.mime) ? file.mime : mimeOf(file.name);
     const [, media_type] = /^(image|video)\//.exec(mime ?? '') ?? refuse(400, 'Нужна картинка или анимация');
     if (file.size > LARGEST_FILE.face) refuse(413, 'Файл больше 15 МБ');
@@ -96,14 +96,14 @@ export function office(service: Service): void {
     const before = body.key === undefined ? undefined : known(check.text(body.key, 'Подарок', 40));
     const kind = kindOf(body, before);
     const found = before ?? db.one<KindRow>`SELECT * FROM gift_kinds WHERE name = ${kind.name} AND retired IS NOT TRUE`;
-    // Whoever has had no answer sends the same again, and means one gift.
+    // Sent again after a lost answer: the gift exists already.
     if (found && Object.entries(kind).every(([name, value]) => JSON.stringify(value) === JSON.stringify(found[name as keyof KindRow])))
       return;
     if (found && !before) refuse(409, 'Подарок с таким названием уже есть в магазине');
     if (before && body.seen && edited(check.fields(body.seen, 'Подарок')) !== edited(recordOf(before)))
       refuse(409, 'Подарок тем временем изменил кто-то другой. Откройте его ещё раз');
     if (before) db.change('gift_kinds', before, kind);
-    // A new gift stands before all others.
+    // New gifts stand first.
     else db.add('gift_kinds', { ...kind, key: secret(9), place: db.number`SELECT min(place) FROM gift_kinds` - 1 });
     changed();
   });
@@ -114,7 +114,7 @@ export function office(service: Service): void {
     changed();
   });
 
-  // What somebody has stays theirs, and is only no longer sold.
+  // A gift that somebody has is only taken from the shop.
   routes.on('DELETE /api/admin/gifts/:key', ({ me, key }) => {
     onDuty(me, 'service');
     const kind = known(key);
@@ -143,7 +143,7 @@ export function office(service: Service): void {
     const sender_id = supportOf(service).id;
     for (let copy = 0; copy < count; copy++) {
       const given = grantGift(service, user.id, kind.key, 'admin', { message });
-      // Several copies are told of in one message.
+      // One message for all copies.
       if (!copy)
         post(service, {
           chat_id: privateChat(service, sender_id, user.id).id,

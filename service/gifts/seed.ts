@@ -9,7 +9,7 @@ import { grantGift, mediaOf } from './shelf';
 
 const DAY = 86_400_000;
 
-/** What stands on the shelves beside the gifts of the written dialogues: who has it, from whom, since how many days. */
+/** Further gifts in the first data: for whom, from whom, and how many days ago. */
 const SHELVES: [to: string, from: string, gift: string, days: number, message?: string][] = [
   ['ilya', 'kostya', 'lighthouse', 40, 'Чтобы всегда находил дорогу к нашей стоянке'],
   ['anya', 'viktor', 'mandarin', 30, 'С Новым годом, дочка'],
@@ -21,7 +21,7 @@ const SHELVES: [to: string, from: string, gift: string, days: number, message?: 
   ['ilya', 'anya', 'cup', 8, 'За полку, которая держится'],
 ];
 
-/** How many of the numbered editions have gone to people elsewhere. */
+/** Copies of limited editions that count as given. */
 const ISSUED = { lighthouse: 41, firebird: 18, snow: 12 };
 
 export function seedGifts(seed: Seed): void {

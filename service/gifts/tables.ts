@@ -6,39 +6,39 @@ import { fillCatalogue } from './catalog';
 export interface GiftRow {
   id: number;
   user_id: number;
-  /** Its key in the catalogue. */
+  /** The key in the catalogue. */
   gift: string;
-  /** How it came to them. */
+  /** How the owner got it. */
   acquired: string;
   created_at: number;
   from_id?: number;
-  /** Its number, where the edition is limited. */
+  /** The number in a limited edition. */
   serial?: number;
   message?: string;
   anonymous?: boolean;
   hidden?: boolean;
-  /** What it cost, in rubles: its kind may cost something else by now. */
+  /** The price in rubles at that time. */
   price: number;
-  /** Kopecks of the price that could only be spent: given back, they still can. */
+  /** How many kopecks of the price were tied. They stay tied when the gift is returned. */
   tied?: number;
 }
 
-/** What can be given. */
+/** A gift in the catalogue. */
 export interface KindRow {
   key: string;
-  /** In the shop window, from the front. */
+  /** The position in the shop. */
   place: number;
   name: string;
   emoji: string;
   media?: string | null;
   media_type?: 'image' | 'video';
   bg: [string, string];
-  /** Rubles. */
+  /** In rubles. */
   price: number;
-  /** Of a numbered edition. */
+  /** The size of a limited edition. */
   size?: number;
   tier: GiftTier;
-  /** Not in the shop window; those who have it keep it. */
+  /** Not in the shop any more. Its owners keep it. */
   retired?: boolean;
 }
 
@@ -46,7 +46,7 @@ declare module '../base/database' {
   interface Tables {
     gifts: GiftRow;
     gift_kinds: KindRow;
-    /** How many copies were ever given. A number never comes twice. */
+    /** How many copies were given. No number is used twice. */
     editions: { gift: string; issued: number };
   }
 }
@@ -82,7 +82,7 @@ export const steps: Step[] = [
    );
    ALTER TABLE gifts ADD COLUMN price REAL NOT NULL DEFAULT 0;`,
   fillCatalogue,
-  // Only those of numbered editions were counted.
+  // So far, only limited editions were counted.
   `UPDATE gifts SET price = coalesce((SELECT price FROM gift_kinds WHERE key = gift), 0);
    INSERT OR IGNORE INTO editions SELECT gift, count(*) FROM gifts GROUP BY gift;`,
   'ALTER TABLE gifts ADD COLUMN tied INTEGER',

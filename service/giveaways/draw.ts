@@ -9,13 +9,13 @@ import { grantPremium } from '../premium';
 import { openDeals, pass, refund } from '../wallet/deals';
 import type { GiveawayRow } from './tables';
 
-/** Some of a list, each with the same chance. */
+/** Some random items of a list. */
 function pick<T>(all: T[], count: number): T[] {
   const rest = [...all];
   return Array.from({ length: Math.min(count, rest.length) }, () => rest.splice(randomInt(rest.length), 1)[0]);
 }
 
-/** Ends a giveaway: the winners have their prizes, the organizer gets back what nobody won, and the chat learns of it. */
+/** Draws the winners and gives them their prizes. The organizer gets back the money for the others. */
 export function draw(service: Service, giveaway: GiveawayRow): void {
   const { db, realtime } = service;
   const { id, chat_id, user_id, winners, cost, gift, media, message_id } = giveaway;
@@ -27,7 +27,7 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
     JOIN users ON users.id = entrants.user_id
     JOIN members ON members.chat_id = ${chat_id} AND members.user_id = users.id
     WHERE giveaway_id = ${id} AND entrants.gone IS NOT TRUE AND users.id NOT IN (SELECT user_id FROM account_bans)`;
-  // Whoever may no longer read there takes no part, either.
+  // People who can't read the chat any more don't take part.
   const readers = new Set(
     seeing(
       service,
@@ -44,12 +44,12 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
     const { tied } = pass(service, prizes[at], kind === 'coins' ? winner : undefined);
     if (kind === 'coins') realtime.send([winner], 'notify', { kind: 'giveaway_won', amount: prize, title, chat_id });
     if (kind === 'premium') grantPremium(service, winner, prize_info?.months ?? 1);
-    // It is worth what it cost when it was put in, whatever its kind costs by now.
+    // Its price is what the organizer paid, not today's.
     if (gift) grantGift(service, winner, gift, 'giveaway', { tied, price: cost / 100 });
   }
   refund(service, prizes.slice(lucky.length));
 
-  // The money moves even when there is nobody left to tell.
+  // The chat may be gone. The money was moved all the same.
   if (!db.get('chats', chat_id)) return;
   const result = lucky.map((user) => faceOf(service, user));
   changeMedia(service, message_id, { count: entrants.length, status: 'done', result });

@@ -26,7 +26,7 @@ interface Prize extends Pick<GiveawayMedia, 'kind' | 'prize' | 'prize_info'>, Pi
   offer: Offer | null;
 }
 
-/** What each winner gets, and what it costs in kopecks. */
+/** The prize for each winner, and its cost in kopecks. */
 function prizeOf(service: Service, body: Body): Prize {
   const kind = check.oneOf(body.kind, ['coins', 'premium', 'gift'], 'Приз');
   if (kind === 'coins') {
@@ -48,7 +48,7 @@ const whole = (value: unknown, what: string, most: number): number =>
     ? (value as number)
     : refuse(400, `${what}: от 1 до ${most}`);
 
-/** Takes the cost of all prizes from the organizer, and keeps it until the draw. */
+/** Takes the money for all prizes and holds it until the draw. */
 function open(service: Service, fields: Omit<GiveawayRow, 'id'>, card: Pick<Order, 'offer' | 'mark'>): GiveawayRow {
   const { db, timers } = service;
   const { chat_id, user_id, winners, cost, media } = fields;
@@ -102,7 +102,7 @@ function start(service: Service): void {
   });
 
   const count = (id: number): number => db.number`SELECT count(*) FROM entrants WHERE giveaway_id = ${id} AND gone IS NOT TRUE`;
-  /** The card in the chat tells how many there are by now. */
+  /** Updates the number of participants in the giveaway's message. */
   const tellCount = ({ id, message_id }: GiveawayRow) => changeMedia(service, message_id, { count: count(id) });
 
   routes.on('POST /api/giveaways/:id/join', ({ me, id }) => {
@@ -148,7 +148,7 @@ export default {
   seed(seed) {
     const { service } = seed;
     const { db } = service;
-    // Anya is to find giveaways that she can still join.
+    // Anya should find giveaways that she can still join.
     const { id: anya } = seed.user('anya');
     for (const message of db.all<MessageRow>`SELECT * FROM messages WHERE type = 'giveaway'`) {
       const { id: message_id, chat_id, sender_id = 0 } = message;

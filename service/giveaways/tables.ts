@@ -5,19 +5,19 @@ export interface GiveawayRow {
   id: number;
   chat_id: number;
   message_id?: number;
-  /** Who pays. */
+  /** The organizer, who pays. */
   user_id: number;
-  /** The gift that is given away. */
+  /** The key of the gift, if that is the prize. */
   gift?: string;
   winners: number;
-  /** Kopecks for each winner. All of it lies with the service until the draw. */
+  /** Kopecks for each winner, held until the draw. */
   cost: number;
-  /** What its messages tell, as it was when it began. */
+  /** The media of its messages, as they were at the beginning. */
   media: GiveawayMedia;
   drawn?: boolean;
 }
 
-/** Somebody who takes part, or did until they left the chat. */
+/** A participant. `gone`: they have left the chat since. */
 export interface EntrantRow {
   giveaway_id: number;
   user_id: number;
@@ -37,7 +37,7 @@ declare module '../base/timers' {
   }
 }
 
-// A giveaway outlives its chat: the money has to come back.
+// No foreign key to the chat: a giveaway outlives it, so that the money comes back.
 export const steps: Step[] = [
   `CREATE TABLE giveaways (
      id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -59,7 +59,7 @@ export const steps: Step[] = [
      gone BOOL,
      PRIMARY KEY (giveaway_id, user_id)
    ) WITHOUT ROWID;`,
-  // The prizes of all giveaways lay together, and what can only be spent among them.
+  // Until then, the money for all giveaways was held in one sum, tied kopecks included.
   (db) => {
     let tied = db.number`SELECT tied FROM accounts WHERE name = 'ahead'`;
     for (const {

@@ -14,7 +14,7 @@ import type { UserRow } from '../people/tables';
 
 const PAGE = 6;
 
-/** People ask a bot from the middle of another conversation, and send there what it has found. */
+/** Inline bots: people ask a bot from any chat, and send one of its results there. */
 function start(service: Service): void {
   const { db, routes } = service;
 
@@ -55,7 +55,7 @@ function start(service: Service): void {
       results: found.slice(from, from + PAGE).map(({ message: _, ...result }) => result),
       placeholder,
       next_offset: found.length > from + PAGE ? String(from + PAGE) : undefined,
-      // Whoever asks again finds the same: nothing has to be kept until the choice.
+      // The same words find the same results again, so nothing has to be stored until the choice.
       query_id: `${bot.username} ${words}`,
     };
   });

@@ -13,12 +13,12 @@ import type { InviteRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody has asked to be let into a group or channel. */
+    /** Somebody has asked to join a group or channel. */
     'join asked': { chat: ChatRow; user: UserRow };
   }
 }
 
-/** What somebody sees who follows a link, and how they come in. */
+/** Requests of people who open an invitation link. */
 export function coming(service: Service): void {
   const { db, events, realtime, routes } = service;
 
@@ -83,7 +83,7 @@ export function coming(service: Service): void {
     return { chat: enter(service, chat, me) };
   });
 
-  // Whoever has come in by another way waits no longer.
+  // They may have joined by another way.
   events.on('joined', ({ chat, member }) => {
     if (db.delete('join_requests', chat.id, member.user_id)) tellWaiting(service, chat);
   });

@@ -5,7 +5,7 @@ import { keeping } from './keeping';
 import { mainOf, waiting } from './links';
 import { steps } from './tables';
 
-/** Links that lead into groups and channels, and those who ask to be let in. */
+/** Invitation links, and requests to join. */
 export default {
   needs: ['roles'],
   steps,
@@ -14,7 +14,7 @@ export default {
     keeping(service);
     service.events.on('chat record', ({ record, chat, member }) => {
       if (!member || chat.pair || !new ChatRights(service, chat).of(member).has('invite_users')) return;
-      // Without a host: whoever reads the record may have come by another address than the next one.
+      // Without a host: the reader may use another address of the service next time.
       record.invite_link = `/+${mainOf(service, chat.id).code}`;
       record.join_requests = waiting(service, chat.id);
     });

@@ -16,7 +16,7 @@ import type { InviteRow, RequestRow } from './tables';
 const HOUR = 3_600_000;
 const MOST_LINKS = 100;
 
-/** For those who may invite: the links of a chat, and who asks to be let in. */
+/** Requests of those who manage a chat's links and approve new members. */
 export function keeping(service: Service): void {
   const { db, realtime, routes } = service;
 

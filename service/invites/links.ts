@@ -9,7 +9,7 @@ import type { InviteRow } from './tables';
 export const newCode = (): string => secret(12).replace(/[^a-z\d]/gi, 'x');
 export const isFull = ({ max_uses, uses }: InviteRow): boolean => max_uses > 0 && uses >= max_uses;
 
-/** Why a link lets nobody in any more, if it doesn't. */
+/** Why a link doesn't work any more. Undefined if it does. */
 export function whyOver(service: Service, invite: InviteRow): string | undefined {
   const { chat_id, by_id, expires_at } = invite;
   if (expires_at && expires_at <= Date.now()) return 'Срок этой ссылки вышел';
@@ -19,16 +19,16 @@ export function whyOver(service: Service, invite: InviteRow): string | undefined
   return mayInvite ? undefined : 'Эта ссылка больше не действует: кто её создал, уже не приглашает сюда';
 }
 
-/** The link that every group and channel has; it is made when somebody first asks for it. */
+/** A chat's primary link, made on first use. */
 export const mainOf = ({ db }: Service, chat_id: number): InviteRow =>
   db.one<InviteRow>`SELECT * FROM invites WHERE chat_id = ${chat_id} AND main` ??
   asWork(() => db.add('invites', { code: newCode(), chat_id, main: true, name: '', uses: 0, max_uses: 0 }));
 
-/** How many ask to be let in. */
+/** How many people ask to join. */
 export const waiting = ({ db }: Service, chat_id: number): number =>
   db.number`SELECT count(*) FROM join_requests WHERE chat_id = ${chat_id}`;
 
-/** Those who are connected and decide who comes in. */
+/** Connected members who can approve new ones. */
 export function keepers(service: Service, chat: ChatRow): number[] {
   const rights = new ChatRights(service, chat);
   return listeners(service, chat.id).filter((reader) => rights.of(service.db.get('members', chat.id, reader)).has('invite_users'));

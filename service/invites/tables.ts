@@ -9,14 +9,14 @@ export interface InviteRow {
   max_uses: number;
   expires_at?: number;
   approval?: boolean;
-  /** Who has made it: it lets people in for as long as they may do so. */
+  /** Who has made it. The link only works while they have the right to invite. */
   by_id?: number;
 }
 
 export interface RequestRow {
   chat_id: number;
   user_id: number;
-  /** The link by which they came. */
+  /** The link that they used. */
   code: string;
   created_at: number;
 }

@@ -14,7 +14,7 @@ const MENU: Dish[] = [
 
 export const CUP = '/coffee/cup.svg';
 
-/** Takes orders and asks for the money. */
+/** A bot that takes orders and sends invoices. */
 export const COFFEE: Bot = {
   name: 'Кофейня на Заречной',
   username: 'coffee_bot',

@@ -11,11 +11,11 @@ import { markOf, type Offer } from '../wallet/offers';
 import { COFFEE, CUP } from './coffee';
 import cup from './cup.svg?raw';
 
-/** Bots ask for money, and people pay. An invoice is the message that carries it. */
+/** Invoices of bots. An invoice is a message. */
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody has paid a bot's invoice. */
+    /** Somebody has paid an invoice. */
     'invoice paid': { message: MessageRow; buyer: UserRow };
   }
 }
@@ -25,7 +25,7 @@ export const invoiceOffer = ({ amount = 0, title, description, photo }: InvoiceM
   what: { title, description, photo },
 });
 
-/** Takes what a bot asks for. It comes to the bot's owner; the bots that come along belong to the service. */
+/** Pays a bot. The money goes to its owner, or to the service for its own bots. */
 export function payBot(
   service: Service,
   buyer: UserRow,
@@ -69,7 +69,7 @@ export default {
   bots: [COFFEE],
   talks: [{ file: 'coffee', type: 'private', who: 'anya coffee_bot' }],
   notes: {
-    // "paid 520 Капучино × 2"
+    // As in "paid 520 Капучино × 2".
     invoice: (_, value) => {
       const [status, amount, ...title] = value.split(' ');
       return ['invoice', { status, amount: Number(amount), title: title.join(' ') }];

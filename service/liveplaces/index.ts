@@ -10,7 +10,7 @@ import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
 
-/** Places in messages: where something is, or where somebody is on the way, for a while. */
+/** Locations in messages: fixed ones, and live ones that move for some time. */
 
 interface LivePlaceRow {
   message_id: number;
@@ -33,14 +33,14 @@ const steps: Step[] = [
    CREATE INDEX live_places_by_user ON live_places (user_id);`,
 ];
 
-/** In seconds: a quarter of an hour, an hour, eight hours. */
+/** In seconds. */
 const PERIODS = [900, 3600, 28_800];
 
 function coordinate(value: unknown, max: number): number {
   return typeof value === 'number' && Math.abs(value) <= max ? value : refuse(400, 'Не удалось определить место');
 }
 
-/** Where somebody is, as their device tells it. */
+/** The position that a device has sent. */
 const pointOf = ({ lat, lng, accuracy }: Body): LocationMedia => ({
   lat: coordinate(lat, 90),
   lng: coordinate(lng, 180),
@@ -61,7 +61,7 @@ function start(service: Service): void {
 
   events.on('sending', ({ draft }) => {
     const { live, lat, lng, accuracy } = (draft.media ?? {}) as LocationMedia;
-    // Whoever passes it on isn't the one who moves.
+    // A forwarded copy shows the position, but doesn't move.
     if (live && draft.forward_from) draft.media = { lat, lng, accuracy };
   });
 
@@ -76,7 +76,7 @@ function start(service: Service): void {
     return messageFor(service, changed, me.id);
   };
 
-  /** A place that somebody shares at this moment. */
+  /** The message of a live location that this person is sharing. */
   const running = (id: number, me: UserRow): MessageRow => {
     const { message } = ownMessage(service, id, me);
     if (message.sender_id !== me.id) refuse(403, 'Это не ваша трансляция');
@@ -86,7 +86,7 @@ function start(service: Service): void {
 
   routes.on('POST /api/messages/:id/location', ({ me, id, body }) => {
     change(running(id, me), { ...pointOf(body), updated: Date.now() }, me);
-    // The device may know it by an earlier number.
+    // The id may have changed since the device got it.
     return { id };
   });
 
@@ -96,7 +96,7 @@ function start(service: Service): void {
   };
   routes.on('POST /api/messages/:id/location/stop', ({ me, id }) => stop(running(id, me), me));
 
-  // Also in groups that both are in: a place moves for all who see it, or for nobody.
+  // The position also ends in their common groups: it can't be hidden from a single reader.
   events.on('blocked', ({ by, other, chats }) => {
     const shown = db.all<MessageRow>`
       SELECT messages.* FROM live_places JOIN messages ON messages.id = message_id
@@ -122,7 +122,7 @@ export default {
       const [lat, lng, ...title] = value.split(' ');
       return ['location', { lat: Number(lat), lng: Number(lng), title: title.join(' ') }];
     },
-    /** Where somebody is for the next hours. */
+    /** A live location for the next hours. */
     walk: (_, value) => {
       const [lat, lng] = value.split(' ').map(Number);
       return ['location', { lat, lng, accuracy: 12, live_period: 28_800 }];

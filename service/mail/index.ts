@@ -9,14 +9,14 @@ import { onDuty } from '../duty/roles';
 import { isMailUp, MAIL, mailboxOf } from './letter';
 import { addressOf, type MailFault, sendMail, tryMailbox } from './smtp';
 
-/** The ports at which mail servers take letters, the usual one first. */
+/** The usual ports of mail servers, the most common first. */
 const PORTS = [587, 465, 2525, 25];
 
 const line = (value: unknown, what: string): string => check.text(value, what, 200).replace(/[\r\n]+/g, ' ');
 
 function start(service: Service): void {
   const { db, routes } = service;
-  // Whoever has named a mail server learns of a wrong name before somebody waits for a code.
+  // Reports a wrong setting at the start, before somebody waits for a code.
   db.afterwards(() => void isMailUp(service));
   const mailbox = () => mailboxOf(service) ?? refuse(400, 'Сначала укажите сервер SMTP и сохраните');
 
@@ -29,7 +29,7 @@ function start(service: Service): void {
     const host = line(body.host, 'Сервер SMTP');
     if (host && !MAIL.test(addressOf(from_name || user))) refuse(400, 'Отправитель: нужен адрес почты');
     const known = db.get('mail', 1);
-    // A password is for the server that it was typed for.
+    // The stored password is never sent to another server.
     const kept = known?.host === host && known.port === port ? known.pass : undefined;
     if (user && !body.pass && known?.pass && !kept) refuse(400, 'Сервер изменился: введите пароль от ящика ещё раз');
     const pass = body.pass ? new Sealing(service).seal(Buffer.from(check.text(body.pass, 'Пароль', 200))) : kept;
@@ -60,12 +60,12 @@ function start(service: Service): void {
           return { port, secure, ok: false, error: message, stage };
         }
       };
-      // The one that is set comes first.
+      // The current port comes first.
       return { host: box.host, results: await Promise.all([...new Set([box.port, ...PORTS])].map(probe)) };
     },
     ({ me }, { host, results }) => {
       onDuty(me, 'service');
-      // The one that works is used from now on.
+      // If only another port works, it becomes the current one.
       const row = db.get('mail', 1);
       const working = results.find(({ ok }) => ok)?.port;
       if (row?.host === host && working && !results.some(({ ok, port }) => ok && port === row.port))

@@ -7,9 +7,9 @@ import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 import { type Mailbox, sendMail, tryMailbox } from './smtp';
 
-/** The mail server of the service. Without one, letters are printed. */
+/** The mail server from the staff's panel. Without one, letters are printed to the console. */
 export interface MailRow {
-  /** There is one. */
+  /** The table has a single row. */
   id: 1;
   host: string;
   port: number;
@@ -26,10 +26,10 @@ declare module '../base/database' {
   }
 }
 
-/** An address to which letters can go. */
+/** A plausible email address. */
 export const MAIL = /^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i;
 
-/** The settings of the surroundings go before those of the panel. */
+/** The mail server from the environment, which comes before that of the panel. */
 function given(): Mailbox | undefined {
   const { SMTP_HOST: host, SMTP_PORT: port, SMTP_USER: user = '', SMTP_PASS: pass = '', SMTP_FROM: from = user } = process.env;
   return host ? { host, port: Number(port) || 587, user, pass, from } : undefined;
@@ -42,7 +42,7 @@ export function mailboxOf(service: Service): Mailbox | undefined {
   return given() ?? { host, port, user, from: from_name || user, pass: pass ? new Sealing(service).open(pass).toString() : '' };
 }
 
-/** What administrators see of it: never the password. */
+/** The settings for the panel, without the password. */
 export function mailSettings(service: Service): MailSettings {
   const box = mailboxOf(service);
   const row = service.db.get('mail', 1);
@@ -50,12 +50,12 @@ export function mailSettings(service: Service): MailSettings {
   return { enabled: !!box, from_env: !!given(), last_error: row?.last_error ?? '', host, port, user, from, has_pass: !!row?.pass };
 }
 
-/** So long it holds whether the mail server took us in, in ms. */
+/** The result of a connection test is used for so many ms. */
 const TRIED_FOR = 20_000;
-/** What became of the last try, and of which mailbox. */
+/** The last connection test, and for which settings it was. */
 const lastOf = ownOf(() => ({ box: '', at: 0, trial: Promise.resolve(true) }));
 
-/** Looks whether the mail server would take a letter, and tells the console and the staff's panel. */
+/** Tests whether the mail server would accept a letter. Errors go to the console and the panel. */
 export async function isMailUp(service: Service): Promise<boolean> {
   const mailbox = mailboxOf(service);
   if (!mailbox) return true;
@@ -71,15 +71,15 @@ export async function isMailUp(service: Service): Promise<boolean> {
   return last.trial;
 }
 
-/** Refuses to begin what a mailed code finishes while the mail server is down: whoever waits for the letter would wait in vain. */
+/** Refuses requests that need a mailed code while the mail server is down. */
 export async function needMail(service: Service): Promise<void> {
   if (!(await isMailUp(service))) refuse(503, 'Почта сейчас не работает, и код не дойдёт. Попробуйте позже', { mail_down: true });
 }
 
-/** A row for what is known of a mail server that isn't set in the panel. */
+/** Holds `last_error` when the mail server is set in the environment. */
 const NO_BOX: MailRow = { id: 1, host: '', port: 587, user: '', from_name: '' };
 
-/** Keeps for the staff what became of the last letter; an empty fault is none. Answers whether all is well. */
+/** Stores the last error for the staff. An empty text means that all is well, which is also returned. */
 function note({ db, print }: Service, fault: string): boolean {
   if (fault) print(`Mail: ${fault}`);
   if (db.closed) return !fault;
@@ -88,11 +88,11 @@ function note({ db, print }: Service, fault: string): boolean {
   return !fault;
 }
 
-/** Letters that one account, or one address of strangers, may cause: some at once, as in an office on its first day, and one every ten seconds. */
+/** Letters that one account, or one IP address without an account, can cause: some at once, then one every ten seconds. */
 const AT_ONCE = 40;
 const lettersOf = ownOf(() => new Allowance<Causer>(AT_ONCE, 0.1));
 
-/** Sends somebody a letter, once what it tells of has happened. `printed` is what the console says in its place. */
+/** Sends a letter once the current transaction is kept. Without a mail server, `printed` goes to the console. */
 export function letter(service: Service, to: string, subject: string, text: string, printed: string): void {
   const { db, print } = service;
   const letters = lettersOf(service);

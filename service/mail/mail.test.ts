@@ -7,7 +7,7 @@ import { tryMailbox } from './smtp';
 
 useService();
 
-/** A mail server that takes everything, without a word about encryption. */
+/** A mail server that accepts everything, but has no encryption. */
 let server: Server;
 let port = 0;
 const letters: string[] = [];
@@ -15,8 +15,8 @@ beforeAll(async () => {
   server = createServer((socket) => {
     let text = '';
     let writing = false;
-    const say = (line: string) => socket.write(`${line}\r\n`);
-    say('220 hello');
+    const reply = (line: string) => socket.write(`${line}\r\n`);
+    reply('220 hello');
     socket.on('error', () => {});
     socket.on('data', (bytes) => {
       text += bytes;
@@ -27,14 +27,14 @@ beforeAll(async () => {
           letters[letters.length - 1] += `${line}\n`;
           if (line === '.') {
             writing = false;
-            say('250 taken');
+            reply('250 taken');
           }
         } else if (line === 'DATA') {
           letters.push('');
           writing = true;
-          say('354 go on');
-        } else if (line.startsWith('EHLO')) say('250-here\r\n250 SIZE 1000');
-        else say('250 ok');
+          reply('354 go on');
+        } else if (line.startsWith('EHLO')) reply('250-here\r\n250 SIZE 1000');
+        else reply('250 ok');
       }
     });
   });
@@ -73,7 +73,7 @@ test('once there is a mail server, codes go there and no longer to the console',
   expect(textOf(letters[1])).toMatch(/^Ваш код: \d{6}/);
   expect(printed.slice(before).join()).not.toContain('anna@example.org');
 
-  // A password isn't sent where anybody could read along.
+  // The password must not be sent without encryption.
   await ilya.post('/api/admin/mail', { ...box, user: 'help@example.org' });
   const refused = await ilya.ask('POST', '/api/admin/mail/test', { to: 'ilya@example.org' });
   expect([refused.status, refused.body.error]).toEqual([502, expect.stringContaining('не шифрует')]);
@@ -84,7 +84,7 @@ test('once there is a mail server, codes go there and no longer to the console',
   ]);
   expect(results[1].error).toMatch(/^Сервер не принимает соединения на этом порту \(.*ECONNREFUSED/);
 
-  // The password isn't for whatever server is entered next, and nobody waits for a code from one that is down.
+  // The password isn't sent to a new server. While the mail is down, nothing begins that needs a code.
   const dead = { ...box, user: 'help@example.org', port: 1 };
   for (const change of [{ port: 1 }, { host: 'localhost', port }])
     expect((await ilya.ask('POST', '/api/admin/mail', { ...dead, ...change })).status).toBe(400);

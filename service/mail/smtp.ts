@@ -2,7 +2,7 @@ import { connect, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
 import { own } from '#common/own';
 
-/** Where letters are handed over, and as whom. */
+/** A mail server, with the account and sender to use. */
 export interface Mailbox {
   host: string;
   port: number;
@@ -14,7 +14,7 @@ export interface Mailbox {
 
 export type Stage = 'connect' | 'greeting' | 'encryption' | 'login' | 'letter';
 
-/** What went wrong, and how far it had come. */
+/** An error while sending, with the stage that was reached. */
 export class MailFault extends Error {
   constructor(
     message: string,
@@ -28,10 +28,10 @@ export const addressOf = (from: string): string => /<([^<>]+)>\s*$/.exec(from)?.
 
 const base64 = (text: string): string => Buffer.from(text).toString('base64');
 
-/** A header that may hold any letter. Nothing in it can begin another one. */
+/** Encodes a header's value. Line breaks are removed, or the text could add headers of its own. */
 const word = (text: string): string => `=?UTF-8?B?${base64(text.replace(/[\r\n]+/g, ' '))}?=`;
 
-/** A conversation with a mail server: one command, one answer. */
+/** A connection to a mail server, with one answer for each command. */
 class Talk {
   private socket: Socket;
   private text = '';
@@ -50,7 +50,7 @@ class Talk {
     this.watch();
   }
 
-  /** One port is encrypted from the start, the others once both sides have agreed. */
+  /** Port 465 is encrypted from the start. The others change to encryption by STARTTLS. */
   get secure(): boolean {
     return this.box.port === 465;
   }
@@ -84,13 +84,13 @@ class Talk {
     }
   }
 
-  say(line: string, wanted = 2): Promise<string> {
+  command(line: string, wanted = 2): Promise<string> {
     this.socket.write(`${line}\r\n`);
     return this.answer(wanted);
   }
 
   async encrypt(): Promise<void> {
-    await this.say('STARTTLS');
+    await this.command('STARTTLS');
     this.socket.removeAllListeners();
     this.text = '';
     this.socket = connectTls({ socket: this.socket, servername: this.box.host });
@@ -105,7 +105,7 @@ class Talk {
   }
 }
 
-/** What the network's own faults mean for whoever has typed an address. */
+/** Explanations of network errors. */
 const FAULTS: Record<string, string> = {
   ENOTFOUND: 'Такого сервера нет: проверьте адрес',
   EAI_AGAIN: 'Не удалось найти сервер по имени',
@@ -116,7 +116,7 @@ const FAULTS: Record<string, string> = {
   ENETUNREACH: 'До сервера не добраться',
 };
 
-/** What it means when the server refuses a step. */
+/** Explanations for steps that the mail server refuses. */
 const REFUSED: Partial<Record<Stage, string>> = {
   greeting: 'Сервер не принимает соединение',
   encryption: 'Не удалось договориться о шифровании',
@@ -124,33 +124,33 @@ const REFUSED: Partial<Record<Stage, string>> = {
   letter: 'Сервер не принял письмо',
 };
 
-/** Says in Russian what went wrong; the server's own words, by which its keeper finds the cause, follow. */
+/** An explanation in Russian, followed by the server's own words, which help to find the cause. */
 function inWords({ message, code }: NodeJS.ErrnoException, stage: Stage): string {
   if (/^[А-Я]/.test(message)) return message;
   const words = own(FAULTS, code) ?? REFUSED[stage] ?? 'Не удалось соединиться';
   return `${words} (${message || code})`;
 }
 
-/** Signs in at the mail server and does there what is to be done. */
+/** Connects and signs in to the mail server, and does some work there. */
 async function visit(box: Mailbox, timeout: number, work?: (talk: Talk) => Promise<unknown>): Promise<void> {
   const talk = new Talk(box, timeout);
   try {
     await talk.answer(2);
-    const hello = await talk.say('EHLO vantiro');
+    const hello = await talk.command('EHLO vantiro');
     if (!talk.secure) {
       talk.stage = 'encryption';
-      // A password isn't told to everybody on the way.
+      // The password must not be sent without encryption.
       if (!/STARTTLS/i.test(hello) && box.user) throw new Error('Сервер не шифрует соединение, а без этого пароль не отправить');
       if (/STARTTLS/i.test(hello)) {
         await talk.encrypt();
-        await talk.say('EHLO vantiro');
+        await talk.command('EHLO vantiro');
       }
     }
     talk.stage = 'login';
-    if (box.user) await talk.say(`AUTH PLAIN ${base64(`\0${box.user}\0${box.pass}`)}`);
+    if (box.user) await talk.command(`AUTH PLAIN ${base64(`\0${box.user}\0${box.pass}`)}`);
     talk.stage = 'letter';
     await work?.(talk);
-    await talk.say('QUIT').catch(() => {});
+    await talk.command('QUIT').catch(() => {});
   } catch (error) {
     throw new MailFault(inWords(error as Error, talk.stage), talk.stage);
   } finally {
@@ -158,10 +158,10 @@ async function visit(box: Mailbox, timeout: number, work?: (talk: Talk) => Promi
   }
 }
 
-/** Whether the server lets us in. */
+/** Tests the connection and the password. */
 export const tryMailbox = (box: Mailbox, timeout = 10_000): Promise<void> => visit(box, timeout);
 
-/** Hands over a letter. */
+/** Sends a letter. */
 export function sendMail(box: Mailbox, to: string, subject: string, text: string): Promise<void> {
   const address = addressOf(box.from);
   const name = box.from.slice(0, -address.length - 2).trim();
@@ -174,9 +174,9 @@ export function sendMail(box: Mailbox, to: string, subject: string, text: string
     ...(base64(text).match(/.{1,76}/g) ?? []),
   ];
   return visit(box, 30_000, async (talk) => {
-    await talk.say(`MAIL FROM:<${address}>`);
-    await talk.say(`RCPT TO:<${to}>`);
-    await talk.say('DATA', 3);
-    await talk.say(`${letter.join('\r\n')}\r\n.`);
+    await talk.command(`MAIL FROM:<${address}>`);
+    await talk.command(`RCPT TO:<${to}>`);
+    await talk.command('DATA', 3);
+    await talk.command(`${letter.join('\r\n')}\r\n.`);
   });
 }

@@ -9,12 +9,12 @@ import type { UserRow } from '../people/tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody has blocked another: what goes on between the two ends, in the `chats` that only they share. */
+    /** Somebody has blocked another person. `chats` are those that only the two share. */
     blocked: { by: UserRow; other: UserRow; chats: number[] };
   }
 }
 
-/** Whom somebody doesn't want to hear from. What a block forbids is asked where it happens, with `isBlocked`. */
+/** Requests to block people. What a block prevents is checked at each place, with `isBlocked`. */
 export function blocks(service: Service): void {
   const { db, events, realtime, routes } = service;
 
@@ -24,7 +24,7 @@ export function blocks(service: Service): void {
     return blocked.map((user) => userFor(service, user, me.id));
   });
 
-  /** Both sides learn at once that they can't write to each other any more, or can again. */
+  /** Blocks or unblocks somebody. Both clients learn whether they can still write. */
   const block = (me: UserRow, id: number, blocked: boolean) => {
     const other = db.get('users', id);
     if (!other || other.id === me.id) refuse(404, 'Пользователь не найден');

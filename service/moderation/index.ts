@@ -4,7 +4,7 @@ import { reports } from './reports';
 import { silences } from './silences';
 import { steps } from './tables';
 
-/** People keep others away from themselves, administrators keep them quiet, and moderators hear of what is wrong. */
+/** Blocking people, silencing members, and reports to the staff. */
 export default {
   needs: ['messages', 'community'],
   steps,

@@ -13,7 +13,7 @@ import type { ReportRow } from './tables';
 
 type Target = Pick<ReportRow, 'about_id' | 'chat_id' | 'snapshot'>;
 
-/** What can be reported, as whoever reports it sees it now. What they may not see they can't report. */
+/** What can be reported, with a copy of how the reporter sees it. Refuses what they can't see. */
 const TARGETS: Record<Reported, (service: Service, id: number, me: UserRow) => Target> = {
   user({ db }, id) {
     const { name, username, bio } = db.get('users', id) ?? refuse(404, 'Пользователь не найден');
@@ -31,7 +31,7 @@ const TARGETS: Record<Reported, (service: Service, id: number, me: UserRow) => T
     if (!import_id) return { about_id: sender_id, chat_id: chat.id, snapshot: { ...said, from: forward_from?.name } };
     const { db } = service;
     const from = (db.get('import_authors', author_id) ?? db.get('users', sender_id))?.name;
-    // Whoever has brought a history along answers for what it says.
+    // Whoever has imported a message is responsible for it.
     return { about_id: db.get('imports', import_id)?.user_id, chat_id: chat.id, snapshot: { ...said, from, imported: true } };
   },
   post(service, id, me) {
@@ -41,13 +41,13 @@ const TARGETS: Record<Reported, (service: Service, id: number, me: UserRow) => T
   },
 };
 
-/** Somebody reports something to the staff. */
+/** Sends a report to the staff. */
 export function report(service: Service, me: UserRow, wanted: Pick<ReportRow, 'kind' | 'target_id' | 'reason' | 'comment'>): void {
   const { db } = service;
   const { kind, target_id, reason, comment } = wanted;
   const target = TARGETS[kind](service, target_id, me);
   if (target.about_id === me.id) refuse(400, 'На себя пожаловаться нельзя');
-  // A second report of the same thing replaces the first while that is open: it may have become worse meanwhile.
+  // A new report replaces an open one about the same thing, with a newer copy of it.
   const known = db.one<ReportRow>`
     SELECT * FROM reports WHERE user_id = ${me.id} AND kind = ${kind} AND target_id = ${target_id} AND status = 'open'`;
   if (known) db.change('reports', known, { reason, comment, ...target });

@@ -28,7 +28,7 @@ function period(minutes: number): string {
     : `на ${plural(minutes, 'минуту', 'минуты', 'минут')}`;
 }
 
-/** Keeps somebody from writing, reacting and talking in a group for so many minutes at least, and tells them. */
+/** Silences somebody in a group for at least so many minutes, and tells them. */
 export function silence(
   { db, events, realtime, timers }: Service,
   chat_id: number,
@@ -44,7 +44,7 @@ export function silence(
   events.tell('rights changed', { chat_id });
 }
 
-/** Administrators forbid a member to write for a while. It holds for whoever leaves and comes back, too. */
+/** Requests to silence members. It still holds when they leave and come back. */
 export function silences(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
 
@@ -52,7 +52,7 @@ export function silences(service: Service): void {
     const until = db.get('silences', chatId, userId)?.until ?? 0;
     return until > Date.now() ? until : 0;
   };
-  const tell = (chat_id: number, user_id: number) => {
+  const tellSilence = (chat_id: number, user_id: number) => {
     realtime.send([user_id], 'chat', { id: chat_id, silenced_until: untilOf(chat_id, user_id) || null });
     events.tell('rights changed', { chat_id });
   };
@@ -61,7 +61,7 @@ export function silences(service: Service): void {
     const { chat, member } = ownChat(service, id, me);
     const other = db.get('members', id, user_id) ?? refuse(404, 'Этого человека здесь уже нет');
     if (chat.type !== 'group') refuse(400, 'Запретить писать можно в группе');
-    // Whoever may ban for good may also do less.
+    // The right to ban includes this.
     if (!may(service, chat, member, 'ban_members'))
       need(service, chat, member, 'timeout_members', `Запретить писать могут администраторы ${kindName(chat).of}`);
     if (user_id === me.id) refuse(400, 'Себе запретить писать нельзя');
@@ -72,14 +72,14 @@ export function silences(service: Service): void {
     const { name } = db.get('users', user_id) as UserRow;
     const length = Math.min(minutes as number, YEAR);
     if (length > 0) {
-      // Administrators may think better of what they decided before.
+      // The new time replaces the old one, even if it is shorter.
       db.delete('silences', id, user_id);
       silence(service, id, user_id, length, reason || undefined);
       logOnServer(service, id, 'timeout', me, { target_id: user_id, details: { minutes: length, reason: reason || undefined } });
       note(service, id, `${me.name} ${verb(me, 'запретил')} писать ${period(length)}: ${name}${reason && `. Причина: ${reason}`}`);
     } else if (db.delete('silences', id, user_id)) {
       timers.cancel('silence over', `${id}:${user_id}`);
-      tell(id, user_id);
+      tellSilence(id, user_id);
       logOnServer(service, id, 'untimeout', me, { target_id: user_id });
       note(service, id, `${me.name} снова ${verb(me, 'разрешил')} писать: ${name}`);
     }
@@ -87,7 +87,7 @@ export function silences(service: Service): void {
 
   timers.on('silence over', ({ chat_id, user_id }) => {
     db.delete('silences', chat_id, user_id);
-    tell(chat_id, user_id);
+    tellSilence(chat_id, user_id);
   });
 
   events.on('chat record', ({ record, chat, member, reader }) => {

@@ -4,25 +4,25 @@ import type { Step } from '../base/steps';
 
 export interface ReportRow {
   id: number;
-  /** Who reported it. */
+  /** The reporter. */
   user_id: number;
   kind: Reported;
-  /** The message, post, person or chat. */
+  /** The id of the message, post, person or chat. */
   target_id: number;
-  /** Who answers for it, and the chat where it is. */
+  /** The person responsible, and the chat where it is. */
   about_id?: number;
   chat_id?: number;
   reason: Reason;
   comment?: string;
-  /** How it looked then: what is changed or deleted later can still be judged. */
+  /** How it looked then: it may be edited or deleted before the staff decides. */
   snapshot: object;
   created_at: number;
   status: 'open' | 'resolved' | 'rejected';
-  /** What was done about it. */
+  /** What the staff did about it. */
   action?: string;
 }
 
-/** Somebody may not write in a group until then. */
+/** Until when somebody can't write in a group. */
 export interface SilenceRow {
   chat_id: number;
   user_id: number;

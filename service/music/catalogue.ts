@@ -9,7 +9,7 @@ import { nextOfWave } from './wave';
 const MOST = 100;
 const DAY = 86_400_000;
 
-/** What everybody may find: by its names, by its artist, and what is heard most. */
+/** Searching the catalogue, its artists and its chart. */
 export function catalogue(service: Service): void {
   const { db, routes } = service;
 
@@ -32,7 +32,7 @@ export function catalogue(service: Service): void {
     return { tracks: tracksFor(service, ids, me), listeners };
   });
 
-  /** Of the last seven days. Each person counts once a day. */
+  /** The most heard tracks of the last seven days. Each person counts once a day. */
   const chart = (): number[] =>
     db.values`
       SELECT track_id FROM listens JOIN tracks ON id = track_id

@@ -6,7 +6,7 @@ import { profile } from './profile';
 import { seedMusic } from './seed';
 import { steps } from './tables';
 
-/** Music: what people bring and keep, their playlists, and the catalogue that grows from it. */
+/** People's music, playlists, and the catalogue that grows from them. */
 export default {
   needs: ['messages', 'nowplaying'],
   steps,

@@ -24,7 +24,7 @@ function keep({ db }: Service, user_id: number, track_id: number): void {
   if (!db.get('own_tracks', user_id, track_id)) db.add('own_tracks', { user_id, track_id, at: Date.now() });
 }
 
-/** Puts a sound into somebody's music. One that is in the catalogue, or was theirs before, is the same track again. */
+/** Adds a track to somebody's music. If it is in the catalogue, or was theirs before, the same track is used again. */
 export function addTrack(service: Service, user_id: number, track: NewTrack): TrackRow {
   const { db } = service;
   const known = db.one<TrackRow>`SELECT * FROM tracks WHERE url = ${track.url} AND (listed OR user_id = ${user_id}) LIMIT 1`;
@@ -46,7 +46,7 @@ export function library(service: Service): void {
   });
 
   routes.keyed('POST /api/music', ({ me, body }) => {
-    // Everybody finds only what its owner has said they may.
+    // Only tracks that their owner has allowed join the catalogue.
     const listed = check.flag(body.listed ?? false, 'Каталог');
     const { url, file } = uploaded(service, body.url, listed ? me.id : undefined);
     if (!isSound(service, file)) refuse(400, `${file.name}: это не звуковой файл`);
@@ -56,7 +56,7 @@ export function library(service: Service): void {
 
   routes.on('POST /api/music/from-message/:id', ({ me, id }) => {
     const { message } = seenMessage(service, id, me);
-    // As its reader sees it: what has to be bought has no address before.
+    // As the reader gets the message: paid audio has no `url` before it is bought.
     const seen = messageFor(service, message, me.id);
     const { media } = isKind(seen, 'audio') ? seen : refuse(400, 'В этом сообщении нет музыки');
     if (!media?.url || media.virus) refuse(400, 'Этот файл нельзя добавить в музыку');
@@ -69,18 +69,18 @@ export function library(service: Service): void {
     keep(service, me.id, seenTrack(service, id, me).id);
   });
 
-  /** Whoever brought a track names it for the catalogue too, everybody else for themselves alone. */
+  /** Renames a track: in the catalogue for whoever has added it, for others only in their own music. */
   routes.on('PATCH /api/music/:id', ({ me, id, body }) => {
     const own = ownTrack(id, me);
     const track = db.get('tracks', id) as TrackRow;
-    // What isn't sent stays: another device may have changed it.
+    // Fields that aren't sent stay: another device may have changed them.
     const { title, artist } = { ...track, ...own, ...body };
     const names = { title: nameOf(title), artist: artistOf(artist) };
     if (track.user_id === me.id) db.change('tracks', track, { ...names, artist_key: artistKey(names.artist) });
     db.change('own_tracks', own, names);
   });
 
-  /** Those who have copied a track keep it; without whoever brought it, nobody else finds it any more. */
+  /** Others who have copied the track keep it. Without whoever has added it, it leaves the catalogue. */
   routes.on('DELETE /api/music/:id', ({ me, id }) => {
     ownTrack(id, me);
     db.delete('own_tracks', me.id, id);
@@ -90,7 +90,7 @@ export function library(service: Service): void {
     else db.run`UPDATE tracks SET listed = FALSE WHERE id = ${id} AND user_id = ${me.id}`;
   });
 
-  // Those who have their tracks keep them, under the names that they know, and nobody else finds them any more.
+  // When an account is closed, others keep its tracks with their current names, and the tracks leave the catalogue.
   events.on('leaving', ({ id }) => {
     db.run`
       UPDATE own_tracks SET (title, artist) =
@@ -116,7 +116,7 @@ export function library(service: Service): void {
     const track = seenTrack(service, id, me);
     const at = Date.now();
     const day = Math.floor(at / DAY);
-    // Whoever plays their own song all day doesn't lift it in the chart.
+    // A person counts once a day, so that nobody can lift their own song in the chart.
     if (!db.get('listens', id, day, me.id)) db.change('tracks', track, { plays: track.plays + 1 });
     db.put('listens', { track_id: id, day, user_id: me.id, at });
   });

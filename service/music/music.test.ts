@@ -10,7 +10,7 @@ async function upload(person: Person, name: string, type = 'audio/ogg', body = `
   return ((await answer.json()) as UploadResult).url;
 }
 
-/** Puts a track into somebody's music and gives it as they see it. */
+/** Adds a track to somebody's music and the catalogue. */
 async function bring(person: Person, title: string, artist = ''): Promise<MusicTrack> {
   await person.post('/api/music', { url: await upload(person, 'song.ogg'), title, artist, duration: 12, listed: true });
   return (await person.get<MusicTrack[]>('/api/music'))[0];
@@ -46,7 +46,7 @@ test('a track stays with those who copied it when its owner leaves the service',
 test('a track that somebody brings is found by all, and stays with those who copied it', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id, url } = await bring(anna, 'Ёлка под дождём', 'Хор Лифтёров');
-  // The answer was lost, and the client asks again.
+  // Sent again, as after a lost answer.
   await anna.post('/api/music', { url, title: 'Ёлка под дождём', artist: 'Хор Лифтёров', duration: 12 });
   expect(await anna.get('/api/music')).toHaveLength(1);
   const letter = await upload(anna, 'letter.txt', 'text/plain');
@@ -64,7 +64,7 @@ test('a track that somebody brings is found by all, and stays with those who cop
   expect(await boris.get('/api/music')).toMatchObject([{ id, mine: true }]);
 
   const names = { title: 'Любимая', artist: '' };
-  // Two devices change one each.
+  // Two devices change one name each.
   for (const changed of [{ title: names.title }, { artist: names.artist }])
     expect((await boris.ask('PATCH', `/api/music/${id}`, changed)).status).toBe(200);
   expect(await anna.get(`/api/music?user_id=${boris.me.id}`)).toMatchObject([names]);
@@ -92,7 +92,7 @@ test('what comes out of a conversation is in nobody else’s catalogue', async (
   expect(track).toMatchObject({ title: 'Kostyor', artist: 'Dacha', duration: 4 });
   expect(await find(stranger, 'Kostyor')).toEqual([]);
 
-  // What comes from the catalogue stays the track that it was.
+  // A track from the catalogue stays the same one when it is sent in a chat.
   const shared = await bring(anna, 'Общая');
   const again = await anna.post<Message>(`/api/chats/${chat}/messages`, { type: 'audio', media: { url: shared.url, title: 'Общая' } });
   await boris.post(`/api/music/from-message/${again.id}`);
@@ -101,7 +101,7 @@ test('what comes out of a conversation is in nobody else’s catalogue', async (
   await boris.post(`/api/blocks/${stranger.me.id}`);
   expect((await stranger.ask('GET', `/api/music?user_id=${boris.me.id}`)).status).toBe(403);
   expect((await stranger.ask('GET', `/api/users/${boris.me.id}/music`)).status).toBe(403);
-  // Guessing its number doesn't help either.
+  // Neither can it be reached by its id.
   for (const act of ['copy', 'like', 'play']) expect((await stranger.ask('POST', `/api/music/${act}/${track.id}`)).status).toBe(404);
 });
 

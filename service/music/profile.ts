@@ -4,10 +4,10 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownerOf, tracksFor } from './records';
 
-/** How many tracks somebody has. */
+/** The number of somebody's tracks. */
 export const countMusic = ({ db }: Service, userId: number): number => db.number`SELECT count(*) FROM own_tracks WHERE user_id = ${userId}`;
 
-/** What a profile tells of somebody's music. */
+/** The music in a profile. */
 export function profile(service: Service): void {
   const { db, realtime, routes } = service;
 

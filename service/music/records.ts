@@ -6,12 +6,12 @@ import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import type { TrackRow } from './tables';
 
-/** What somebody has bought is in their music for themselves alone. */
+/** Paid tracks: they are only for their buyers. */
 const BOUGHT = sql`EXISTS (SELECT 1 FROM uploads WHERE id = substr(tracks.url, 10) AND sold AND user_id <> tracks.user_id)`;
 
 /**
- * Tracks in the order of their ids, as a reader sees them, without those that aren't for them. They have the names that `owner`
- * gave them in their own music.
+ * The records of tracks, in the order of the ids, without those that the reader can't have. Their titles are those in the music of
+ * `owner`.
  */
 export function tracksFor({ db }: Service, ids: readonly number[], me: UserRow, owner = me.id): MusicTrack[] {
   const rows = db.all<Omit<MusicTrack, 'liked' | 'mine'> & { liked: number; mine: number }>`
@@ -28,13 +28,13 @@ export function tracksFor({ db }: Service, ids: readonly number[], me: UserRow, 
   return rows.map((row) => ({ ...row, liked: !!row.liked, mine: !!row.mine }));
 }
 
-/** Whose music a request is about: a person's who shows it, or one's own. */
+/** The person whose music the reader wants to see, if they show it. */
 export function ownerOf(service: Service, id: number, me: UserRow): UserRow {
   const owner = service.db.get('users', id) ?? refuse(404, 'Пользователь не найден');
   return allows(service, owner, me.id, 'music') ? owner : refuse(403, 'Пользователь скрыл свою музыку');
 }
 
-/** A track that the reader can have come across: in the catalogue, or in the music of somebody who shows it. */
+/** A track that this user can reach: in the catalogue, or in the music of somebody who shows it. */
 export function seenTrack(service: Service, id: number, me: UserRow): TrackRow {
   const track = service.db.get('tracks', id) ?? refuse(404, 'Трек не найден');
   if (track.listed || track.user_id === me.id || service.db.get('own_tracks', me.id, id)) return track;

@@ -6,7 +6,7 @@ import type { TrackRow } from './tables';
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
-/** Who brought what, the newest last. */
+/** The tracks that people have added, the newest last. */
 const BROUGHT = {
   kostya: 'wood ticket trolley shell',
   lena: 'kettle snow draught',
@@ -36,7 +36,7 @@ const PLAYLISTS: [who: string, title: string, tracks: string][] = [
 
 const OF_PROFILES = { anya: 'asphalt', ilya: 'slowly', marina: 'tram', gleb: 'planes' };
 
-/** Who heard what this week, the latest last. */
+/** What people have heard this week, the latest last. */
 const HEARD = {
   anya: 'ice snow wood coffee planes shell jazz orbit slowly tram',
   ilya: 'cat tram coffee asphalt planes lighthouse bicycle orbit',
@@ -48,7 +48,7 @@ const HEARD = {
   kostya: 'orbit shell trolley tram',
 };
 
-/** How long an Ogg file with Opus in it is: its last page tells the number of samples. */
+/** The length of an Opus file: the last Ogg page has the number of samples. */
 const secondsOf = (file: Buffer): number => Number(file.readBigUInt64LE(file.lastIndexOf('OggS') + 6)) / 48_000;
 
 export function seedMusic(seed: Seed): void {
@@ -56,7 +56,7 @@ export function seedMusic(seed: Seed): void {
   const { db } = service;
   const tracks = new Map<string, TrackRow>();
   const found = (names: string) => names.split(' ').map((name) => tracks.get(name) as TrackRow);
-  /** Goes through a table of people and tracks. The last one of each person was an hour ago. */
+  /** Calls `put` for each person and track. The last track of each person was an hour ago. */
   const each = (table: Record<string, string>, put: (user_id: number, track_id: number, at: number) => void) => {
     for (const [who, names] of Object.entries(table))
       for (const [i, { id }] of found(names).toReversed().entries()) put(seed.user(who).id, id, now - HOUR - i * 9 * HOUR);

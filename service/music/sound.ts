@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import type { Service } from '../base/service';
 import { type UploadRow, uploadFolder } from '../uploads/files';
 
-/** Some systems don't know what a sound file is, and send it as any other. */
+/** Some systems send audio files without a MIME type for sound. */
 const NAME = /\.(?:aac|aiff?|amr|flac|m4a|mka|mp3|oga|ogg|opus|wav|weba|webm|wma)$/i;
 
-/** What sound files begin with: ID3 tags, WAV, Ogg, FLAC, AIFF, CAF, AMR, Matroska and WebM, WMA. */
+/** First bytes of audio files: ID3 tags, WAV, Ogg, FLAC, AIFF, CAF, AMR, Matroska and WebM, WMA. */
 const STARTS = ['ID3', 'RIFF', 'OggS', 'fLaC', 'FORM', 'caff', '#!AMR', '\x1aE\xdf\xa3', '0&\xb2u'];
-/** MP3 and AAC may also begin with their first frame, or leave room for tags that never came. */
+/** MP3 and AAC files may also begin with a frame, or with zeros where tags could be. */
 const FRAME = /^\0*\xff[\xe2-\xe5\xf0-\xf5\xf8-\xfd]/;
 
 function startOf(path: string): string {
@@ -19,7 +19,7 @@ function startOf(path: string): string {
   return bytes.toString('latin1', 0, size);
 }
 
-/** Whether somebody could hear the file. A page that was saved under the name of a song is none. */
+/** Whether a file can be played, judged by its first bytes: a web page may have the name of a song. */
 export function isSound(service: Service, { id, name, mime, virus }: UploadRow): boolean {
   if (virus || !(/^(?:audio|video)\//.test(mime) || NAME.test(name))) return false;
   const start = startOf(join(uploadFolder(service), id));

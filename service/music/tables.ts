@@ -1,26 +1,26 @@
 import type { Step } from '../base/steps';
 import { wordIndex } from '../base/words';
 
-/** A sound that somebody has brought, with the names that they gave it. */
+/** An uploaded track, with its names in the catalogue. */
 export interface TrackRow {
   id: number;
   url: string;
   title: string;
   artist: string;
-  /** The artist in small letters: people write a name now one way, now another. */
+  /** The artist in lower case, to find all spellings. */
   artist_key: string;
-  /** Whole seconds, 0 when unknown. */
+  /** In seconds, 0 if unknown. */
   duration: number;
   cover?: string;
-  /** Whoever brought it. */
+  /** Who has added it. */
   user_id: number;
-  /** Whether it is in the catalogue. What comes out of a conversation is not for everybody. */
+  /** Whether it is in the catalogue. Tracks from chats aren't. */
   listed: boolean;
-  /** How many people heard it, each counted once a day. */
+  /** How many people have heard it, each counted once a day. */
   plays: number;
 }
 
-/** Somebody has a track in their own music, with the names that they have changed. */
+/** A track in somebody's own music, with the names that they have changed. */
 interface OwnTrackRow {
   user_id: number;
   track_id: number;
@@ -35,7 +35,7 @@ interface LikeRow {
   at: number;
 }
 
-/** Somebody heard a track on a day, the last time at `at`. */
+/** Somebody has heard a track on a day, the last time at `at`. */
 interface ListenRow {
   user_id: number;
   track_id: number;

@@ -4,8 +4,8 @@ import type { UserRow } from '../people/tables';
 const BATCH = 10;
 
 /**
- * What plays next in somebody's endless stream: anything of the catalogue or their own, more often by artists whom they
- * have, like or hear. What they have just had is left out. A small catalogue begins again with what is longest ago.
+ * The next tracks of somebody's endless stream: from the catalogue and their own music, preferably by artists whom they like or
+ * hear. Recent tracks are left out. When the catalogue is too small, those heard longest ago come again.
  */
 export function nextOfWave({ db }: Service, me: UserRow, heard: readonly number[]): number[] {
   const choose = (from: readonly number[] | null, not: readonly number[]): number[] =>
@@ -25,7 +25,7 @@ export function nextOfWave({ db }: Service, me: UserRow, heard: readonly number[
 
   const found = choose(null, heard);
   if (found.length === BATCH) return found;
-  // In the order in which each was last heard.
+  // Sorted by when each was last heard.
   const order = [...new Set(heard.toReversed())].toReversed();
   const again = choose(order.slice(0, Math.floor(order.length / 2)), found);
   return [...found, ...again].slice(0, BATCH);

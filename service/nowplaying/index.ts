@@ -3,7 +3,7 @@ import * as check from '../base/check';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 
-/** What people listen to at the moment, for those who look at their profiles. */
+/** What people are listening to, for their profiles. */
 
 interface NowPlayingRow {
   user_id: number;
@@ -31,7 +31,7 @@ const steps: Step[] = [
 ];
 
 function start({ db, events, routes }: Service): void {
-  /** A phone that falls silent says nothing of what the computer plays. */
+  /** A device stops playing. What another device of the user plays stays. */
   const fallSilent = ({ id, user_id }: SessionRow) =>
     void db.run`DELETE FROM now_playing WHERE user_id = ${user_id} AND session_id = ${id}`;
 
@@ -43,7 +43,7 @@ function start({ db, events, routes }: Service): void {
     db.put('now_playing', { user_id: me.id, title, artist, track_id, session_id: session.id });
   });
 
-  // Whoever has gone can't tell that the music ended. Whoever is back tells again what plays.
+  // The end of the music may have been missed while the service was down. Clients that still play send it again.
   db.run`DELETE FROM now_playing`;
   events.on('device left', fallSilent);
 }

@@ -12,14 +12,14 @@ import { messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { takeOut, uploaded } from '../uploads/files';
 
-/** Pictures and videos that open once. Their files have no address until then, and are taken off the disk afterwards. */
+/** View-once pictures and videos. Their files can't be fetched until they are opened, and are deleted afterwards. */
 
 interface OnceRow {
   message_id: number;
-  /** The address of its file, which opens nothing. The file goes with this row. */
+  /** The path of the file, which can't be fetched. The row keeps the file from being deleted. */
   file: string;
   mime: string;
-  /** Where it can be fetched, and until when, once it was opened. */
+  /** After opening: the key in the file's temporary address, and until when it works. */
   key?: string;
   until?: number;
 }
@@ -49,7 +49,7 @@ const steps: Step[] = [
      SELECT messages.id, uploads.id, mime FROM messages JOIN uploads ON json_extract(media, '$.url') = '/uploads/' || uploads.id
      WHERE json_extract(media, '$.once');
    DELETE FROM uploads WHERE id IN (SELECT file FROM once);`,
-  // Their files are among the uploaded ones again, which looks after them. Messages don't name them.
+  // The files become uploads again, so that they are cleaned up like all others. No message names them.
   `INSERT OR IGNORE INTO uploads (id, name, size, mime, user_id, left_at, hidden)
      SELECT file, file, 0, once.mime, coalesce(sender_id, 0), 0, 1 FROM once LEFT JOIN messages ON messages.id = message_id;
    DELETE FROM once WHERE gone;
@@ -57,7 +57,7 @@ const steps: Step[] = [
    UPDATE messages SET media = json_remove(media, '$.url') WHERE id IN (SELECT message_id FROM once);`,
 ];
 
-/** What a browser shows and never runs. */
+/** Types that browsers show but never run. */
 const SHOWN = /^(?:image\/(?!svg)|video\/)/;
 
 function hide(service: Service, message: MessageRow): void {
@@ -66,7 +66,7 @@ function hide(service: Service, message: MessageRow): void {
   service.db.change('messages', message, { media: { ...message.media, url: undefined } });
 }
 
-/** Seconds to look at a picture; a video has time to be seen to its end, with a pause. */
+/** Seconds to look at a picture. A video has time for its length and some pauses. */
 const PICTURE = 60;
 const windowOf = (message: MessageRow): number => {
   const { duration = 0 } = message.type === 'video' ? filesOf(message) : {};
@@ -108,7 +108,7 @@ function start(service: Service): void {
     const seen = db.change('messages', message, { media: { ...message.media, viewed: true, viewed_by: [...viewed_by, me.id] } });
     tellReaders(service, message, 'message_edit', messageForEach(service, seen));
   };
-  /** Whoever didn't hear the answer has seen nothing yet. */
+  /** Keyed, since a client that got no answer hasn't shown the picture yet. */
   routes.keyed('POST /api/messages/:id/open-once', open, (_, { me, id }) => {
     const { message } = seenMessage(service, id, me);
     const { key, until: expires = 0 } = db.get('once', id) ?? {};
@@ -116,7 +116,7 @@ function start(service: Service): void {
     return { url: `/once/${key}`, kind: message.type === 'video' ? 'video' : 'photo', expires, ttl: windowOf(message) };
   });
 
-  // The key is the permission: a video element can't send a token.
+  // The key is enough: `<img>` and `<video>` can't send a token.
   const opened = (key: string) => db.one<OnceRow>`SELECT * FROM once WHERE key = ${key} AND until > ${Date.now()}`;
   routes.openAsync(
     'GET /once/:key',
@@ -126,7 +126,7 @@ function start(service: Service): void {
     },
     ({ key, response }) => {
       const row = opened(key);
-      // A picture arrives whole. A video is asked for in parts until its time is over.
+      // A picture is sent at once, and then deleted. Browsers load a video in parts, so it stays until its time is over.
       if (row?.mime.startsWith('image/') && response.writableFinished) forget(row.message_id);
     },
   );

@@ -10,7 +10,7 @@ const upload = async (who: Person, type = 'image/png'): Promise<UploadResult> =>
   const headers = { Authorization: `Bearer ${who.token}`, 'Content-Type': type };
   return (await fetch(`${service.url}/api/upload?name=secret.png`, { method: 'PUT', body: sampleOf(type, 'picture'), headers })).json();
 };
-/** Files are looked for in all that people have. */
+/** A file is only deleted after a search for its name in all tables. */
 const SOON = { timeout: 10_000 };
 const onDisk = (): number => readdirSync(join(service.folder, 'uploads')).length;
 
@@ -24,7 +24,7 @@ test('a picture for one view opens once, for the other person, and leaves nothin
   const { body: sent } = await send(anna, { url, once: true });
   expect((sent.media as PictureMedia).url).toBeUndefined();
   expect((await boris.hear<Message<'image'>>('message')).media).toEqual({ ...sent.media, url: undefined });
-  // Its sender knows an address that soon leads nowhere.
+  // The sender knows the file's address, which stops working.
   await expect.poll(async () => (await fetch(service.url + url)).status, SOON).toBe(404);
 
   const open = (who: Person, key?: string) => who.ask<{ url: string; ttl: number }>('POST', `/api/messages/${sent.id}/open-once`, { key });

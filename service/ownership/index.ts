@@ -20,7 +20,7 @@ import { sell } from '../wallet/deals';
 import { markOf, type Offer } from '../wallet/offers';
 import { chatForGiving } from '../wallet/transfers';
 
-/** Owners sell their groups and channels. An offer is the card that the buyer gets: without it, there is none. */
+/** Selling groups and channels. The offer is a message to the buyer, and ends with it. */
 
 const HOUR = 3_600_000;
 const LONGEST = 14 * 24;
@@ -38,7 +38,7 @@ function offerOf({ db }: Service, message: MessageRow): Sale {
 
 const isOpen = ({ status, expires_at = 0 }: ChatSaleMedia): boolean => status === 'pending' && expires_at > Date.now();
 
-/** What the card tells of a chat for sale. */
+/** The media of an offer. */
 export function cardOf(service: Service, chat: ChatRow): ChatSaleMedia {
   const { id: chat_id, title, avatar, color, type, server } = chat;
   const messages = service.db.number`SELECT count(*) FROM messages WHERE chat_id = ${chat_id} AND type <> 'system'`;
@@ -51,7 +51,7 @@ const saleOf = ({ price = 0, title, avatar, kind, members = 0, messages = 0 }: C
   about: [members, messages],
 });
 
-/** As long as a chat can be bought, its card shows it as it is. */
+/** An open offer shows the chat as it is now. */
 function shownCard(service: Service, { id, media }: MessageRow): ChatSaleMedia {
   const card = media as ChatSaleMedia;
   const chat = isOpen(card) && service.db.get('chats', card.chat_id);
@@ -61,15 +61,15 @@ function shownCard(service: Service, { id, media }: MessageRow): ChatSaleMedia {
 }
 
 /**
- * The buyer becomes the owner, and nobody else keeps the chat. Whoever gives it away for nothing stays as an administrator,
- * with all others. The badge vouched for whoever had the chat, and goes.
+ * Makes the buyer the owner, and dismisses everybody else who keeps order. When the chat is a gift, its former owner stays as an
+ * administrator, and so do the others. The verification ends, since it was for the former owner.
  */
 function handOver(service: Service, given: ChatRow, seller: MemberRow, buyer: UserRow, isSold: boolean): ChatRow {
   const { db, events, realtime } = service;
   let chat = db.change('chats', given, { verified: false });
   let place = db.get('members', chat.id, buyer.id);
   if (!place) {
-    // Nobody is kept out of what is theirs.
+    // A ban ends when somebody becomes the owner.
     db.delete('bans', chat.id, buyer.id);
     place = join(service, chat.id, buyer.id, { role: 'owner' });
     events.tell('joined', { chat, member: place });
@@ -114,7 +114,7 @@ function start(service: Service): void {
     const chat = ownedChat(id, me);
     const buyer = db.get('users', check.id(body.user_id, 'Покупатель')) ?? refuse(404, 'Пользователь не найден');
     if ('confirm' in body) {
-      // Screens show several spaces as one.
+      // The client shows several spaces as one.
       const shown = (title: string) => title.trim().replace(/\s+/g, ' ');
       if (shown(check.text(body.confirm, 'Название', 100)) !== shown(chat.title)) refuse(400, 'Название не совпадает');
       if (buyer.id === me.id || buyer.is_bot || !db.get('members', id, buyer.id)) refuse(400, 'Владельцем может стать другой участник');
@@ -129,7 +129,7 @@ function start(service: Service): void {
     const fee = setting(service, 'chat_fee');
     sameTerms(typeof body.fee === 'number' && fee > body.fee);
     const talk = chatForGiving(service, me, buyer);
-    // One chat is offered to one person at a time.
+    // There is one open offer at a time.
     changeMedia(service, openOffer(id)?.message.id, { status: 'cancelled' });
     const expires_at = Date.now() + Math.min(hours, LONGEST) * HOUR;
     const media: ChatSaleMedia = { ...cardOf(service, chat), price, fee, status: 'pending', expires_at };
@@ -153,7 +153,7 @@ function start(service: Service): void {
     if (!chat || seller?.role !== 'owner') refuse(400, 'Продавец больше не владеет этим чатом');
     const { title } = chat;
     const order = { buyer: me.id, seller: seller_id, kind: 'market_buy', thing: `chat ${chat.id}`, title } as const;
-    // What the seller was told holds, whatever the fee is by now.
+    // The fee is the one that the seller was told.
     const card = cardOf(service, chat);
     const shown = { offer: saleOf({ ...media, ...card }), mark: body.mark, card: message };
     sell(service, { ...order, ...shown, price: media.price ?? 0, fee: media.fee ?? setting(service, 'chat_fee') });
@@ -164,7 +164,7 @@ function start(service: Service): void {
     return { chat: chatFor(service, bought, me.id) };
   });
 
-  // The buyer refuses with it, and the seller changes their mind.
+  // Used by the buyer to decline and by the seller to withdraw the offer.
   routes.on('POST /api/chat-sales/:id/cancel', ({ me, id }) => {
     const { buyer } = offerTo(id, me);
     changeMedia(service, id, { status: buyer?.id === me.id ? 'declined' : 'cancelled' });
@@ -190,7 +190,7 @@ export default {
     },
   ],
   notes: {
-    // The public name of a chat and its price: "north_flea 900".
+    // The username of a chat and its price: "north_flea 900".
     sale: ({ service, now }, value) => {
       const [name, price] = value.split(' ');
       const chat = service.db.one<ChatRow>`SELECT * FROM chats WHERE username = ${name}` as ChatRow;

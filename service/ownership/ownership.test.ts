@@ -6,7 +6,7 @@ import { groupOf, newcomer, PASSWORD, type Person, service, useService } from '.
 
 useService();
 
-/** Somebody buys a chat from its owner. */
+/** Sells a chat to the buyer. */
 async function buy(id: number, seller: Person, buyer: Person): Promise<void> {
   const { chat_id } = await seller.post<{ chat_id: number }>(`/api/chats/${id}/ownership`, { user_id: buyer.me.id, price: 10, hours: 24 });
   const card = (await buyer.get<Message<'chat_sale'>[]>(`/api/chats/${chat_id}/messages`)).at(-1);

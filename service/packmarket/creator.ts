@@ -21,12 +21,12 @@ const LARGEST: Record<PackRow['type'], [bytes: number, words: string]> = {
   stickers: [2048 * KB, 'Стикер: не больше 2 МБ'],
 };
 
-/** What stands in a text for a picture. */
+/** The emoji that stands for a picture in texts. */
 const hint = (value: unknown): string => check.emoji(value, 'Подсказка', LENGTHS.emoji);
 
 const itemFor = (sticker: StickerRow): CustomEmoji => ({ id: sticker.id, ...stickerFor(sticker) });
 
-/** Where people make packs, price them and put them into the market. */
+/** Requests to make packs and offer them in the market. */
 export function creator(service: Service): void {
   const { db, routes } = service;
   const fee = () => setting(service, 'pack_fee');
@@ -78,7 +78,7 @@ export function creator(service: Service): void {
 
   routes.on('GET /api/creator/packs/:id', ({ me, id }) => openFor(ownPack(service, id, me)));
 
-  /** Only what somebody has drawn or brought themselves is theirs to offer. */
+  /** Puts a pack into the market, if all its pictures are the author's own. */
   const offer = (pack: PackRow): Partial<PackRow> => {
     if (pack.banned) refuse(403, 'Набор снят с продажи модератором');
     const stickers = stickersOf(service, pack.id);
@@ -103,7 +103,7 @@ export function creator(service: Service): void {
 
   routes.on('DELETE /api/creator/packs/:id', ({ me, id }) => {
     const pack = ownPack(service, id, me);
-    // A pack that was sold only leaves the market: its buyers keep it.
+    // A sold pack only leaves the market: its buyers keep it.
     if (pack.sales) db.change('packs', pack, { listed: false });
     else db.delete('packs', id);
   });
@@ -132,10 +132,10 @@ export function creator(service: Service): void {
   routes.on('DELETE /api/creator/items/:id', ({ me, id }) => {
     const item = ownItem(id, me);
     const pack = ownPack(service, item.pack_id, me);
-    // Whoever has the pack keeps the picture.
+    // Buyers of the pack keep the picture.
     if (pack.sales) db.change('stickers', item, { out_at: Date.now() });
     else db.delete('stickers', id);
-    // Nobody pays for an empty pack.
+    // An empty pack leaves the market.
     if (!stickersOf(service, pack.id).length) db.change('packs', pack, { listed: false });
   });
 }

@@ -5,7 +5,7 @@ import { creator } from './creator';
 import { market } from './market';
 import { seedMarket } from './seed';
 
-/** Packs that people draw and sell to each other. */
+/** The market for sticker and emoji packs. */
 export default {
   needs: ['stickers', 'wallet', 'premium'],
   start(service) {

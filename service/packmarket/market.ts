@@ -14,7 +14,7 @@ import { markOf } from '../wallet/offers';
 
 export const TYPES = ['stickers', 'emoji'] as const;
 
-/** On one page; whoever looks for more has a search. */
+/** Packs on the page. The others are found by search. */
 const MOST = 200;
 const SAMPLE = 6;
 
@@ -24,7 +24,7 @@ const ORDERS = {
   cheap: sql`price, sales DESC`,
 };
 
-/** What authors offer, and how one gets it. */
+/** Requests to look at packs and to buy them. */
 export function market(service: Service): void {
   const { db, routes } = service;
 

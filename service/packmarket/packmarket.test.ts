@@ -35,7 +35,7 @@ test('an author gets their share of a pack, whoever has paid once has it for goo
   const id = await packOf(anna, { price: 99.9, description: 'Колючие' });
   expect(await boris.get(`/api/packmarket/${id}`)).toMatchObject({ price: 99.9, owned: false, mine: false, fee: 5, sales: 0, count: 1 });
   expect((await boris.ask('POST', `/api/stickers/packs/${id}/install`)).status).toBe(402);
-  // The price that was shown holds, or nothing is bought.
+  // The price has changed since it was shown, so nothing is bought.
   expect((await buy(boris, id, { price: 50 })).status).toBe(409);
   expect(await balance(boris)).toBe(1000);
 
@@ -50,7 +50,7 @@ test('an author gets their share of a pack, whoever has paid once has it for goo
 
   await boris.ask('DELETE', `/api/stickers/packs/${id}`);
   expect(await boris.get(`/api/packmarket/${id}`)).toMatchObject({ price: 0, owned: false });
-  // It leaves the market, not those who have paid, even when its author leaves the service.
+  // A deleted pack stays with its buyers, even when its author closes their account.
   expect((await anna.ask('DELETE', `/api/stickers/packs/${id}`)).status).toBe(409);
   await boris.post(`/api/stickers/packs/${id}/install`);
   await anna.ask('DELETE', `/api/creator/packs/${id}`);
@@ -81,13 +81,13 @@ test('nobody pays for pictures that are gone, and those who have paid keep them'
   const count = async (who: Person) => (await who.ask<OpenMarketPack>('GET', `/api/packmarket/${sold}`)).body.count;
   expect(await anna.get(`/api/creator/packs/${sold}`)).toMatchObject({ count: 0, listed: false });
   expect([await count(boris), (await boris.get<StickerPack[]>('/api/stickers'))[0].stickers.length]).toEqual([1, 1]);
-  // Whoever buys it later gets what is in it by then.
+  // Later buyers get the pictures of that time.
   await anna.post(`/api/creator/packs/${sold}/items`, { url: await upload(anna), emoji: '🦊' });
   await anna.ask('PATCH', `/api/creator/packs/${sold}`, { listed: true });
   const clara = await newcomer();
   await buy(clara, sold);
   expect([await count(boris), await count(clara)]).toEqual([2, 1]);
-  // Brought back, it is there once.
+  // A picture that is removed and added again is there once.
   await anna.post(`/api/creator/packs/${sold}/items`, { url: items[2].url, emoji: '🦔' });
   expect([await count(boris), await count(clara)]).toEqual([2, 2]);
 });
@@ -102,7 +102,7 @@ test('only one’s own pictures are sold, within their limits, and not what a mo
   expect((await add(foreign)).status).toBe(403);
   expect((await add(await upload(anna, 2 * 1024 * 1024 + 1))).status).toBe(413);
   expect((await add(await upload(anna), 'лиса')).status).toBe(400);
-  // A picture from a conversation may join a pack of one's own, as long as that isn't offered.
+  // People can put pictures from chats into their own packs, but can't offer these.
   await anna.post(`/api/stickers/packs/${id}/stickers`, { url: foreign });
   expect((await change({ listed: true })).status).toBe(403);
   const [{ id: item }] = (await anna.get<OpenCreatorPack>(`/api/creator/packs/${id}`)).items;

@@ -4,7 +4,7 @@ import { take } from '../stickers/taking';
 
 const DAY = 86_400_000;
 
-/** What authors say about their packs, and who has got them, the oldest offer first. */
+/** Offers in the first data, with their descriptions and buyers, the oldest first. */
 const OFFERS: [title: string, description: string, takers: string][] = [
   ['Кот Борщ', 'Борщ видел дно каждой кастрюли и ничему не удивляется.', 'gleb timur sonya viktor dina'],
   ['Камни с дырочками', 'Собраны на берегу, нарисованы с натуры. Не двигаются.', 'marina kostya'],
@@ -15,7 +15,7 @@ const OFFERS: [title: string, description: string, takers: string][] = [
   ['Капельки', 'Маленькие, но всё чувствуют.', 'marina ilya'],
 ];
 
-/** The market as it stands after some weeks: what was paid for packs has really moved. */
+/** Adds the offers and books their sales. */
 export function seedMarket(seed: Seed): void {
   const { service, now } = seed;
   const { db } = service;

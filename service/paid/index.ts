@@ -21,11 +21,11 @@ import { lastDeal, refund, sell } from '../wallet/deals';
 import { markOf, type Offer } from '../wallet/offers';
 import { recall } from '../wallet/withdrawals';
 
-/** Posts whose media the others have to buy. */
+/** Posts with media that have to be bought. */
 
 declare module '../messages/tables' {
   interface MessageRow {
-    /** Rubles. */
+    /** In rubles. */
     price?: number;
   }
 }
@@ -33,7 +33,7 @@ declare module '../messages/tables' {
 interface PurchaseRow {
   message_id: number;
   user_id: number;
-  /** The buyer's own copy, once they can't see the post any more. */
+  /** A copy in the buyer's saved messages, for when they can't see the post any more. */
   copy_id?: number | null;
 }
 
@@ -41,7 +41,7 @@ declare module '../base/database' {
   interface Tables {
     /** Who has bought which post. */
     purchases: PurchaseRow;
-    /** The percent that the service was to keep of a post's sales when it was published. */
+    /** The service's share in percent, as it was when the post was published. */
     paid_terms: { message_id: number; fee: number };
   }
 }
@@ -70,13 +70,13 @@ const steps: Step[] = [
 const FOR_SALE: MessageType[] = ['image', 'video', 'album', 'file', 'audio'];
 const DEAREST = 100_000;
 
-/** The addresses of all uploaded files that a message carries. */
+/** The uploaded files of a message. */
 function filesIn(message: Pick<MessageRow, 'media'>): string[] {
   const { url, items = [] } = filesOf(message);
   return [url, ...items.map((item) => item.url)].filter((one): one is string => typeof one === 'string' && one.startsWith('/uploads/'));
 }
 
-/** What may be known of media before they are bought. */
+/** What everybody can know about paid media. */
 function coverOf({ type, media }: MessageRow): LockedMedia & Pick<PictureMedia, 'w' | 'h'> {
   const { w, h, items } = filesOf({ media });
   return { locked: true, kind: type, w, h, count: items?.length };
@@ -89,7 +89,7 @@ function start(service: Service): void {
   const mayOpen = ({ id, sender_id }: MessageRow, reader: number): boolean => sender_id === reader || !!db.get('purchases', id, reader);
 
   events.on('sending', ({ chat, member, draft, body }) => {
-    // What somebody forwards is free, or couldn't be forwarded.
+    // Forwarded messages are skipped: paid ones can't be forwarded.
     if (!chat.saved && !draft.forward_from) for (const url of filesIn(draft)) uploaded(service, url, member.user_id);
     if (!body.price) return;
     const files = filesIn(draft).map((url) => uploaded(service, url).file);
@@ -112,7 +112,7 @@ function start(service: Service): void {
   const buyersOf = ({ id }: MessageRow): PurchaseRow[] =>
     db.all`SELECT purchases.* FROM purchases JOIN users ON users.id = user_id WHERE message_id = ${id} AND gone IS NOT TRUE`;
 
-  /** What somebody has bought is theirs: it goes on in their saved messages when they can't see it in its chat any more. */
+  /** Copies bought posts into the saved messages of buyers who can't see them in the chat any more. */
   const keep = (chat: ChatRow, sold: MessageRow[], purchasesOf = buyersOf): void => {
     const told = new Map<number, object>();
     for (const message of sold)
@@ -128,13 +128,13 @@ function start(service: Service): void {
     for (const [buyer, news] of told) realtime.send([buyer], 'notify', news as ServerFrames['notify']);
   };
 
-  /** Nobody has paid for what breaks the law or the rules. */
+  /** Refunds a post that was deleted for breaking the rules. */
   const giveBack = ({ message_id, user_id, copy_id }: PurchaseRow): void => {
     const copy = db.get('messages', copy_id ?? undefined);
     if (copy) erase(service, db.get('chats', copy.chat_id) as ChatRow, [copy]);
     const deal = lastDeal(service, `message ${message_id}`, user_id);
     if (!deal) return;
-    // What the seller waits to have paid out is there, too.
+    // The refund may need money that the seller has already asked to withdraw.
     if (deal.seller_id) recall(service, deal.seller_id, deal.paid - deal.fee);
     refund(service, [deal], 'Публикацию удалили за нарушение правил');
   };
@@ -147,7 +147,7 @@ function start(service: Service): void {
   events.on('chat ends', ({ chat }) => {
     keep(chat, db.all`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`);
   });
-  /** For those who can't look into a chat any more. Purchases are made in public channels by others than members, too. */
+  /** Keeps the purchases of people who can't read the chat any more. In public channels, others than members buy, too. */
   const keepOutside = (chat: ChatRow, only?: number): void => {
     if (chat.pair || (chat.is_public && !chat.sub_price)) return;
     const bought = db.all<MessageRow>`
@@ -170,14 +170,14 @@ function start(service: Service): void {
     const { message, chat } = seenMessage(service, id, me);
     const { price, sender_id = 0 } = message;
     if (!price) refuse(400, 'Это сообщение не продаётся');
-    // It may have been bought on another device.
+    // Already bought on another device.
     if (mayOpen(message, me.id)) return;
     const fee = feeOf(service, 'content_fee', db.get('paid_terms', id)?.fee);
     const order = { buyer: me.id, seller: sender_id, kind: 'paid_content', thing: `message ${message.id}` } as const;
     const card = { offer: offerOf(message), mark: body.mark, card: message };
     sell(service, { ...order, ...card, chat_id: chat.pair ? undefined : chat.id, title: chat.title || undefined, price, fee });
     db.add('purchases', { message_id: message.id, user_id: me.id });
-    // The buyer's other devices have it too.
+    // For the buyer's other devices.
     realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));
   };
   routes.keyed('POST /api/messages/:id/unlock', unlock, (_, { me, id }) => ({

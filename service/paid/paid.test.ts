@@ -14,7 +14,7 @@ const pictureOf = (who: Person) => fileOf(who, 'roof.png', 'image/png', `roof ${
 
 let names = 0;
 
-/** A picture that somebody has bought in a channel of its author's. */
+/** A picture that somebody has bought in a channel of its author. */
 async function sold(author: Person, buyer: Person, price = 10): Promise<{ chat: number; id: number; url: string }> {
   const chat = await author.post<Chat>('/api/chats', { type: 'channel', title: 'Крыши', is_public: true, username: `roofs_${++names}` });
   await buyer.post(`/api/chats/${chat.id}/join`);
@@ -38,7 +38,7 @@ test('a bought post stays with its buyer when it is deleted or its time is over,
   await anna.post('/api/messages/delete', { ids: [posts[0].id], for_all: true });
   service.timers.set('message vanishes', 0, posts[1].id, posts[1].id);
   await expect.poll(async () => (await savedOf(boris)).length).toBe(2);
-  // Whoever is put out of a closed channel can't look there any more.
+  // Boris is banned from a private channel, and can't see its posts any more.
   await anna.ask('PATCH', `/api/chats/${posts[2].chat}`, { is_public: false });
   await anna.post(`/api/chats/${posts[2].chat}/ban/${boris.me.id}`);
   for (const { chat } of posts.slice(2, 4)) await anna.ask('DELETE', `/api/chats/${chat}`, { for_all: true });
@@ -74,7 +74,7 @@ test('whatever a seller does with the file, its buyers have it', async () => {
   const { token } = await anna.post<{ token: string }>('/api/import/parse', { url: brought, name: 'chat.txt' });
   await anna.post('/api/import/run', { token, me: ['Anna'], title: 'Старое' });
 
-  // Files that nobody needs go in the order in which they were let go.
+  // Unused files are deleted in the order in which they were released: when the last one is gone, so are all others.
   const free = await pictureOf(anna);
   const { id: last } = await anna.post<Message>(`/api/chats/${chat}/messages`, { type: 'image', media: { url: free } });
   await anna.post('/api/messages/delete', { ids: [last], for_all: true });
@@ -121,7 +121,7 @@ test('what the staff removes for breaking the rules is paid back, also from what
   const [anna, boris, judge] = [await newcomer(), await newcomer(), await newcomer()];
   service.db.run`UPDATE users SET staff_role = 'admin' WHERE id = ${judge.me.id}`;
   const { id, chat } = await sold(anna, boris, 500);
-  // He has left, and has a copy.
+  // Boris has left the channel, and has a copy.
   await anna.ask('PATCH', `/api/chats/${chat}`, { is_public: false });
   await boris.ask('DELETE', `/api/chats/${chat}`);
   expect(await savedOf(boris)).toHaveLength(1);

@@ -1,7 +1,7 @@
-/** Reads what authenticators write: numbers, texts, bytes, lists and maps, in the binary form of RFC 8949. */
+/** Reads CBOR (RFC 8949), the binary format of authenticators. */
 export type Cbor = number | string | Buffer | boolean | null | Cbor[] | Map<Cbor, Cbor>;
 
-/** The first value of the bytes, and how many of them it takes. */
+/** The first value in the bytes, and its length. */
 export function readCbor(bytes: Buffer): { value: Cbor; length: number } {
   let at = 0;
 

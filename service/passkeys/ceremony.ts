@@ -2,7 +2,7 @@ import { createHash, createPublicKey, type JsonWebKey, verify } from 'node:crypt
 import { refuse } from '../base/refusal';
 import { type Cbor, readCbor } from './cbor';
 
-/** What authenticators prove, by the rules of Web Authentication. */
+/** Checks of WebAuthn answers. */
 
 const sha256 = (data: Buffer): Buffer => createHash('sha256').update(data).digest();
 export const fromUrl = (text: unknown): Buffer => Buffer.from(String(text ?? ''), 'base64url');
@@ -10,11 +10,11 @@ export const fromUrl = (text: unknown): Buffer => Buffer.from(String(text ?? '')
 export interface Expected {
   type: 'webauthn.create' | 'webauthn.get';
   challenge: string;
-  /** The host name of the site. */
+  /** The site's host name. */
   site: string;
 }
 
-/** Refuses what was signed for another question or on another site. */
+/** Refuses an answer to another question or from another site. */
 export function checkClient(data: Buffer, { type, challenge, site }: Expected): void {
   let said: Record<string, unknown> = {};
   try {
@@ -26,10 +26,10 @@ export function checkClient(data: Buffer, { type, challenge, site }: Expected): 
 
 interface Authenticator {
   counter: number;
-  /** Somebody was there and agreed. */
+  /** Somebody has confirmed it at the device. */
   present: boolean;
   backed_up: boolean;
-  /** What follows the fixed part: a new key. */
+  /** The bytes after the fixed part: a new key. */
   rest: Buffer;
 }
 
@@ -41,14 +41,14 @@ export function readAuthenticator(data: Buffer, site: string): Authenticator {
 
 const text = (value: Cbor | undefined): string => (Buffer.isBuffer(value) ? value.toString('base64url') : '');
 
-/** A public key as authenticators write it, as a JSON Web Key. */
+/** Turns a public key from the COSE format into a JSON Web Key. */
 function keyOf(cose: Map<Cbor, Cbor>): JsonWebKey {
   if (cose.get(3) === -7) return { kty: 'EC', crv: 'P-256', x: text(cose.get(-2)), y: text(cose.get(-3)) };
   if (cose.get(3) === -257) return { kty: 'RSA', n: text(cose.get(-1)), e: text(cose.get(-2)) };
   return refuse(400, 'Этот вид ключей не поддерживается');
 }
 
-/** The credential that an authenticator has just made. */
+/** Reads the key that an authenticator has just made. */
 export function readNewKey(
   attestation: Buffer,
   site: string,
@@ -62,6 +62,6 @@ export function readNewKey(
   return { id: rest.subarray(18, 18 + length).toString('base64url'), key, counter, backed_up };
 }
 
-/** Whether the owner of the key has signed this. */
+/** Checks the signature of an answer. */
 export const isSigned = (key: JsonWebKey, authenticator: Buffer, client: Buffer, signature: Buffer): boolean =>
   verify('sha256', Buffer.concat([authenticator, sha256(client)]), createPublicKey({ key, format: 'jwk' }), signature);

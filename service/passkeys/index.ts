@@ -16,12 +16,12 @@ import { meOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { checkClient, type Expected, fromUrl, isSigned, readAuthenticator, readNewKey } from './ceremony';
 
-/** Signing in with a key of the device in place of a password. */
+/** Signing in with a passkey. */
 
 interface PasskeyRow extends PasskeyInfo {
   user_id: number;
   key: JsonWebKey;
-  /** How often it has signed, where the device counts. */
+  /** How often the key was used, if the device counts that. */
   counter: number;
 }
 
@@ -47,13 +47,13 @@ const steps: Step[] = [
 
 const LIVES = 300_000;
 const MOST = 20;
-/** A key belongs to a site, whatever its port. */
+/** Passkeys belong to a host name, whatever the port. */
 const siteOf = ({ site }: Pick<Call, 'site'>): string => new URL(site).hostname;
 
 function start(service: Service): void {
   const { db, events, routes } = service;
   const attempts: Attempts = new Attempts();
-  /** What devices are asked to sign. */
+  /** Open questions that devices have to sign. */
   const asked = new Map<string, { challenge: string; user_id?: number; until: number }>();
 
   const ask = (user_id?: number): { challenge_id: string; challenge: string } => {
@@ -63,7 +63,7 @@ function start(service: Service): void {
     return { challenge_id, challenge };
   };
 
-  /** What the answer has to fit. Each question is answered once. */
+  /** The question that an answer belongs to. Each can be answered once. */
   const expect = (call: Pick<Call, 'body' | 'site'>, type: Expected['type'], user_id?: number): Expected => {
     const id = check.text(call.body.challenge_id, 'Запрос', 100);
     const found = asked.get(id);
@@ -77,7 +77,7 @@ function start(service: Service): void {
     return { id: check.text(id, 'Ключ доступа', 2000, 1), response: check.fields(response, 'Ключ доступа') };
   };
 
-  /** What was read from odd bytes is the sender's fault, not the service's. */
+  /** Turns errors from damaged data into refusals: they aren't the service's fault. */
   const sound = <T>(read: () => T): T => {
     try {
       return read();
@@ -109,7 +109,7 @@ function start(service: Service): void {
 
   routes.on('GET /api/passkeys', (call) => ({ ...list(call.me), rp_id: siteOf(call) }));
 
-  // A key opens the account for as long as it is there.
+  // A new passkey opens the account, so adding one needs the password.
   routes.async(
     'POST /api/passkeys/options',
     (call) => prove(call, call.body.password),
@@ -155,7 +155,7 @@ function start(service: Service): void {
     return list(me);
   });
 
-  // Whoever has lost trust in several takes them away together.
+  // Several can be removed at once, as after a theft.
   routes.on('POST /api/passkeys/delete', ({ me, body }) => {
     const ids = check.list(body.ids, 'Ключи доступа', MOST).map((id) => check.text(id, 'Ключ доступа', 2000, 1));
     for (const id of ids) if (db.get('passkeys', id)?.user_id === me.id) db.delete('passkeys', id);
@@ -181,7 +181,7 @@ function start(service: Service): void {
     const known = db.get('passkeys', id) ?? attempts.fail(who, 'Такого ключа доступа здесь нет. Войдите по паролю');
     const proof = sound(() => readAuthenticator(authenticator, expected.site));
     const right = proof.present && sound(() => isSigned(known.key, authenticator, client, signature));
-    // Keys count their uses. One that counts less than was seen before is a copy.
+    // The counter of a real key only rises. A lower one means that the key was copied.
     if (!right || (proof.counter && proof.counter <= known.counter)) attempts.fail(who, 'Ключ доступа не подошёл');
     attempts.forget(who);
     db.change('passkeys', known, { counter: proof.counter, backed_up: proof.backed_up, last_used: Date.now() });

@@ -9,7 +9,7 @@ useService();
 const sha = (data: string | Buffer) => createHash('sha256').update(data).digest();
 const hex = (text: string) => Buffer.from(text.replaceAll(' ', ''), 'hex');
 
-/** A device with one key, which signs whatever it is asked to. */
+/** A device with one key, which signs everything. */
 function device() {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const { x, y } = publicKey.export({ format: 'jwk' });
@@ -78,7 +78,7 @@ test('a key signs its owner in, and nothing else does', async () => {
 
   await boris.post('/api/passkeys/delete', { ids: [list[0].id] });
   expect((await anna.get<{ list: PasskeyInfo[] }>('/api/passkeys')).list, 'only one’s own go').toHaveLength(1);
-  // Whoever knew the old password may have made it.
+  // A reset password also removes passkeys: somebody who knew the old one may have added them.
   const { body: asks } = await ask<{ ticket: string }>('POST', '/api/auth/reset', { login: anna.me.username });
   const reset = { ticket: asks.ticket, code: mailed(anna.me.email!), password: 'Осенний ветер 8' };
   expect((await ask('POST', '/api/auth/reset/confirm', reset)).status).toBe(200);

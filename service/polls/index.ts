@@ -12,12 +12,12 @@ import { numberNow } from '../messages/moving';
 import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 
-/** Polls and quizzes. Who voted for what, and which answer is right, is told to those who may know. */
+/** Polls and quizzes. */
 
 interface VoteRow {
   message_id: number;
   user_id: number;
-  /** Places among the options. */
+  /** Positions of the chosen options. */
   choices: number[];
 }
 
@@ -56,28 +56,28 @@ function checkPoll(_: Service, sent: Body): PollMedia {
   };
 }
 
-/** As it is kept: a quiz that was passed on knows where it was first asked. */
+/** The stored media. A forwarded quiz knows the original in `copy_of`. */
 interface KeptPoll extends PollMedia {
   copy_of?: number;
 }
 
 function pollFor({ db }: Service, message: MessageRow, reader: number): PollMedia {
   const { correct, explanation, options = [], copy_of, ...media } = message.media as KeptPoll;
-  // In the order of what they chose, a number says nothing of the person for whom it stands.
+  // Sorted by choice: in order of the votes, the made-up ids of an anonymous poll would reveal who has voted when.
   const votes = db.all<VoteRow>`SELECT * FROM votes WHERE message_id = ${message.id} ORDER BY choices`;
   const voters = votes.map(({ user_id, choices }, at) => ({ choices, id: media.anonymous && user_id !== reader ? -at - 1 : user_id }));
   const votesFor = (option: number) => voters.filter(({ choices }) => choices.includes(option)).map(({ id }) => id);
-  // A quiz that one has only forwarded isn't one's own: its answer stays hidden.
+  // Whoever forwards a quiz isn't its author, and doesn't see the answer.
   const wrote = message.sender_id === reader && !message.forward_from;
   const answered = votes.some(({ user_id }) => user_id === reader);
-  // Nor does an answer to the copy tell it to whoever can still answer the first one.
+  // Answering a copy doesn't reveal the answer to somebody who can still answer the original.
   const first = answered && copy_of ? db.get('messages', numberNow({ db }, copy_of)) : undefined;
   const waits = first && first.sender_id !== reader && !!db.get('members', first.chat_id, reader) && !db.get('votes', first.id, reader);
   const knows = wrote || (answered && !waits);
   return { ...media, options: options.map(({ text }, at) => ({ text, votes: votesFor(at) })), ...(knows && { correct, explanation }) };
 }
 
-/** What somebody has chosen afterwards: where there may be several answers, some go and some come, otherwise the last one counts. */
+/** The new choice. With several answers, `on` and `off` change it; otherwise the last one counts. */
 function choose({ quiz, multiple }: PollMedia, before: number[], on: number[], off: number[]): number[] {
   if (quiz && before.length && on.some((one) => !before.includes(one))) refuse(400, 'Вы уже ответили');
   if (!multiple) return on.length ? on.slice(-1) : before;
@@ -102,7 +102,7 @@ function start(service: Service): void {
   });
 }
 
-/** How people voted before the first start: who chose the first option, the second, and so on. */
+/** Votes in the first data: who has chosen the first option, the second, and so on. */
 const SEEDED: Record<string, string[]> = {
   'Что берём на завтрак в первый день?': ['gleb timur kostya', 'lena sonya marina', 'ilya'],
   'Какая самая большая глубина Ладоги?': ['timur sonya', 'gleb lena ilya', 'marina'],

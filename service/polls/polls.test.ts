@@ -88,7 +88,7 @@ test('a checklist is kept together, as far as its author allows it', async () =>
   const change = (who: Person, id: number, body: object) => who.ask('POST', `/api/messages/${id}/checklist`, body);
   const id = await put(anna, chat, 'checklist', { title: '', items: ['Палатка', 'Котёл'] });
   const tick = { action: 'toggle', item: 1, done: true };
-  // Both did it, and neither takes it back from the other.
+  // Both tick the same item, and neither undoes it.
   await Promise.all([change(boris, id, tick), change(vera, id, tick)]);
   await change(vera, id, { action: 'add', text: 'Спички' });
   const { title, items } = await seen<ChecklistMedia>(anna, chat, id);

@@ -10,7 +10,7 @@ import { shown } from '../wallet/offers';
 import { chatForGiving } from '../wallet/transfers';
 import { grantPremium, planOffer, plansOf, premiumUntil } from './term';
 
-/** One pays for a term, of one's own or a friend's. Nothing renews by itself. */
+/** Requests to buy a subscription for oneself or a friend. It never renews by itself. */
 export function buying(service: Service): void {
   const { db, routes } = service;
 

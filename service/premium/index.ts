@@ -7,7 +7,7 @@ import { steps, terms } from './term';
 
 export { grantPremium, planOffer, plansOf } from './term';
 
-/** The subscription: who has one and until when, how it is bought, and what subscribers dress their profile in. */
+/** The subscription and the looks that come with it. */
 export default {
   needs: ['messages', 'wallet', 'uploads'],
   steps,

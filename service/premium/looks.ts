@@ -12,7 +12,7 @@ import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import { premiumUntil } from './term';
 
-/** What subscribers dress their profile in. It stays when the subscription ends, hidden from everybody until the next one. */
+/** Looks of profiles for subscribers. They are kept when the subscription ends, but hidden until the next one. */
 export function looks(service: Service): void {
   const { db, events, realtime, routes } = service;
 
@@ -29,7 +29,7 @@ export function looks(service: Service): void {
     name_style: (value) => check.oneOf(value, NAME_STYLES, 'Стиль ника'),
   };
 
-  /** Anybody may take something off. */
+  /** Checks a new look. Removing one needs no subscription. */
   const chosen = (me: UserRow, look: string, value: unknown): string | null => {
     if (value === null) return null;
     if (!premiumUntil(service, me.id)) refuse(403, 'Доступно с Vantiro Premium');

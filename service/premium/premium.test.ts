@@ -9,7 +9,7 @@ const MONTH = 28 * 86_400_000;
 const info = (who: Person) => who.get<PremiumInfo>('/api/premium');
 const buy = (who: Person, order: object) => who.ask<{ until: number }>('POST', '/api/premium/buy', order);
 
-/** Time passes until the subscription is over. */
+/** Ends a subscription as if its time were over. */
 async function end(who: Person): Promise<void> {
   service.db.run`UPDATE premium SET until = 1 WHERE user_id = ${who.me.id}`;
   service.db.run`UPDATE timers SET at = 0 WHERE name = 'premium ends' AND key = ${String(who.me.id)}`;

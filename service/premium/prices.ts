@@ -5,7 +5,7 @@ import { onDuty } from '../duty/roles';
 import { changeSettings, normally, setting } from '../duty/settings';
 import { PLANS } from './term';
 
-/** Administrators decide what the subscription costs. What was bought stays as it is. */
+/** Requests of administrators to change the prices. */
 export function prices(service: Service): void {
   const { routes } = service;
   const now = (): PremiumPrices => {

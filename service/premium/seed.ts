@@ -2,7 +2,7 @@ import type { Seed } from '../base/seed';
 import type { UserRow } from '../people/tables';
 import { grantPremium } from './term';
 
-/** Subscribers of the first start, and what they have put on. */
+/** Subscribers in the first data, with their looks. */
 const SUBSCRIBERS: Record<string, (seed: Seed) => Partial<UserRow>> = {
   marina: (seed) => ({
     name_style: 'ocean',

@@ -19,7 +19,7 @@ declare module '../base/database' {
 
 declare module '../people/tables' {
   interface UserRow {
-    /** A video in the place of the avatar, and one above the profile. */
+    /** Videos in place of the avatar and the cover. */
     avatar_video?: string | null;
     cover_video?: string | null;
     profile_theme?: string | null;
@@ -35,7 +35,7 @@ declare module '../base/timers' {
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody's subscription is over. */
+    /** A subscription has ended. */
     'premium ended': UserRow;
   }
 }
@@ -46,7 +46,7 @@ export const steps: Step[] = [
    ALTER TABLE users ADD COLUMN cover_video TEXT;
    ALTER TABLE users ADD COLUMN profile_theme TEXT;
    ALTER TABLE users ADD COLUMN name_style TEXT;`,
-  // Subscriptions that are older than this timer.
+  // For subscriptions from before this timer.
   "INSERT INTO timers (name, key, at, data) SELECT 'premium ends', user_id, until, json_object('user_id', user_id) FROM premium;",
 ];
 
@@ -58,7 +58,7 @@ export const PLANS = [
 
 export const planOffer = ({ price, months }: Pick<PremiumPlan, 'price' | 'months'>): Offer => ({ price, what: { months } });
 
-/** The terms that are sold now, and what they cost. */
+/** The terms that are sold, with their prices. */
 export function plansOf(service: Service): PremiumPlan[] {
   const terms = setting(service, 'plans');
   return PLANS.filter(({ key }) => terms[key].enabled).map((plan) => {
@@ -68,20 +68,20 @@ export function plansOf(service: Service): PremiumPlan[] {
   });
 }
 
-/** When somebody's subscription ends; 0 without one. */
+/** When a subscription ends, 0 without one. */
 export function premiumUntil({ db }: Service, userId: number): number {
   const until = db.get('premium', userId)?.until ?? 0;
   return until > Date.now() ? until : 0;
 }
 
-/** Their own devices and those who write with them learn that somebody is a subscriber, or no longer one. */
-function tell(service: Service, user: UserRow, until: number): void {
+/** Sends a changed subscription to the user's devices, and the new face to others. */
+function tellPremium(service: Service, user: UserRow, until: number): void {
   service.realtime.send([user.id], 'premium', { until });
   service.realtime.send([user.id], 'me:refresh', {});
   tellOthers(service, user);
 }
 
-/** Adds months, and days, to what somebody has, and gives the new end. */
+/** Extends a subscription, and returns its new end. */
 export function grantPremium(service: Service, user_id: number, months: number, days = 0): number {
   const { db, timers } = service;
   const end = new Date(premiumUntil(service, user_id) || Date.now());
@@ -89,18 +89,18 @@ export function grantPremium(service: Service, user_id: number, months: number, 
   const until = end.setDate(end.getDate() + days);
   db.put('premium', { user_id, until });
   timers.set('premium ends', until, { user_id }, user_id);
-  tell(service, db.get('users', user_id) as UserRow, until);
+  tellPremium(service, db.get('users', user_id) as UserRow, until);
   return until;
 }
 
-/** Ends somebody's subscription before its time. */
+/** Ends a subscription early. */
 export function endPremium(service: Service, user: UserRow): void {
   const { db, events, timers } = service;
   const until = Date.now();
   db.put('premium', { user_id: user.id, until });
   timers.cancel('premium ends', user.id);
   events.tell('premium ended', user);
-  tell(service, user, until);
+  tellPremium(service, user, until);
 }
 
 export function terms(service: Service): void {
@@ -110,7 +110,7 @@ export function terms(service: Service): void {
     const [user, term] = [db.get('users', user_id), db.get('premium', user_id)];
     if (!user || !term || term.until > Date.now()) return;
     events.tell('premium ended', user);
-    tell(service, user, term.until);
+    tellPremium(service, user, term.until);
   });
 
   events.on('face record', ({ record, user }) => {

@@ -4,7 +4,7 @@ import type { Service } from '../base/service';
 import { bare, freeName } from '../people/names';
 import { uploadedFace } from '../uploads/files';
 
-/** People change what others see of them. */
+/** Changes of one's own profile. */
 export function editing(service: Service): void {
   service.events.on('me change', ({ me, body, changes }) => {
     if ('username' in body) {
@@ -14,7 +14,7 @@ export function editing(service: Service): void {
     if ('bio' in body) changes.bio = check.text(body.bio, 'О себе', LENGTHS.bio);
     if ('avatar' in body) changes.avatar = uploadedFace(service, body.avatar, /^image\//, 'Фото профиля');
     if ('cover' in body) changes.cover = uploadedFace(service, body.cover, /^image\//, 'Обложка');
-    // The mark was given to the old name. The staff keep theirs.
+    // The badge was given for the old name. The staff keeps theirs.
     if (changes.name !== undefined && changes.name !== me.name && me.verified && !me.is_admin) changes.verified = false;
   });
 }

@@ -13,17 +13,17 @@ import { mutualFriends, numbersFor } from './numbers';
 
 declare module '../people/tables' {
   interface UserRow {
-    /** The picture above their page. */
+    /** The picture at the top of the profile. */
     cover?: string | null;
   }
 }
 
-/** What lies above the pages of some. */
+/** Covers in the first data. */
 const COVERS = { anya: 'night', ilya: 'city', marina: 'dunes', gleb: 'ridge', lena: 'fog', kostya: 'lake' };
 
 const steps: Step[] = ['ALTER TABLE users ADD COLUMN cover TEXT'];
 
-/** A person's page as this reader may see it. */
+/** A person's profile for one reader. */
 function profileFor(service: Service, user: UserRow, reader: number): UserProfile {
   const { id, is_bot, owner_id, cover, city } = user;
   if (isBlocked(service, id, reader)) return { ...faceOf(service, user, reader), blocked_me: true };
@@ -44,7 +44,7 @@ function profileFor(service: Service, user: UserRow, reader: number): UserProfil
   };
 }
 
-/** What people show of themselves on a page of their own. */
+/** Profiles of people. */
 export default {
   needs: ['messages', 'friends', 'contacts', 'bots', 'music', 'gifts'],
   steps,
@@ -52,7 +52,6 @@ export default {
     editing(service);
     service.routes.on('GET /api/users/:id', ({ me, id }) => {
       const user = service.db.get('users', id) ?? refuse(404, 'Пользователь не найден');
-      // A closed account has no page.
       return user.gone ? refuse(404, 'Этот аккаунт удалён') : profileFor(service, user, me.id);
     });
   },

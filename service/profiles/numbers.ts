@@ -7,7 +7,7 @@ import { allows } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 
-/** How much somebody has of everything. What they don't show this reader is null. */
+/** The counts in a profile. Those that the reader can't see are null. */
 export function numbersFor(service: Service, user: UserRow, reader: number): Pick<UserProfile, 'stats' | 'photos' | 'videos'> {
   const { db } = service;
   const { id } = user;
@@ -27,7 +27,7 @@ export function numbersFor(service: Service, user: UserRow, reader: number): Pic
   };
 }
 
-/** The friends of both, as far as the reader may see who they are. */
+/** Common friends that the reader may see. */
 export function mutualFriends(service: Service, user: UserRow, reader: number): User[] {
   if (user.id === reader || !allows(service, user, reader, 'friends')) return [];
   const known = new Set(friendsOf(service, reader));

@@ -9,7 +9,7 @@ import { kopecks } from '../wallet/books';
 import { type DonationRow, type ExpenseRow, give, spend, steps, unspend } from './ledger';
 import { seedProject } from './seed';
 
-/** What people give for the service itself, and the open report on it. */
+/** Donations for the service, and the report on how they were spent. */
 
 const inRubles = <R extends { amount: number }>(row: R): R => ({ ...row, amount: row.amount / 100 });
 
@@ -43,7 +43,7 @@ function summaryFor(service: Service, me: UserRow): SupportSummary {
   };
 }
 
-/** A day of the calendar. Today is now, so that the newest entries stay in their order. */
+/** The time of a date from a form. Today becomes the current time, so that new entries stay in order. */
 function dayOf(value: unknown): number {
   const at = typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value) ? Date.parse(value) : Number.NaN;
   if (Number.isNaN(at)) refuse(400, 'Дата: выберите день');

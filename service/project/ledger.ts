@@ -2,7 +2,7 @@ import type { Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { book } from '../wallet/books';
 
-/** Sums are kopecks. */
+/** All sums are in kopecks. */
 
 export interface DonationRow {
   id: number;
@@ -25,7 +25,7 @@ declare module '../base/database' {
   interface Tables {
     project_donations: DonationRow;
     project_expenses: ExpenseRow;
-    /** One row. */
+    /** The table has a single row. */
     project_goal: { id: number; title: string; amount: number };
   }
 }
@@ -59,7 +59,7 @@ export function give(service: Service, donation: Omit<DonationRow, 'id'>): void 
   service.db.add('project_donations', donation);
 }
 
-/** Money leaves for what it was spent on; an entry that is taken out brings it back. */
+/** Books an expense. A negative amount takes it back. */
 const move = (service: Service, amount: number): unknown =>
   book(service, [
     { account: 'project', amount: -amount, kind: 'project_donation' },

@@ -82,13 +82,13 @@ function answers(service: Service): void {
     if (bot.username !== 'coffee_bot' || !message?.from) return;
     told.taken = true;
     const { from, successful_payment: paid, web_app_data: sent } = message;
-    const say = (text: string) =>
+    const reply = (text: string) =>
       post(service, { chat_id: privateChat(service, from.id, bot.id).id, sender_id: bot.id, type: 'text', text });
     const [, wait, words] = /^(\d+) (.+)/s.exec(paid?.invoice_payload ?? '') ?? [];
-    if (paid) say(wait ? `Оплата получена. Готовим: ${words}. Заберите через ${wait} минут` : 'Оплата получена, спасибо! Ждём вас');
+    if (paid) reply(wait ? `Оплата получена. Готовим: ${words}. Заберите через ${wait} минут` : 'Оплата получена, спасибо! Ждём вас');
     if (!sent) return;
     const [, guests, time] = /^([1-6]) (\d\d:00)$/.exec(sent.data) ?? [];
-    if (guests) say(`Столик на ${GUESTS[Number(guests) - 1]} ждёт вас сегодня в ${time}`);
+    if (guests) reply(`Столик на ${GUESTS[Number(guests) - 1]} ждёт вас сегодня в ${time}`);
   });
 }
 
