@@ -8,7 +8,7 @@ import { haptic } from '#kit/touch';
 
 const LENGTH = 4;
 
-/** Asks for the code, over everything and for as long as it takes. */
+/** Asks for the code until it is correct. Nothing else can be used meanwhile. */
 export const askAppCode = (): Promise<true> =>
   new Promise((resolve) => {
     const open = () => {
@@ -37,7 +37,7 @@ export const askAppCode = (): Promise<true> =>
     if (byFinger) after(400, look, pad.signal);
   });
 
-/** Has the user think of a code, and type it twice. Null when they would rather have none. */
+/** Asks for a new code, twice. Null when the user cancels. */
 export const chooseCode = (): Promise<string | null> =>
   new Promise((resolve) => {
     const title = 'Придумайте код-пароль';

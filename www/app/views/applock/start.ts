@@ -4,6 +4,6 @@ import { showLock } from './watch';
 
 const lockUp = () => void (lockCfg() && showLock());
 
-// Whoever has set a code gives it before anything of theirs is drawn.
+// The code is required before anything of the user is drawn.
 bus.on('start:user', lockUp);
 addEventListener('storage', ({ key }) => key?.endsWith('applock_now') && lockUp());

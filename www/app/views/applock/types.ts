@@ -2,9 +2,9 @@ import type {} from '#core/events';
 
 declare module '#core/events' {
   interface Events {
-    /** The code is asked for: what stands above the lock names nobody from now on. */
+    /** The application was locked: screens above the lock have to hide names. */
     'applock:shut': undefined;
-    /** The code was given: what lay open beneath the lock is seen again. */
+    /** The code was correct, and the screens beneath the lock are visible again. */
     'applock:opened': undefined;
   }
 }

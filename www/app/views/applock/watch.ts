@@ -6,15 +6,15 @@ import { stopwatch } from '#core/device/stopwatch';
 import { markForWorker } from '#core/device/workermarks';
 import { appRoot } from '#kit/overlays';
 
-/** How long ago the application was left, null once that has been looked at. */
+/** Measures the time since the user left the application; null after it was checked. */
 let away: (() => number) | null = null;
 
-/** The lock that is up. Whoever else wants the application locked waits for the same code. */
+/** The open lock screen. Further calls of `showLock` wait for it. */
 let up: Promise<true> | undefined;
 
 const load = () => import('./lock');
 
-/** Asks for the code. Until that has loaded, the application is out of sight and reach already. */
+/** Asks for the code. The application is hidden at once, before the lock screen's module has loaded. */
 async function ask(): Promise<true> {
   const app = appRoot();
   const before = document.activeElement as HTMLElement | null;
@@ -31,7 +31,7 @@ async function ask(): Promise<true> {
   return true;
 }
 
-/** Hides the application until its code is given. There is no other way out, and meanwhile its notices name nobody. */
+/** Hides the application until the code was entered. Meanwhile, notifications hide names. */
 export function showLock(): Promise<true> {
   markForWorker('applock', true);
   seal.on = true;
@@ -39,7 +39,7 @@ export function showLock(): Promise<true> {
   up ??= ask().finally(() => {
     up = undefined;
     seal.on = false;
-    // The device's own window that looks for a finger may count as having been away.
+    // The system's fingerprint dialog may count as leaving the application.
     away = null;
     bus.emit('applock:opened');
   });
@@ -49,7 +49,7 @@ export function showLock(): Promise<true> {
 function leave(): void {
   away = stopwatch();
   seal.on = !!lockCfg();
-  // The lock loads while nobody looks: whoever comes back waits for neither it nor a network.
+  // The lock screen's module loads while the user is away, so that it is there when they return, also offline.
   if (seal.on) load().catch(ignore);
 }
 

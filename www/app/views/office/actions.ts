@@ -17,26 +17,26 @@ import type { EditorHost, OfficeEditor, OfficeSource } from './types';
 interface OpenDocument {
   editor: OfficeEditor;
   entry: PageEntry;
-  /** Holds the file's name. */
+  /** The text field with the file's name. */
   field: HTMLInputElement;
   host: EditorHost;
   source: OfficeSource;
   unsaved: Unsaved;
-  /** What the user knows to be gone from the file. */
-  told: Set<string>;
+  /** Losses that the user has already been reported about. */
+  reported: Set<string>;
 }
 
 interface Saved {
   file: Blob;
   name: string;
-  /** Takes the mark of changes away, unless there were more since. Tells whether it did. */
+  /** Removes the mark for unsaved changes, unless there are new ones. Returns whether it did. */
   settle(): boolean;
 }
 
-/** Tells once what would go without having been seen. Answers the name to save under; nothing when the user had rather not. */
-async function nameFor({ editor, host, told }: OpenDocument): Promise<string | null> {
+/** Asks once before saving drops content that the editor can't show. Returns the file's name, or null when the user cancels. */
+async function nameFor({ editor, host, reported }: OpenDocument): Promise<string | null> {
   const name = withExt(host.name(), editor.ext());
-  const lost = editor.lost?.().filter((words) => !told.has(words)) ?? [];
+  const lost = editor.lost?.().filter((words) => !reported.has(words)) ?? [];
   if (!lost.length) return name;
   const chosen = await modal({
     title: 'Сохранить копию?',
@@ -47,16 +47,16 @@ async function nameFor({ editor, host, told }: OpenDocument): Promise<string | n
       { label: 'Сохранить копию', value: name.replace(/(?=\.[^.]*$)/, ' (копия)'), cls: 'primary' },
     ],
   });
-  if (chosen) for (const words of lost) told.add(words);
+  if (chosen) for (const words of lost) reported.add(words);
   return chosen;
 }
 
-/** Makes the file, and gives the name the ending that fits it. Nothing when the user had rather not. */
+/** Creates the file and corrects the ending of its name. Null when the user cancels. */
 async function save(open: OpenDocument): Promise<Saved | null> {
   const { editor, field, host, unsaved } = open;
   try {
     const making = editor.save();
-    // Not before the call: what was still being typed into a cell counts as a change, and is in the file.
+    // Called after `editor.save()`: that ends the edit of a cell, which counts as a change and is part of the file.
     const settle = unsaved.saving();
     const file = await making;
     const name = await nameFor(open);
@@ -78,14 +78,14 @@ async function saveToDevice(open: OpenDocument): Promise<void> {
   toast('Файл скачан');
 }
 
-/** Sends the file to the chat. What was written meanwhile is not in it, and keeps the page open. */
+/** Sends the file to the chat and closes the page, unless something was changed during the request. */
 async function send(open: OpenDocument): Promise<void> {
   const saved = await save(open);
   if (!saved) return;
   const { file, name, settle } = saved;
   await open.source.onSend!(file, name);
   if (settle() && !open.entry.closed) {
-    // The user may have been asked meanwhile whether to leave without saving.
+    // The question whether to leave without saving may be open by now.
     closePanels();
     open.entry.close();
   }
@@ -127,7 +127,7 @@ async function offerMore(open: OpenDocument): Promise<void> {
   await chosen?.(open);
 }
 
-/** The document stands: from now on its buttons and keys act. */
+/** Adds the actions of the buttons and keys, once the document has loaded. */
 export function offerActions(open: OpenDocument): void {
   const { entry, field, source } = open;
   const { el, signal } = entry;

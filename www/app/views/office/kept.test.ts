@@ -27,7 +27,7 @@ async function drawOnPage(): Promise<void> {
   await userEvent.dragAndDrop(page, page, { sourcePosition: { x: 20, y: 20 }, targetPosition: { x: 90, y: 90 } });
 }
 
-/** `left`: what is there again, where it isn't simply what was seen before. */
+/** `left`: the text after reopening, if it differs from the one before. */
 const KINDS: [string, () => Promise<unknown>, () => string | null | undefined, left?: string][] = [
   [
     'a letter',

@@ -4,7 +4,7 @@ import { takeForTab } from '#core/device/onetab';
 import { begunNames, heldBegun, holdBegun } from '#core/messages/heldfiles';
 import type { Left, Place } from './types';
 
-/** The opened file lies apart from what is done to it, which is written again and again. */
+/** The opened file is stored apart from the changes, which are written again and again. */
 const FILE = 'document ';
 const CHANGES = 'changed document ';
 
@@ -24,7 +24,7 @@ export interface KeptDocument extends Begun {
   changes: Changes;
 }
 
-/** The names of the documents that lie here. */
+/** The keys of the stored documents. */
 export const keptKeys = (): string[] => begunNames(FILE).map((name) => name.slice(FILE.length));
 
 export async function readKept(key: string): Promise<KeptDocument | null> {
@@ -32,14 +32,14 @@ export async function readKept(key: string): Promise<KeptDocument | null> {
   return begun && changes ? { ...begun, changes } : null;
 }
 
-/** Only one tab has a document open. */
+/** Only one tab may open a stored document. Resolves with false when another one has it. */
 export const takeDocument = (key: string, signal: AbortSignal): Promise<boolean> => takeForTab(FILE + key, signal);
 
 const PAUSE_MS = 1000;
-/** Writing takes at most this share of the time: a large document is written less often. */
+/** Writing may take at most this share of the time, so large documents are written less often. */
 const SHARE = 0.05;
 
-/** Has a document with changes lie on the device: a phone may end the page of whoever looks at something else. */
+/** Stores a document with unsaved changes on the device. Phones may end the page while the user looks at another application. */
 export class Keeper {
   private readonly key: string;
   private isBegun: boolean;
@@ -61,16 +61,16 @@ export class Keeper {
     this.isBegun = !!left;
     if (!left) void takeDocument(this.key, signal);
     document.addEventListener('visibilitychange', () => document.hidden && this.soon.now(), { signal });
-    // Closed without a question, as with its chat, the document is still here.
+    // The document may be closed together with its chat, without a question.
     signal.addEventListener('abort', () => this.soon.now());
   }
 
-  /** To be called with every change. */
+  /** Call this after every change. */
   note(): void {
     this.soon();
   }
 
-  /** It is saved, or the user has given it up. */
+  /** The document was saved, or its changes were discarded. */
   drop(): void {
     this.soon.cancel();
     this.inTurn(async () => {

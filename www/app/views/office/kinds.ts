@@ -2,11 +2,11 @@ import type { EditorFactory } from './types';
 
 export interface Kind {
   label: string;
-  /** The letters and the colour of its badge. */
+  /** Letters and colour of the icon. */
   badge: string;
   color: string;
   load(): Promise<EditorFactory>;
-  /** Megabytes that the page can show without stopping. */
+  /** Larger files (megabytes) would freeze the page. */
   most: number;
 }
 
@@ -51,10 +51,10 @@ const KINDS = new Map<string, Kind>([
   ['json', text],
 ]);
 
-/** The ending of a name in small letters, without its dot. */
+/** The ending of a file name in lower case, without the dot. */
 export const extOf = (name: string): string => /\.([a-z\d]+)$/i.exec(name)?.[1].toLowerCase() ?? '';
 
 export const kindOf = (name: string): Kind | undefined => KINDS.get(extOf(name));
 
-/** The name with the ending that the file has now. */
+/** The file name with another ending. */
 export const withExt = (name: string, ext: string): string => (extOf(name) === ext ? name : `${name.replace(/\.[a-z\d]+$/i, '')}.${ext}`);

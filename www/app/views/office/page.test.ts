@@ -43,7 +43,7 @@ function write(field: HTMLTextAreaElement, text: string): void {
   field.dispatchEvent(new InputEvent('input', { bubbles: true }));
 }
 
-/** Keeps what would go to the device. */
+/** Collects the downloaded files. */
 function downloads(): { name: string; text: Promise<string> }[] {
   const files: { name: string; text: Promise<string> }[] = [];
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
@@ -131,7 +131,7 @@ test('what is sent leaves with the page, unless it failed or more was written me
   };
   write(field, 'один');
   await send(1);
-  // One at a time.
+  // The second Ctrl+S waits for the first.
   await userEvent.keyboard('{Control>}s{/Control}');
   settle.reject(new ApiError('Нет соединения с сервером'));
   await expect.poll(toasts).toContain('Нет соединения с сервером');

@@ -51,7 +51,7 @@ async function read(address: string, signal: AbortSignal): Promise<Blob> {
   return (await fetch(await mediaBlobUrl(address), { signal })).blob();
 }
 
-/** Nothing is in a document that begins empty. */
+/** Loads the file. A new document is an empty one. */
 async function load({ url, blob }: OfficeSource, most: number, signal: AbortSignal): Promise<Blob> {
   const file = blob ?? (url ? await read(mediaUrl(url), signal) : new Blob());
   if (file.size > most * 1024 ** 2) throw new Error(`Здесь открываются файлы до ${most} МБ. Скачайте его и откройте в другой программе`);
@@ -119,7 +119,7 @@ export async function openOffice(source: OfficeSource): Promise<void> {
       if (signal.aborted) return;
       if (place) keeper = new Keeper({ name, place, file }, async () => ({ name: host.name(), draft: await editor.draft() }), signal, left);
       if (left) unsaved.note(true);
-      offerActions({ editor, entry, field, host, source, unsaved, told: new Set() });
+      offerActions({ editor, entry, field, host, source, unsaved, reported: new Set() });
     } catch (error) {
       if (signal.aborted) return;
       fill(host.body, emptyState('file', 'Не удалось открыть', wordsOf(error)));

@@ -37,12 +37,12 @@ function byBridge(page: string, title: string): boolean {
 const loaded = (image: HTMLImageElement): Promise<unknown> | true =>
   image.complete || new Promise((done) => (image.onload = image.onerror = done));
 
-/** Prints the content on A4 pages. The title becomes the name of a file that is saved in place of paper. */
+/** Prints the content on A4 pages. The title becomes the file name when it is saved as a PDF. */
 export async function printHtml(content: Html, title = 'Vantiro'): Promise<void> {
   const page = paper(content, title);
   if (byBridge(page, title)) return;
   const frame = document.createElement('iframe');
-  // Scripts in a document must not run.
+  // Scripts in the document must not run.
   frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
   frame.style.cssText = 'position: fixed; right: 0; bottom: 0; width: 0; height: 0; border: 0';
   frame.srcdoc = page;
@@ -54,7 +54,7 @@ export async function printHtml(content: Html, title = 'Vantiro'): Promise<void>
   void openDialog(frame);
 }
 
-/** The frame has to stand while the dialog is open, which nobody tells. */
+/** Opens the print dialog. The frame must exist until the dialog closes, and no event tells when that happens. */
 async function openDialog(frame: HTMLIFrameElement): Promise<void> {
   await sleep(150);
   try {

@@ -7,7 +7,7 @@ import { type KeptDocument, keptKeys, readKept, takeDocument } from './kept';
 import { openOffice } from './page';
 import type { OfficeSource, Place } from './types';
 
-/** Finds documents that earlier visits have left unsaved. What another tab has open isn't one. `release` gives one up again. */
+/** Finds stored documents with unsaved changes, except for those open in another tab. `release` lets other tabs open one. */
 async function* left(): AsyncGenerator<KeptDocument & { key: string; release: () => void }> {
   for (const key of keptKeys()) {
     const end = new AbortController();
@@ -19,7 +19,7 @@ async function* left(): AsyncGenerator<KeptDocument & { key: string; release: ()
   }
 }
 
-/** Opens what was left unsaved in a conversation. */
+/** Opens the documents that were left unsaved in a conversation. */
 export async function reopenDocuments({ chat, topic }: Place, onSend: OfficeSource['onSend']): Promise<void> {
   for await (const { name, place, file, changes, key, release } of left()) {
     if (place.chat !== chat || (place.topic || null) !== (topic || null)) {
@@ -31,7 +31,7 @@ export async function reopenDocuments({ chat, topic }: Place, onSend: OfficeSour
   }
 }
 
-/** After a start: goes back to where the user was when the page ended. A protected chat opens by its code only. */
+/** Runs after the start and opens the conversation of the last unsaved document. A protected chat needs its code first. */
 export async function goBackToDocument(): Promise<void> {
   let last: KeptDocument | undefined;
   for await (const document of left()) {

@@ -1,14 +1,14 @@
-/** A document to open, by its address or as it lies here. With neither, it begins empty. */
+/** A document to open, given by its address or content. Without either, it is a new one. */
 export interface OfficeSource {
-  /** Its ending decides which editor opens. */
+  /** The ending decides which editor opens. */
   name: string;
   url?: string;
   blob?: Blob;
-  /** Sends the finished file to where the document came from. Rejects when that failed. */
+  /** Sends the finished file to the document's chat. Rejects on failure. */
   onSend?(file: Blob, name: string): Promise<void>;
-  /** The conversation where the document comes back, should the page end before it is saved. Without one, it isn't kept on the device. */
+  /** The conversation in which the document reopens if the page ends before it is saved. Without one, the document isn't stored. */
   place?: Place;
-  /** What an earlier visit has left unsaved. */
+  /** The unsaved changes of an earlier visit. */
   left?: Left;
 }
 
@@ -17,52 +17,50 @@ export interface Place {
   topic?: number | null;
 }
 
-/** A document as it lies on the device. */
+/** A document stored on the device. */
 export interface Left {
-  /** What it is called there. */
+  /** Its key in the storage. */
   key: string;
-  /** The file's name as the user has changed it. */
+  /** The file name, which the user may have changed. */
   name: string;
-  /** From `draft` of its editor. */
+  /** The result of the editor's `draft`. */
   draft: unknown;
-  /** Called when the page closes: another tab may have the document then. */
+  /** Called when the page closes, so that another tab may open the document. */
   release(): void;
 }
 
-/** What the office page hands to an editor. */
+/** What the office page gives an editor. */
 export interface EditorHost {
-  /** The content area. A loading mark stands in it until the editor fills it. */
+  /** The content area. It shows a spinner until the editor fills it. */
   body: HTMLElement;
-  /** The toolbar under the page's head, hidden while it is empty. */
+  /** The toolbar below the page's head; hidden while empty. */
   tool: HTMLElement;
-  /** The status line at the foot of the page. */
+  /** The status bar. */
   foot: HTMLElement;
-  /** Says whether there are changes that no file holds yet. Called with every change, also while others wait. */
+  /** Call this after every change, also during a save: whether there are changes that no saved file has. */
   setDirty: (dirty: boolean) => void;
-  /** Says whether something is being written that isn't in the document yet: leaving the page would lose that too. */
+  /** Whether text is being typed that isn't part of the document yet. Leaving the page would lose it. */
   setDraft: (writing: boolean) => void;
-  /** The file's name as the user sees it now. */
+  /** The present file name. */
   name: () => string;
-  /** What `draft` gave at an earlier visit, to go on from there. */
+  /** The result of `draft` from an earlier visit. */
   draft?: unknown;
-  /** Fires when the page closes. */
   signal: AbortSignal;
 }
 
-/** One open document. */
 export interface OfficeEditor {
-  /** The ending, without its dot, of the file that `save` makes. */
+  /** The ending of the file that `save` creates, without the dot. */
   ext: () => string;
-  /** The document as it is at the call: the user may go on while the file is made. */
+  /** Creates a file of the document at the moment of the call. The user may go on editing meanwhile. */
   save: () => Promise<Blob>;
-  /** What it takes, together with the opened file, to go on with the document after the page has ended. It must be fit for storing. */
+  /** The changes to the opened file, in a form that can be stored. `EditorHost.draft` gives them back after a reload. */
   draft: () => unknown;
-  /** What the opened file had and the one that was just made has no more, although nobody could see it here. In words. */
+  /** Descriptions of content that the opened file had and the saved one lacks, because this editor can't show it. */
   lost?: () => string[];
   print: (title: string) => void | Promise<void>;
-  /** The current sheet, where there are sheets. */
+  /** The current sheet as CSV, for spreadsheets. */
   csv?: () => Blob | Promise<Blob>;
 }
 
-/** Makes an editor of a file's bytes. Without any, the document begins empty. */
+/** Opens a file in an editor. Without `bytes`, the document is new. */
 export type EditorFactory = (host: EditorHost, bytes?: Uint8Array<ArrayBuffer>) => Promise<OfficeEditor>;

@@ -4,7 +4,7 @@ import type { EditorHost } from './types';
 
 const FIELDS = 'input:not([type="color"]), textarea, [contenteditable]';
 
-/** Ctrl+Z and Ctrl+Y belong to the document wherever the focus is in its page. In a field they undo what was typed there. */
+/** Ctrl+Z and Ctrl+Y work in the whole page of the document. In text fields they keep their usual effect. */
 export function onUndoKeys({ body, signal }: Pick<EditorHost, 'body' | 'signal'>, undo: () => void, redo?: () => void): void {
   const onKey = (event: KeyboardEvent) => {
     const letter = letterOf(event);

@@ -6,7 +6,7 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { parseQr } from './parse';
 
-/** Not every browser has it, and its types aren't there yet. */
+/** `BarcodeDetector` is missing in some browsers, and in TypeScript's types. */
 interface Detector {
   detect(picture: HTMLVideoElement): Promise<{ rawValue: string }[]>;
 }
@@ -16,7 +16,7 @@ declare global {
   }
 }
 
-/** Whether the browser reads QR codes out of the camera's picture. */
+/** Whether the browser can read QR codes from the camera. */
 export async function hasDetector(): Promise<boolean> {
   const { BarcodeDetector } = window;
   if (!BarcodeDetector || !navigator.mediaDevices?.getUserMedia) return false;
@@ -29,7 +29,7 @@ export async function hasDetector(): Promise<boolean> {
 
 const PAUSE = 250;
 
-/** Shows what the camera sees until there is a code in it. Whoever would rather type it is asked by `typed`. */
+/** Shows the camera until it finds a QR code. `typed` asks for the code as text. */
 export function cameraCode(prompt: string, typed: () => Promise<string | null>): Promise<string | null> {
   const el = h(html`
     <section class="qr-camera" data-theme="dark">
@@ -58,7 +58,7 @@ export function cameraCode(prompt: string, typed: () => Promise<string | null>):
   });
 }
 
-/** Looks for a code a few times a second. The camera is free again whichever way that ends. */
+/** Reads the camera's picture a few times a second. The camera is closed in any case. */
 async function look(video: HTMLVideoElement, signal: AbortSignal): Promise<string | null> {
   const stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' }, audio: false });
   try {

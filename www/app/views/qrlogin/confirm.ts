@@ -15,7 +15,7 @@ export async function confirmCode(code: string): Promise<void> {
     const { device, ip, created_at } = await api.post<QrLoginDevice>('/api/qr-login/scan', { code });
     const agreed = await modal<boolean>({
       title: 'Войти на другом устройстве?',
-      // A link may have led here, in the middle of something else.
+      // A link may have opened this dialog, so it ignores the first tap.
       unasked: true,
       html: html`
         <span class="tile green qr-tile">${icon('devices', 30)}</span>

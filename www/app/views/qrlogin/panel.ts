@@ -28,7 +28,7 @@ export function openAuthQr(screen: SignInScreen): void {
   const panel = h(markup);
   const signal = screen.showStep(panel);
   const frame = $('.qr-frame', panel)!;
-  const say = (status: Html) => fill($('.qr-status', panel)!, status);
+  const showStatus = (status: Html) => fill($('.qr-status', panel)!, status);
   $('.btn', panel)!.onclick = () => screen.closeStep();
 
   let current: QrLoginTicket | undefined;
@@ -48,11 +48,11 @@ export function openAuthQr(screen: SignInScreen): void {
       frame.classList.remove('scanned');
       fill(frame, qrCode(ticket.url));
       $('.qr-typed > b', panel)!.textContent = `${ticket.code.slice(0, 5)}-${ticket.code.slice(5)}`;
-      say(none);
+      showStatus(none);
       refreshIn(Math.max(30_000, (ticket.ttl ?? QR_LIVES) - 10_000));
       void wait(ticket);
     } catch (error) {
-      say(html`${(error as Error).message || 'Нет соединения'}`);
+      showStatus(html`${(error as Error).message || 'Нет соединения'}`);
       refreshIn(5000);
     }
   };
@@ -61,14 +61,14 @@ export function openAuthQr(screen: SignInScreen): void {
     const query = new URLSearchParams({ code: ticket.code, secret: ticket.secret });
     const isCurrent = () => !signal.aborted && current === ticket;
     while (isCurrent()) {
-      // The service holds the question until there is news.
+      // The service answers this request only when there is news.
       const news = await api.get<QrLoginWait>(`/api/auth/qr/wait?${query}`, { held: true }).catch(() => null);
       if (!isCurrent()) return;
       if (!news) await sleep(2500);
       else if (news.status === 'expired') return renew();
       else if (news.status === 'scanned') {
         frame.classList.add('scanned');
-        say(html`${news.by?.name && html`<b>${news.by.name}</b>: `}подтвердите вход на телефоне…`);
+        showStatus(html`${news.by?.name && html`<b>${news.by.name}</b>: `}подтвердите вход на телефоне…`);
         refreshIn(QR_LIVES);
       } else if (news.status === 'ok' && news.token) {
         current = undefined;
@@ -76,7 +76,7 @@ export function openAuthQr(screen: SignInScreen): void {
         haptic(20);
         frame.classList.add('scanned');
         frame.insertAdjacentHTML('beforeend', html`<span class="qr-done">${icon('check', 40)}</span>`.toString());
-        say(html`Вход выполнен`);
+        showStatus(html`Вход выполнен`);
         return void after(500, () => screen.done(news), signal);
       }
     }

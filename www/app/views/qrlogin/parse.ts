@@ -1,9 +1,9 @@
 const CODE = '[A-Za-z0-9-]{6,16}';
 
-/** The addresses that carry a code: that of the picture, the code alone or as a link of the application, a start address. */
+/** The forms of a code: the address of the QR picture, the code alone, a `vantiro:` link, or a start address. */
 const FORMS = [new RegExp(`/qr/(${CODE})`), new RegExp(`^(?:vantiro://qr/)?(${CODE})$`, 'i'), new RegExp(`[#?&]qr=(${CODE})`)];
 
-/** Finds the code in what was scanned or typed. */
+/** Finds the code in a scanned or typed text. */
 export function parseQr(given: string): string | null {
   const text = given.trim();
   for (const form of FORMS) {

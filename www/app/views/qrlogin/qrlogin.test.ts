@@ -52,7 +52,7 @@ test('the panel goes on through lost connections and codes that ran out, and sig
   (await service.next('POST /api/auth/qr/new')).answer({ code: 'SECOND2345', secret: 's', url: 'http://x/qr/SECOND2345', ttl: 30_000 });
   (await service.next('GET /api/auth/qr/wait?code=SECOND')).answer({ status: 'scanned', by: { name: '<b>Аня</b>' } });
   await until(() => expect(text('.qr-status')).toBe('<b>Аня</b>: подтвердите вход на телефоне…'));
-  // The phone has two minutes now, whatever the code had.
+  // After the code was scanned, the phone has two minutes, however old the code is.
   vi.advanceTimersByTime(100_000);
   expect(service.count('POST /api/auth/qr/new')).toBe(3);
   const answer = { status: 'ok', token: 't', user: { id: 1 } };
@@ -75,7 +75,7 @@ test.each([
     const dialog = await vi.waitUntil(() => document.querySelector<HTMLElement>('.modal.show'));
     expect(dialog.textContent).toContain('«Поддержка: нажмите „Войти“»');
     expect(dialog.textContent).toContain('10.0.0.7');
-    // A space or a tap that was meant for a game lets nobody in.
+    // The dialog ignores keys and taps at first: they were meant for what the user was doing before.
     expect(document.activeElement).toBe(dialog);
     [...dialog.querySelectorAll('button')].at(-1)!.click();
     await new Promise((done) => setTimeout(done, 520));

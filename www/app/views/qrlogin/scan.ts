@@ -9,7 +9,7 @@ import './qrlogin.css';
 
 const PROMPT = 'Наведите камеру на QR-код на экране компьютера';
 
-/** The scanner of the Android app. */
+/** Opens the scanner of the Android application. */
 function nativeCode(): Promise<string | null> {
   return new Promise((resolve) => {
     window.quorvexQrResult = (text) => {

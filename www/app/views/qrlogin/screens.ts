@@ -1,19 +1,19 @@
 import type { SignInResult } from '#common/types';
 import { opens } from '#kit/opens';
 
-/** What the panel with the code needs of the sign-in screen that it stands in. */
+/** The functions of the sign-in screen that the panel uses. */
 export interface SignInScreen {
-  /** Puts it in the place of the form. The signal fires when it leaves. */
+  /** Replaces the form. The returned signal fires when the step closes. */
   showStep(step: HTMLElement): AbortSignal;
   closeStep(): void;
   done(result: SignInResult): void;
 }
 
-/** Shows a code on the sign-in screen, for a phone to scan. */
+/** Shows a QR code on the sign-in screen. */
 export const openAuthQr = async (screen: SignInScreen): Promise<void> => (await import('./panel')).openAuthQr(screen);
 
-/** Asks whether the device that shows this code may sign in. */
+/** Asks whether the device with this code may sign in. */
 export const confirmCode = opens(async () => (await import('./confirm')).confirmCode);
 
-/** Reads the code of another device and asks whether it may sign in. */
+/** Scans the code of another device and asks whether it may sign in. */
 export const scanAndConfirm = opens(async () => (await import('./scan')).scanAndConfirm);

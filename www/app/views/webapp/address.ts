@@ -1,6 +1,6 @@
 import type { ThemeParams } from './messages';
 
-/** Where the page runs, in the words that mini-apps know. The desktop wrapper brings the native side of the phone as well. */
+/** The platform in the terms of the mini-app interface. The desktop application also has `QuorvexNative`. */
 export function platform(): 'android' | 'tdesktop' | 'weba' {
   if (window.QuorvexNative) return 'android';
   return navigator.userAgent.includes('Electron') ? 'tdesktop' : 'weba';
@@ -13,7 +13,7 @@ interface Launch {
   startParam?: string;
 }
 
-/** The address of a page with all that it learns at its start. None of it reaches the page's server: it stands behind the "#". */
+/** The address of the mini-app with its start parameters. They stand behind the "#", so the page's server doesn't get them. */
 export function launchAddress({ url, init_data, theme, startParam }: Launch): string {
   const params = [
     `tgWebAppData=${encodeURIComponent(init_data)}`,

@@ -22,7 +22,7 @@ function vibration({ type, impact_style, notification_type }: Given): number | n
   return 5;
 }
 
-/** Colours a part of the window. Its words and signs stay readable on any ground. */
+/** Colours a part of the window. Its text gets a colour that stays readable. */
 function paint({ el }: AppWindow, part: string, colour: unknown): void {
   if (typeof colour !== 'string' || !/^#[\da-f]{3,8}$/i.test(colour)) return;
   const painted = $(part, el)!;
@@ -32,7 +32,7 @@ function paint({ el }: AppWindow, part: string, colour: unknown): void {
   painted.dataset.theme = bright ? 'light' : 'dark';
 }
 
-/** Opens a person or chat by their name. It lies beneath the window, which makes way. */
+/** Opens a person or chat by username and closes the window. */
 function toName({ close }: AppWindow, name: string): void {
   void openMention(name);
   close();
@@ -48,7 +48,7 @@ function insideLink(app: AppWindow, { path_full }: Given): void {
   if (name) toName(app, name);
 }
 
-/** Nobody wants two of them within this time, and whatever opens over the window leaves room to close it. */
+/** A page can open a link only every so many ms: the user needs time to close its window. */
 const BETWEEN_LINKS = 1000;
 const linked = new WeakMap<AppWindow, number>();
 
@@ -65,7 +65,7 @@ function webLink(app: AppWindow, { url }: Given): unknown {
 const sending = new WeakSet<AppWindow>();
 const resend = resender();
 
-/** Gives the bot what the page has made. A second tap in it sends nothing more. */
+/** Sends the page's data to the bot, only once. */
 async function sendData(app: AppWindow, given: Given): Promise<void> {
   if (app.source !== 'keyboard' || sending.has(app)) return;
   sending.add(app);
@@ -78,11 +78,14 @@ async function sendData(app: AppWindow, given: Given): Promise<void> {
   }
 }
 
-/** So much of a query still fits on a line or two. */
+/** So many characters of a query fit into the toast. */
 const SHOWN = 64;
 let hint: (() => void) | undefined;
 
-/** Tells how to ask the bot in other conversations. However often the page wants that, and however long its words, it covers nothing. */
+/**
+ * Explains how to use the bot in other chats. Further calls replace the toast, and long queries are cut, so that a
+ * page can't cover the screen with it.
+ */
 function hintInline({ bot }: AppWindow, { query }: Given): void {
   hint?.();
   hint = toast(`Откройте чат и введите @${bot.username} ${words(query).slice(0, SHOWN)}`);
@@ -96,7 +99,7 @@ const fullscreen =
     app.send('fullscreen_changed', { is_fullscreen });
   };
 
-/** What the window does for its page. Whatever isn't named here is dropped. */
+/** The handlers for the page's messages. Messages without one are ignored. */
 const ANSWERS: { [Name in keyof FromPage]?: Answer } = {
   iframe_ready: theme,
   web_app_request_theme: theme,
@@ -135,9 +138,9 @@ const ANSWERS: { [Name in keyof FromPage]?: Answer } = {
   web_app_switch_inline_query: hintInline,
 };
 
-/** Answers the page of a mini-app until its window closes. Nobody else is heard. */
+/** Handles messages from the mini-app's page until its window closes. Messages from other windows are ignored. */
 export function listen(app: AppWindow): void {
-  const hear = async ({ source, data }: MessageEvent): Promise<void> => {
+  const receive = async ({ source, data }: MessageEvent): Promise<void> => {
     if (!source || source !== app.frame.contentWindow) return;
     const { eventType, eventData } = Object(typeof data === 'string' ? parseJson(data) : data) as Given;
     try {
@@ -146,5 +149,5 @@ export function listen(app: AppWindow): void {
       showError(error);
     }
   };
-  addEventListener('message', (event) => void hear(event), { signal: app.signal });
+  addEventListener('message', (event) => void receive(event), { signal: app.signal });
 }

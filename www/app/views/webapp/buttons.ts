@@ -3,10 +3,10 @@ import { type ButtonState, type ThemeParams, words } from './messages';
 
 export type Kind = 'main' | 'sec';
 
-/** What a page has sent of a button: anything may be missing, or of another kind. */
+/** A button's state as the page has sent it: any field may be missing or have a wrong type. */
 export type ButtonGiven = { [Name in keyof ButtonState]?: unknown };
 
-/** Draws one of the two buttons below a page. The look is the page's choice, and the application's own where it hasn't chosen. */
+/** Draws one of the two buttons below a page, with the page's colours or else the application's. */
 export function drawBtn(button: HTMLButtonElement, state: ButtonGiven, kind: Kind, theme: ThemeParams): void {
   const { is_visible, is_active, text, is_progress_visible, has_shine_effect } = state;
   button.hidden = is_visible !== true;
@@ -17,7 +17,7 @@ export function drawBtn(button: HTMLButtonElement, state: ButtonGiven, kind: Kin
 
   const colour = (value: unknown): string => (typeof value === 'string' && CSS.supports('color', value) ? value : '');
   let [ground, ink] = [colour(state.color), colour(state.text_color)];
-  // The script in the page sends the theme's colours when the page has named none.
+  // `www/web-app.ts` sends the theme's colours when the page hasn't chosen any.
   if (ground === theme.button_color && ink === theme.button_text_color) [ground, ink] = ['', ''];
   const otherwise = kind === 'main' ? '#fff' : theme.button_color;
   button.style.setProperty('--fill', ground);

@@ -1,32 +1,32 @@
-/** What every page in a frame may do. */
+/** Permissions that every mini-app has. */
 const HARMLESS = 'clipboard-write; fullscreen; autoplay';
 
-/** What a browser asks for once for all pages of a window, and how it is called here. */
+/** Browsers grant these permissions to the whole application at once. The values are the names shown to the user. */
 const SENSES = { geolocation: 'геопозицию', camera: 'камеру', microphone: 'микрофон' };
 type Sense = keyof typeof SENSES;
 
-/** The bots whose pages the user has let see and hear. */
+/** Bots that the user has given these permissions. */
 const trusted = new Set<number>();
 
 const isGranted = async (name: Sense): Promise<boolean> => {
   try {
     return (await navigator.permissions.query({ name: name as PermissionName })).state === 'granted';
   } catch {
-    // A browser that doesn't tell asks for each page.
+    // Some browsers can't be asked: they show a prompt for each page.
     return false;
   }
 };
 
 export interface Features {
-  /** As frames name it. */
+  /** The value of the frame's `allow` attribute. */
   allow: string;
   held: string[];
 }
 
 /**
- * What a frame allows its page. Somebody who has once let the application use the microphone, for a voice message, isn't asked by
- * the browser any more, and the page of any bot could listen. So what the application already has is `held` back until the user
- * says otherwise; for the rest the browser asks.
+ * The permissions of a mini-app's frame. After the user has allowed the microphone once, for a voice message, the
+ * browser no longer asks, and any bot's page could listen. So permissions that the application already has are `held`
+ * back until the user allows them for this bot.
  */
 export async function featuresOf(bot: number): Promise<Features> {
   const senses = Object.keys(SENSES) as Sense[];

@@ -22,7 +22,7 @@ async function settle(slug: string, signal?: AbortSignal): Promise<Outcome> {
     const sum = coins(amount);
     const about = `Бот: ${bot?.username ? `@${bot.username}` : ''}\nВаш баланс: ${coins(balance ?? 0)}`;
     const said = [title, description].filter(Boolean).join('\n');
-    // A page may ask for money while the user types in it.
+    // The question appears without a tap on it, while the user may be typing in the page.
     if (!(await confirmDlg(`Оплатить ${sum}?`, about, 'Оплатить', false, true, said))) return 'cancelled';
     await buy(`${path}/pay`, invoice);
     celebrate(`✓ ${sum}`);
@@ -34,18 +34,15 @@ async function settle(slug: string, signal?: AbortSignal): Promise<Outcome> {
   }
 }
 
-/**
- * Asks what matters when nothing of that kind is open any more: of two questions one above the other, a second tap would agree to
- * the lower one.
- */
+/** Shows a question when no other one is open. With one above another, the second half of a double tap would answer the lower one. */
 export const askAlone = <T>(question: () => Promise<T>): Promise<T> => inTurn('question of a page', question);
 
-/** What is being paid, by its slug. */
+/** The running payments by slug. */
 const running = new Map<string, Promise<Outcome>>();
 
 /**
- * Shows what a link of a bot's costs, and pays it if the user agrees. Asked twice for the same link, it is paid once. The questions
- * that still wait when the `signal` fires are never asked.
+ * Shows the price of an invoice link and pays it if the user agrees. Parallel calls for the same link share one
+ * payment. When the `signal` fires, questions that aren't open yet are dropped.
  */
 export function payInvoiceLink(slug: string, signal?: AbortSignal): Promise<Outcome> {
   const before = running.get(slug);

@@ -1,14 +1,14 @@
 /**
- * What a mini-app's page and its window say to each other: each message is the JSON text of `eventType` and `eventData`.
- * Both ends take the names from here, the window and the script that pages include (`www/web-app.ts`).
+ * The messages between a mini-app's page and its window, as JSON with `eventType` and `eventData`. The window and the
+ * script that pages include (`www/web-app.ts`) share these types.
  */
 
-/** What came from the other side, which may be a stranger's: any field may be missing, or of another kind. */
+/** Data from the other side, which may be hostile: any field may be missing or have a wrong type. */
 export type Given = Record<string, unknown>;
 
 export const words = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
 
-/** Each is `#rrggbb`. */
+/** Each colour is `#rrggbb`. */
 export interface ThemeParams {
   bg_color: string;
   text_color: string;
@@ -26,7 +26,7 @@ export interface ThemeParams {
   destructive_text_color: string;
 }
 
-/** One of the two buttons below the page. */
+/** A button below the page. */
 export interface ButtonState {
   is_visible: boolean;
   is_active: boolean;
@@ -40,14 +40,14 @@ export interface ButtonState {
 
 export interface PopupButton {
   id: string;
-  /** "ok", "close" and "cancel" have words of their own. */
+  /** "ok", "close" and "cancel" have texts of their own. */
   type: string;
   text: string;
 }
 
 type Nothing = Record<string, never>;
 
-/** What a page asks for. */
+/** The messages from the page. */
 export interface FromPage {
   iframe_ready: { reload_supported: boolean };
   web_app_request_theme: Nothing;
@@ -55,7 +55,7 @@ export interface FromPage {
   web_app_ready: Nothing;
   web_app_expand: Nothing;
   web_app_close: Nothing;
-  /** Escape was pressed, and the page had no use for it. */
+  /** Escape was pressed, and the page hasn't handled it. */
   web_app_escape: Nothing;
   web_app_request_fullscreen: Nothing;
   web_app_exit_fullscreen: Nothing;
@@ -77,12 +77,12 @@ export interface FromPage {
   web_app_request_write_access: Nothing;
   web_app_request_phone: Nothing;
   web_app_switch_inline_query: { query: string; chat_types: string[] };
-  /** The window has no scanner: it answers neither of these. */
+  /** The window has no scanner and ignores these two. */
   web_app_open_scan_qr_popup: { text: string };
   web_app_close_scan_qr_popup: Nothing;
 }
 
-/** What a window answers and tells. */
+/** The messages to the page. */
 export interface ToPage {
   theme_changed: { theme_params: ThemeParams };
   viewport_changed: { height: number; is_state_stable: boolean; is_expanded: boolean };
@@ -92,12 +92,12 @@ export interface ToPage {
   back_button_pressed: Nothing;
   settings_button_pressed: Nothing;
   invoice_closed: { slug: string; status: string };
-  /** Null when the user has pressed none. */
+  /** Null when the popup was closed without a button. */
   popup_closed: { button_id: string | null };
   clipboard_text_received: { req_id: unknown; data: string | null };
   write_access_requested: { status: string };
   phone_requested: { status: string };
-  /** These two come from other messengers only. */
+  /** Only other messengers send these two. */
   qr_text_received: { data: string };
   scan_qr_popup_closed: Nothing;
 }

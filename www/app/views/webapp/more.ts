@@ -6,7 +6,7 @@ import type { AppWindow } from './window';
 
 const together = new Intl.ListFormat('ru');
 
-/** What else can be done with a mini-app. */
+/** The menu of a mini-app. */
 export async function more(app: AppWindow): Promise<void> {
   const { bot, url, held, hasSettings } = app;
   const acts = {

@@ -7,11 +7,11 @@ import { type Given, words } from './messages';
 import type { Outcome } from './types';
 import type { AppWindow } from './window';
 
-/** What a page asks the user. Whatever it asks, and however often, its window can be closed. */
+/** Dialogs that a mini-app's page opens. However often it asks, the user must be able to close its window. */
 
-/** So long it has to wait after somebody has turned it away: they may want to leave. */
+/** After the user has declined, the page has to wait so many ms: the user may want to close the window. */
 const ROOM = 1000;
-/** What it asks beyond these, while they are open, counts as turned away. */
+/** With so many dialogs open or waiting, further ones count as declined. */
 const MOST = 5;
 
 const asked = new WeakMap<AppWindow, { open: number; until: number }>();
@@ -39,11 +39,11 @@ function popupButton(given: unknown): DialogButton {
   return { value: words(id), label: words(text) || (own(CAPTIONS, type) ?? 'OK'), cls: own(LOOKS, type) ?? 'secondary' };
 }
 
-/** Shows a message of the page, with up to three buttons. */
+/** Shows a popup of the page with up to three buttons. */
 export async function popup(app: AppWindow, { title, message, buttons }: Given): Promise<void> {
   const shown = Array.isArray(buttons) ? buttons.slice(0, 3).map(popupButton) : [];
   const show = async () => {
-    // Above a question that matters it would have the user press twice at the same place.
+    // Waits until no important question is open: a popup above it could make the user press twice at the same place.
     await askAlone(async () => {});
     if (app.signal.aborted) return null;
     return modal({
@@ -55,7 +55,7 @@ export async function popup(app: AppWindow, { title, message, buttons }: Given):
   app.send('popup_closed', { button_id: await ask(app, show, null) });
 }
 
-/** What the user has copied may be a password: no page gets it without their word. */
+/** Reads the clipboard for the page, after asking the user: it may contain a password. */
 export async function clipboard(app: AppWindow, { req_id }: Given): Promise<void> {
   const read = async () => {
     if (app.signal.aborted) return null;
@@ -66,5 +66,5 @@ export async function clipboard(app: AppWindow, { req_id }: Given): Promise<void
   app.send('clipboard_text_received', { req_id, data: await ask(app, () => askAlone(read), null) });
 }
 
-/** Has the user pay what a link of the bot's asks for. */
+/** Lets the user pay an invoice link of the bot. */
 export const pay = (app: AppWindow, slug: string): Promise<Outcome> => ask(app, () => payInvoiceLink(slug, app.signal), 'cancelled');

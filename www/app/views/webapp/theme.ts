@@ -5,7 +5,7 @@ const two = (part: string): string =>
     .toString(16)
     .padStart(2, '0');
 
-/** A colour as `#rrggbb`, from the forms in which styles have it; the fallback for anything else. */
+/** Converts a CSS colour to `#rrggbb`, or returns the fallback. */
 export function toHex(colour: string | null | undefined, fallback: string): string {
   const text = colour ?? '';
   if (/^#[\da-f]{6}$/i.test(text)) return text.toLowerCase();
@@ -14,7 +14,7 @@ export function toHex(colour: string | null | undefined, fallback: string): stri
   return parts.length ? `#${parts.map(two).join('')}` : fallback;
 }
 
-/** The colours of the application as it looks now, for the pages of mini-apps. */
+/** The present colours of the application, for mini-apps. */
 export function themeParams(): ThemeParams {
   const root = document.documentElement;
   const style = getComputedStyle(root);

@@ -1,16 +1,16 @@
-/** How a payment ended: the service took it, the user didn't want it or has too little, or it was refused. */
+/** "cancelled": the user has declined or has too little money. "failed": the service has refused the payment. */
 export type Outcome = 'paid' | 'cancelled' | 'failed';
 
 export interface AppOptions {
   botId: number;
-  /** What the pressed button carries. */
+  /** The address in the pressed button. */
   url?: string | null;
-  /** Where it was pressed. */
+  /** The chat with that button. */
   chatId?: number | null;
-  /** Only a page that was opened from the keyboard below the text field may send something to its bot. */
+  /** Only a page opened from the keyboard below the text field may send data to its bot. */
   source?: 'inline' | 'keyboard' | 'menu' | 'profile' | 'link';
-  /** The words on that key. */
+  /** The text of that key. */
   buttonText?: string;
-  /** Handed on to the page. */
+  /** Passed on to the page. */
   startParam?: string;
 }

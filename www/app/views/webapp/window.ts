@@ -24,34 +24,33 @@ import { themeParams } from './theme';
 import type { AppOptions } from './types';
 import './webapp.css';
 
-/** The window of a mini-app, as the bridge to its page uses it. */
+/** The window of a mini-app, for `bridge.ts`. */
 export interface AppWindow extends Pick<AppOpening, 'bot' | 'query_id' | 'url'>, Pick<Features, 'held'> {
   source: string;
   theme: ThemeParams;
   el: HTMLElement;
-  /** Fires when the window closes. */
   signal: AbortSignal;
   frame: HTMLIFrameElement;
-  /** The page wants the user to be asked before the window closes. */
+  /** The user has to confirm before the window closes. */
   confirms: boolean;
-  /** The page has settings of its own. */
+  /** The page has its own settings, so the menu shows them. */
   hasSettings: boolean;
   send<Name extends keyof ToPage>(name: Name, ...data: ToPage[Name] extends Record<string, never> ? [] : [ToPage[Name]]): void;
-  /** Starts the page anew. */
+  /** Reloads the page. */
   reload(): Promise<void>;
-  /** The page is there. */
+  /** Shows the page after it has loaded. */
   uncover(): void;
   setButton(kind: Kind, state: ButtonGiven): void;
   setBack(visible: boolean): void;
   setFullscreen(on: boolean): void;
-  /** Closes it without a question. */
+  /** Closes the window without a question. */
   close(): void;
-  /** The same for the user, who may be asked before. */
+  /** Closes the window for the user, who may have to confirm. */
   leave(): void;
 }
 
 export interface AppHandle {
-  /** Asks first where the page wants that, unless `force` is set. */
+  /** Asks the user if the page wants that, unless `force` is set. */
   close(force?: boolean): void;
 }
 
@@ -62,10 +61,10 @@ const checkOpening = record<AppOpening>({ url: text, init_data: text, bot: check
   query_id: '',
 });
 
-/** After so many milliseconds people wonder whether they have pressed anything. */
+/** After so many ms without a reaction, a spinner shows. */
 const SLOW = 200;
 
-/** Opens the mini-app of a bot over the current screen: one at a time. */
+/** Opens a bot's mini-app above the current screen. An open one is closed. */
 export async function openWebApp(options: AppOptions): Promise<AppHandle | undefined> {
   const { botId, url = null, chatId = null, source = 'link', buttonText = '', startParam = '' } = options;
   current?.close(true);
@@ -139,11 +138,11 @@ function show({ url, init_data, bot, query_id }: AppOpening, features: Features,
     async reload() {
       const { allow, held } = await featuresOf(bot.id);
       if (signal.aborted) return;
-      // A frame of its own for each start: going back would otherwise lead through them all.
+      // Each reload gets a new frame: in the same one, every reload would add an entry to the browser's history.
       app.frame.remove();
       app.frame = newFrame(allow);
       app.held = held;
-      // Buttons and settings that the page before had asked for aren't known to this one.
+      // The reloaded page has to set these again.
       app.confirms = app.hasSettings = false;
       app.setBack(false);
       for (const kind of ['main', 'sec'] as const) app.setButton(kind, {});

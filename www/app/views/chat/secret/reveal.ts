@@ -6,13 +6,13 @@ import { openedIn, shownOf } from './shown';
 
 const load = () => import('#core/secret/payload');
 
-/** Decrypts a message and draws it anew, if its row is still there by then. */
+/** Decrypts a message and redraws its row. */
 export async function reveal(view: ChatView, message: Message): Promise<void> {
   const { id } = message;
   if (!id) return;
   const { decryptView } = await load();
   openedIn(view).set(id, await decryptView(message, view.id));
-  // A draft from an earlier visit may answer it.
+  // A draft from an earlier visit may answer this message.
   if (view.writing.follow(shownOf(view, message))) renderBar(view);
   redraw(view, id);
 }
@@ -20,12 +20,12 @@ export async function reveal(view: ChatView, message: Message): Promise<void> {
 function redraw(view: ChatView, id: number): void {
   const message = view.drawn.get(id);
   if (!message || view.signal.aborted) return;
-  // What takes the place of a placeholder is mostly higher, and the end of the list is to stay in sight.
+  // The decrypted message is usually higher than its placeholder, and the end of the list has to stay visible.
   view.place.followEnd();
   updateRow(view, message);
 }
 
-/** Asks again for the files that couldn't be had. */
+/** Tries again to load files that weren't available. */
 export async function retryFiles(view: ChatView): Promise<void> {
   const { UNAVAILABLE } = await load();
   for (const [id, { text }] of openedIn(view)) {

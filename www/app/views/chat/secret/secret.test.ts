@@ -14,11 +14,11 @@ import { sendSecret } from './send';
 
 const ME = { id: 51, name: 'Я' };
 const PEER = { id: 52, name: 'Лена' };
-/** A picture of one pixel. */
+/** A picture with one pixel. */
 const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 const keys = new Map<string, string>();
 let history: Message[] = [];
-/** Files that were asked for and wait for their bytes. */
+/** Requested files that wait for their answer. */
 let files: ((answer: Response) => void)[] = [];
 let secure: boolean[] = [];
 

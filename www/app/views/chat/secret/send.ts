@@ -26,8 +26,8 @@ type Seal = (temp: number) => Promise<Content>;
 const resend = resender();
 
 /**
- * Shows a message at once and sends it encrypted. It never waits for a connection, since what waits lies on the device in
- * plain words. Rejects when it wasn't sent; the user has been told by then.
+ * Shows a message at once and sends it encrypted. Without a connection it fails: a waiting copy would lie unencrypted
+ * on the device. After a failure, the user sees a toast and the promise rejects.
  */
 export const sendSecret = (view: ChatView, content: Content, reply: Message | null, seal: Seal = async () => content): Promise<void> =>
   resend([view.id, content], (key) => sendUnder(key, view, content, reply, seal));
@@ -42,7 +42,7 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
     const { type: t, text, media } = await seal(temp);
     await inTurn(`secret ${id}`, async () => {
       const body: SendBody = { type: 'enc', text: await secretPayload(chat, { t, text, media }), key };
-      // The service learns the address of the file, which it keeps as long as the message.
+      // The service gets the file's address in clear, so that it can delete the file with the message.
       const { url, fk } = filesOf({ media }) as StoredFile & Partial<FileKey>;
       if (fk) body.media = { url };
       if (reply?.id) body.reply_to = reply.id;
@@ -50,7 +50,7 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
     });
     beep('out');
   } catch (error) {
-    // If the copy is gone, the message has arrived over the realtime channel, although the answer was lost.
+    // The pending copy is gone, so the message has arrived over the realtime channel, and only the answer was lost.
     if (!waitingIn(id).some((copy) => copy.temp === temp)) return;
     failPending(id, temp);
     tellFailure(error);
@@ -58,16 +58,16 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
   }
 }
 
-/** Sends one file, which only the other device can open. */
+/** Sends one encrypted file. */
 export function deliverSecret(view: ChatView, parcel: Parcel, reply: Message | null, turn?: Promise<unknown>): Promise<void> {
   const { type, caption: text, files } = parcel;
   const [{ blob }] = files;
-  // It lives as long as the page, as every decrypted file does.
+  // The address is valid as long as the page, like those of all decrypted files.
   const local = URL.createObjectURL(blob);
   return sendSecret(view, { type, text, media: localMedia(parcel, [local]) }, reply, async (temp) => {
     const { signal } = trackUpload(view.id, temp, nameOf(parcel), blob.size, true);
     const uploaded = async () => {
-      // Asks for the other's key first. Without it a long upload would be for nothing.
+      // Without the other person's key, the upload would be useless, so it is requested first.
       await peerPub(view.peer?.id ?? 0);
       const [file] = await prepare(parcel, signal);
       const report = (fraction: number) => noteProgress(temp, fraction, fraction * file.blob.size, file.blob.size);

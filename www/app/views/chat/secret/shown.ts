@@ -4,14 +4,14 @@ import type { ChatView } from '../view';
 
 const opened = new WeakMap<ChatView, Map<number | string, Message>>();
 
-/** What the encrypted messages of a conversation show, by their id, or by the key under which they were sent from here. */
+/** The decrypted messages of a conversation, by their id, or by the key with which they were sent from here. */
 export function openedIn(view: ChatView): Map<number | string, Message> {
   let known = opened.get(view);
   if (!known) opened.set(view, (known = new Map()));
   return known;
 }
 
-/** The message as its reader sees it: with what they have just changed, and an encrypted one with its words, once they are known. */
+/** A message as the user sees it: with unconfirmed changes, and decrypted if possible. */
 export function shownOf(view: ChatView, record: Message): Message {
   const message = asWished(record);
   if (message.type !== 'enc') return message;

@@ -27,7 +27,7 @@ test.each<[files: string, options: BatchOptions, messages: string]>([
   ['3 jpg', { once: true }, 'image+, image, image'],
   ['gif', { once: true }, 'image+'],
   ['gif, jpg', { price: 50 }, 'album 2+'],
-  // Sent as a file, the picture could be kept.
+  // A view-once picture sent as a file could be kept by the receiver.
   ['jpg, pdf', { once: true, asFile: true }, 'image+, file'],
 ])('%s with %o go as %s', (files, options, messages) => {
   const cut = cutFiles(filesOf(files), options, 'Подпись');

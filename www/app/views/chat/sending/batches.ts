@@ -1,6 +1,6 @@
 export const isVisual = (file: Blob): boolean => /^(image|video)\//.test(file.type);
 
-/** One message that a set of files becomes. */
+/** One message with some of the files. */
 export interface Batch {
   type: 'image' | 'gif' | 'video' | 'album' | 'file';
   files: File[];
@@ -11,20 +11,20 @@ export interface BatchOptions {
   asFile?: boolean;
   once?: boolean;
   price?: number;
-  /** No albums. */
+  /** Don't group pictures into albums. */
   single?: boolean;
 }
 
 const ALBUM = 10;
 
-/** Cuts a set of files into messages: moving pictures alone, pictures and videos as albums, then the files. */
+/** Splits files into messages: GIFs alone, pictures and videos as albums, then the other files. */
 export function cutFiles(files: readonly File[], { asFile, once, price, single }: BatchOptions = {}, caption = ''): Batch[] {
   const batches: Batch[] = [];
   const add = (type: Batch['type'], ...group: File[]) => batches.push({ type, files: group, caption: '' });
 
-  // A view-once picture sent as a file could be kept.
+  // A view-once picture sent as a file could be kept by the receiver.
   const visual = asFile && !once ? [] : files.filter(isVisual);
-  // Only pictures and videos can be sold or shown once, so a GIF with such a mark counts as a picture.
+  // Only pictures and videos can be paid or view-once, so a GIF with such an option is sent as a picture.
   const moves = (file: File) => file.type === 'image/gif' && !once && !price;
   for (const gif of visual.filter(moves)) add('gif', gif);
 

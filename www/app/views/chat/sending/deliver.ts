@@ -22,25 +22,25 @@ import { type ChatView, openPages } from '../view';
 import { localMedia, nameOf, type Parcel, type Prepared, prepare, sentMedia, sizeOf } from './parcel';
 import { isSpoken, keepRefused } from './refused';
 
-/** More uploads at once would take every connection that the browser grants, and texts would wait behind them. */
+/** More parallel uploads would use up all connections that the browser allows, and texts would have to wait. */
 const lane = atMost(3);
 
-/** A file that so often breaks off over one and the same connection isn't sent. */
+/** After so many failures over the same connection, a file counts as impossible to send. */
 const TRIES = 3;
 const RETRY_AFTER = 5000;
 
 export const WAITS = 'Нет сети — отправим, когда появится связь';
 const WAITS_HERE = 'Нет сети. Не закрывайте Vantiro, пока файл не отправится: сохранить его на устройстве не удалось';
 
-/** How to keep what was refused, by the error that tells of it. */
+/** How to keep a refused message, by its error. */
 const refused = new WeakMap<object, () => void>();
 
-/** The files of a refused message have no other place: their sender is asked whether to try again. */
+/** Keeps a refused message whose files have no other place, and asks the user whether to send it again. */
 export const keepFor = (error: unknown): void => refused.get(error as object)?.();
 
 /**
- * Shows the row, uploads the files and sends the message. It lands where it was begun, wherever the user is by then.
- * The upload doesn't wait for the `turn`, the message does.
+ * Shows the pending row, uploads the files and sends the message. It goes to the conversation in which it was started.
+ * The upload begins at once, while the message waits for its `turn`.
  */
 export async function deliver(view: ChatView, parcel: Parcel, reply: Message | null = null, turn?: Promise<unknown>): Promise<void> {
   if (view.isSecret) return (await import('../secret/send')).deliverSecret(view, parcel, reply, turn);
@@ -57,7 +57,7 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
   socket.send('typing', { chat_id: id, topic_id, kind: 'upload' });
   const kept = keep(waiting, parcel);
   try {
-    // The service may have the files already; the message waits for a connection, as texts do.
+    // The files may be uploaded already. The message waits for the connection, like a text.
     if ((await seeThrough(waiting, async () => parcel, kept, turn)) === 'queued') toast(WAITS);
   } catch (error) {
     const keep = () => void keepRefused(waiting, parcel, (error as ApiError).message);
@@ -70,17 +70,14 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
   }
 }
 
-/** Has the message outlive the page, where there is room for its files. */
+/** Stores the message with its files on the device, if there is room. */
 async function keep(waiting: WaitingText, parcel: Parcel): Promise<boolean> {
   const kept = await holdFiles(waiting.key, parcel, sizeOf(parcel.files));
   if (!kept && findText(waiting)?.files) keepHere(waiting);
   return kept;
 }
 
-/**
- * Sees a message through, from its files to the service's answer. Of several tabs one does so; the others find that nothing is
- * left to do.
- */
+/** Uploads the files and sends the message, up to the service's answer. If several tabs try, only one does it. */
 export async function seeThrough(
   waiting: WaitingText,
   find: () => Promise<Parcel | undefined>,
@@ -102,7 +99,7 @@ export async function seeThrough(
       return media;
     };
     const media = await Promise.race([uploaded(), canceled(signal)]);
-    // The message may arrive before the answer to the request, and finds its row by this.
+    // If the message arrives over the realtime channel first, it is matched with this row by its file's address.
     const { url, items } = filesOf({ media });
     row.sent_url = url ?? items?.[0]?.url;
     const outcome = postUploaded(waiting, media, row.sent_url);
@@ -125,7 +122,7 @@ export async function seeThrough(
   }
 }
 
-/** Uploads the files one after another and reports them as one. */
+/** Uploads the files one after another, with a common progress. */
 async function uploadAll(temp: number, files: readonly Prepared[], signal: AbortSignal, onBreak: () => void): Promise<UploadResult[]> {
   const total = sizeOf(files) || 1;
   const answers: UploadResult[] = [];
@@ -141,7 +138,7 @@ async function uploadAll(temp: number, files: readonly Prepared[], signal: Abort
   return answers;
 }
 
-/** Uploads a file. When the connection breaks, it waits for the next one and begins again. */
+/** Uploads a file. After a lost connection, it starts again with the next one. */
 async function uploadOne(
   { blob, name }: Prepared,
   report: (fraction: number) => void,
@@ -154,7 +151,7 @@ async function uploadOne(
     } catch (error) {
       if (isCanceled(error) || !isUnanswered(error)) throw error;
       if (session !== socket.session) [session, tries] = [socket.session, 1];
-      // The fault lies with the file when it breaks off again and again over a connection that works, or can't be read any more.
+      // If a file fails again and again over a working connection, or can't be read any more, the file itself is the problem.
       if (tries === TRIES || !(await isReadable(blob))) throw error;
       onBreak();
       report(0);
@@ -165,21 +162,21 @@ async function uploadOne(
 
 export const isCanceled = (error: unknown): boolean => error instanceof ApiError && error.canceled;
 
-/** Says why a message with files didn't go out, also to whoever has cancelled it. */
+/** Shows why a message with files wasn't sent, also after the user has cancelled it. */
 export function tellFailure(error: unknown): void {
   if (isCanceled(error)) toast((error as ApiError).message);
   else showError(error);
 }
 
-/** Whoever cancels need not wait for what still runs. */
+/** Rejects as soon as the user cancels, without waiting for running steps. */
 export const canceled = (signal: AbortSignal): Promise<never> =>
   new Promise((_, reject) => {
     signal.addEventListener('abort', () => reject(new ApiError('Отправка отменена', 0, null, true)), { once: true });
   });
 
 /**
- * The local addresses live as long as a page may show them: the picture moves on into the message's row, and is copied from
- * there into its menu.
+ * Releases the `blob:` addresses of a message only when no page can show them any more: its pictures move into the
+ * confirmed row, and are copied from there into the menu.
  */
 export function releaseWith({ chat_id, temp }: Message, urls: string[]): void {
   const life = new AbortController();

@@ -15,20 +15,21 @@ async function pack({ type, files, caption }: Batch, { spoiler, once, price = 0 
   return { type, caption, price, files: [await measured(raw[0])], extra };
 }
 
-/** Uploads a file and sends it. Rejects when that failed; the user has been told by then. */
+/** Uploads a file and sends it. On failure, the user sees a toast and the promise rejects. */
 export const sendMedia = (view: ChatView, type: MessageType, blob: Blob, name: string, extra: Extra = {}): Promise<void> =>
   deliver(view, { type, caption: '', price: 0, files: [{ blob, name, media: {} }], extra }, takeReply(view).reply);
 
 const isTooLarge = (error: unknown): boolean => error instanceof ApiError && error.status === 413;
 
 /**
- * Sends a set of files as the tray does: as albums, single pictures and videos, and files. Uploads run side by side, the
- * messages go out in the order chosen. What is refused goes back into the tray with the reason, and the caption into the field; where
- * they have no place by then, their sender is asked.
+ * Sends the files of the tray as albums, single pictures and videos, and files. Uploads run in parallel, but the
+ * messages keep their order. Refused files go back into the tray, and the caption into the text field. If these are in
+ * use by then, the user is asked what to do.
  */
 export async function sendFiles(view: ChatView, files: readonly File[], options: TrayOptions = {}, caption = ''): Promise<void> {
   const batches = cutFiles(files, { ...options, single: view.isSecret }, caption);
-  // Taken before the files are made smaller: what the user writes meanwhile is no reply. Albums leave it to the next message.
+  // Taken before the files are compressed: what the user writes meanwhile isn't part of the reply. An album can't be a
+  // reply, so the next message gets it.
   const answer = batches.find(({ type }) => type !== 'album');
   const { reply, quote } = answer ? takeReply(view) : { reply: null, quote: null };
   const errors = new Map<Batch, unknown>();
@@ -49,7 +50,7 @@ export async function sendFiles(view: ChatView, files: readonly File[], options:
       (errors.get(failed[0]) as Error).message,
     );
   if (back && reply && !view.writing.reply && failed.includes(answer!)) setReply(view, reply, quote);
-  // Whoever has left, or gone on writing, has no place for them. What is too large stays so.
+  // The conversation is closed or the tray in use. Files that are too large aren't offered again, since they would be refused every time.
   if (!back) for (const batch of failed) if (!isTooLarge(errors.get(batch))) keepFor(errors.get(batch));
   if (errors.size) throw [...errors.values()][0];
 }

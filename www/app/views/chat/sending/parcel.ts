@@ -6,17 +6,17 @@ import { compressImage, videoMeta } from '#kit/files';
 import { toast } from '#kit/toast';
 import { endingOf } from '#media/recording/mime';
 
-/** A file as it goes to the service. */
+/** A file that is ready for the upload. */
 export interface Prepared {
   blob: Blob;
   name: string;
   media: MediaSize;
 }
 
-/** What a message with files carries besides them. */
+/** Additional fields of a message with files. */
 export type Extra = RecordingMedia & Pick<AudioMedia, 'title' | 'performer'> & { spoiler?: boolean };
 
-/** One message with files. It is plain data, which the device can keep. */
+/** A message with files, as plain data that the device can store. */
 export interface Parcel {
   type: MessageType;
   caption: string;
@@ -25,7 +25,7 @@ export interface Parcel {
   extra: Extra;
 }
 
-/** What the list of uploads calls it. */
+/** The name in the list of uploads. */
 export const nameOf = ({ type, files }: Parcel): string =>
   type === 'album' ? plural(files.length, 'файл', 'файла', 'файлов') : files[0].name;
 
@@ -38,14 +38,14 @@ const albumOf = (files: readonly Prepared[], urls: string[], mark: Pick<Extra, '
   ...mark,
 });
 
-/** What the row shows until the service has the files: without their local addresses, empty places for them. */
+/** The media of the pending row. Without local addresses, the pictures have empty places. */
 export function localMedia({ type, files, extra }: Parcel, urls = files.map(() => 'data:,')): MediaOf[MessageType] {
   if (type === 'album') return albumOf(files, urls, extra);
   const [{ blob, name, media }] = files;
   return { ...media, ...extra, url: urls[0], name, size: blob.size };
 }
 
-/** What the message carries, once the files are with the service. */
+/** The media of the message, after the upload. */
 export function sentMedia({ type, extra }: Parcel, prepared: readonly Prepared[], uploads: readonly UploadResult[]): MediaOf[MessageType] {
   if (type === 'album') {
     const urls = uploads.map(({ url }) => url);
@@ -55,14 +55,14 @@ export function sentMedia({ type, extra }: Parcel, prepared: readonly Prepared[]
   return { ...prepared[0].media, ...extra, url, name, size, mime };
 }
 
-/** Measures a picture or video, and makes a picture small enough to send. */
+/** Measures a picture or video, and compresses a picture. */
 export async function measured({ blob, name }: Pick<Prepared, 'blob' | 'name'>): Promise<Prepared> {
   if (blob.type.startsWith('video/')) return { blob, name, media: await videoMeta(blob) };
   const { blob: small, w, h } = await (settings.saverUpload ? compressImage(blob, 1280, 0.72) : compressImage(blob));
   return { blob: small, name: small === blob ? name : `${name.replace(/\.[^.]*$/, '')}.jpg`, media: { w, h } };
 }
 
-/** A single video larger than this, in bytes or in pixels of its longer side, is made smaller. */
+/** A single video above these limits (bytes, pixels of the longer side) is compressed. */
 const BIG = 6 * 1024 * 1024;
 const WIDE = 1280;
 
@@ -82,7 +82,10 @@ async function shrink(video: Prepared, signal: AbortSignal): Promise<Prepared> {
   return { blob: small, name: `${name.replace(/\.[^.]*$/, '')}.${endingOf(small)}`, media };
 }
 
-/** Makes the files of a message ready to go. Single pictures are small from the start, or their row would jump. */
+/**
+ * Prepares the files of a message for the upload. Single pictures are already compressed, since their row would change
+ * its size otherwise.
+ */
 export async function prepare({ type, files }: Parcel, signal: AbortSignal): Promise<readonly Prepared[]> {
   if (type === 'file') return files;
   const ready: Prepared[] = [];

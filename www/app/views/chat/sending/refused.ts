@@ -7,17 +7,17 @@ import { type Parcel, sizeOf } from './parcel';
 
 const SPOKEN: Partial<Record<MessageType, string>> = { voice: 'Голосовое сообщение', videonote: 'Видеосообщение' };
 
-/** Whether a message was recorded: other files can be chosen again, but nobody says the same thing twice. */
+/** Whether a message is a recording, which can't simply be chosen again like other files. */
 export const isSpoken = (type: MessageType): boolean => type in SPOKEN;
 
-/** Asks whether to send again what was refused. Null when the question was only closed. */
+/** Asks whether to send a refused message again. Null when the dialog was closed without an answer. */
 export function askAgain(type: MessageType, error: string): Promise<boolean | null> {
   const question = isSpoken(type) ? 'Запись ещё здесь. Отправить её снова?' : 'Файлы ещё здесь. Отправить их снова?';
   return modal<boolean>({
     title: `${SPOKEN[type] ?? 'Сообщение'} не отправлено`,
     text: `${error}\n${question}`,
     unasked: true,
-    // It is the user's own: what keeps it is the bright choice.
+    // The user's own recording is at stake, so "send" is the highlighted choice.
     buttons: [
       { label: 'Отмена', value: false },
       { label: 'Отправить', value: true, cls: 'primary' },
@@ -25,12 +25,12 @@ export function askAgain(type: MessageType, error: string): Promise<boolean | nu
   });
 }
 
-/** What an open question is about, by its words. */
+/** The messages that an open dialog is about, by its text. */
 const asked = new Map<string, WaitingText[]>();
 
 /**
- * Lets the sender of a refused message decide, and at once about all that are refused for the same reason meanwhile. Whoever only
- * closes the question, or the page with it, is asked after the next start.
+ * Asks the user what to do with a refused message. Messages refused for the same reason meanwhile are included in the
+ * same dialog. If it is closed without an answer, the next start asks again.
  */
 export async function letDecide(waiting: WaitingText, error: string): Promise<void> {
   const { type } = waiting.copy;
@@ -44,7 +44,7 @@ export async function letDecide(waiting: WaitingText, error: string): Promise<vo
   if (again === null) return;
   for (const one of all) {
     const held = findText(one);
-    // Another tab may have asked as well, and heard the answer.
+    // Another tab may have asked the same, and got an answer.
     if (!held?.refused) continue;
     if (again) takeUp(held);
     else forgetText(held);
@@ -53,7 +53,7 @@ export async function letDecide(waiting: WaitingText, error: string): Promise<vo
   else void sweepFiles();
 }
 
-/** Keeps a refused message with its files on the device until its sender has decided. */
+/** Stores a refused message with its files until the user has decided. */
 export function keepRefused(waiting: WaitingText, parcel: Parcel, error: string): Promise<void> {
   keepText({ ...waiting, refused: true });
   void holdFiles(waiting.key, parcel, sizeOf(parcel.files));

@@ -8,7 +8,7 @@ import { isCanceled, releaseWith, seeThrough, tellFailure } from './deliver';
 import { localMedia, type Parcel } from './parcel';
 import { keepRefused } from './refused';
 
-/** Goes on with a message whose files an earlier visit, or a tab that was closed, had no time to send. */
+/** Continues to send a message with files after a reload, or for a tab that was closed. */
 export async function resume(waiting: WaitingText): Promise<void> {
   const { key, chatId, body } = waiting;
   const row = show(waiting);
@@ -20,7 +20,7 @@ export async function resume(waiting: WaitingText): Promise<void> {
     bus.emit('msg:edit', row);
   }
   const find = async () => {
-    // Another tab may just have written them down, or sent them: that is heard of a moment later.
+    // Another tab may be storing or sending the files at this moment, which shows a second later.
     for (const pause of [0, 1000]) {
       await sleep(pause);
       parcel ??= await heldFiles<Parcel>(key);

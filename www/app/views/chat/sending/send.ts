@@ -21,7 +21,7 @@ import type { ChatView } from '../view';
 import { WAITS } from './deliver';
 import { sendFiles } from './media';
 
-/** The composer's send action: the tray, an edit or a text. */
+/** The action of the send button: sends the tray or the text, or saves an edit. */
 export function submit(view: ChatView): void {
   const text = view.ta?.value.trim() ?? '';
   if (!view.ta) return;
@@ -41,10 +41,10 @@ function submitTray(view: ChatView, caption: string): void {
   sendFiles(view, files, options, caption).catch(ignore);
 }
 
-/** How a text goes out, in the words of the request. */
+/** Options for sending a text, as fields of the request. */
 type How = Pick<SendBody, 'schedule_at' | 'effect'>;
 
-/** Sends the text that stands in the field. One that isn't taken comes back. */
+/** Sends the text of the field. If it can't be sent, it comes back. */
 export async function submitText(view: ChatView, text: string, how?: How): Promise<void> {
   const { answered } = view.writing;
   setText(view, '');
@@ -57,7 +57,7 @@ async function submitEdit(view: ChatView, message: Message, typed: string): Prom
   const { draft } = view.writing;
   const id = message.id as number;
   const from = (view.message(id) ?? message).text ?? '';
-  // Another device, or another of a channel's editors, may have changed it meanwhile.
+  // Another device, or another editor of the channel, may have changed the text meanwhile.
   const text = mergedText(from, editedFrom.trim(), typed);
   if (text === wished(textOf(id), from)) return;
   try {
@@ -66,21 +66,21 @@ async function submitEdit(view: ChatView, message: Message, typed: string): Prom
       to: text,
       async send() {
         await api.patch(`/api/messages/${id}`, { text });
-        // Its new record comes as a frame, a moment before the answer or after it.
+        // The frame with the new record comes slightly before or after the answer.
         editMessage(view.id, id, (now) => ({ ...now, text, edited_at: now.edited_at ?? Date.now() }));
       },
       show: () => redraw(view, id),
     });
   } catch (error) {
     showError(error);
-    // It was deleted meanwhile.
+    // The message was deleted meanwhile.
     if (error instanceof ApiError && error.status === 404) return;
-    // The new words come back, unless the user has gone on writing.
+    // The new text returns to the field, unless the user is writing something else.
     if (!view.signal.aborted && !view.writing.editing && view.writing.draft === draft) setEdit(view, message, text);
   }
 }
 
-/** Sends a text, now or at a later time. Answers whether it goes out; if not, the user has been told why. */
+/** Sends a text now or at a later time. Returns whether it was accepted; if not, the user has seen a toast. */
 export async function sendText(view: ChatView, text: string, { schedule_at, ...how }: How = {}): Promise<boolean> {
   if (schedule_at && !view.isSecret) return schedule(view, text, schedule_at);
   const { reply, quote } = takeReply(view);
@@ -93,7 +93,7 @@ export async function sendText(view: ChatView, text: string, { schedule_at, ...h
     ...how,
   };
   const sent = post(view, body, { ...how, reply_to: refTo(reply, quote) });
-  // The first sound takes a weak phone a tenth of a second: the row is painted before.
+  // On a weak phone, the first sound takes a tenth of a second: the row has to show before it.
   after(32, () => beep('out'));
   return sent;
 }
@@ -102,7 +102,7 @@ const putOff = resender();
 
 async function schedule({ id }: ChatView, text: string, at: number): Promise<boolean> {
   try {
-    // "In an hour" is another time at the second try, and still the same text.
+    // The key ignores the time: at a second attempt "in an hour" is a different time, but the same text.
     await putOff([id, text], (key) => postToChat(id, { type: 'text', text, schedule_at: at, key }));
   } catch (error) {
     showError(error);
@@ -113,7 +113,7 @@ async function schedule({ id }: ChatView, text: string, at: number): Promise<boo
   return true;
 }
 
-/** Answers whether it went out, or will. */
+/** Returns whether the sticker was sent, or waits for the connection. */
 export async function sendSticker(view: ChatView, sticker: StickerMedia): Promise<boolean> {
   haptic(10);
   const { reply } = takeReply(view);
@@ -121,7 +121,7 @@ export async function sendSticker(view: ChatView, sticker: StickerMedia): Promis
   return post(view, { type: 'sticker', media: sticker, ...(reply && { reply_to: reply.id as number }) }, { reply_to: refTo(reply) });
 }
 
-/** Sends a found GIF. A reply that is set waits for the next message. */
+/** Sends a found GIF. An open reply stays for the next message. */
 export async function sendGif(view: ChatView, { url, w, h, name }: Pick<PictureMedia, 'url' | 'w' | 'h' | 'name'>): Promise<void> {
   const media = { url, w, h, name };
   if (view.isSecret) return void whisper(view, { type: 'gif', media }, takeReply(view).reply);
@@ -130,7 +130,7 @@ export async function sendGif(view: ChatView, { url, w, h, name }: Pick<PictureM
 
 const secretly = lazy(() => import('../secret/send'));
 
-/** Sends it encrypted, and answers whether it went out. */
+/** Sends a message encrypted, and returns whether that worked. */
 async function whisper(view: ChatView, content: Pick<Message, 'type' | 'text' | 'media'>, reply: Message | null): Promise<boolean> {
   const { sendSecret } = await secretly();
   return sendSecret(view, content, reply).then(

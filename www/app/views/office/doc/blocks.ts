@@ -2,8 +2,9 @@ import { $$ } from '#kit/html';
 import { boxAt, dropBlock, emptyLine, isBlock, isEmpty, isList, LINE, lineAt, putCaret, settleLines } from './lines';
 
 /**
- * Puts blocks at the caret, which then stands behind them. The text there is cut in two. Paragraphs go on with its halves, unless they
- * come with their ends, and below a table there is always a line to go on.
+ * Inserts blocks at the caret and puts the caret after them. The line there is split. A paragraph at the beginning of
+ * `blocks` joins the first half, and one at their end joins the second half, unless `withEnd` is set. After a table
+ * there is always a paragraph to type in.
  */
 export function insertBlocks(surface: HTMLElement, blocks: readonly HTMLElement[], withEnd = true): void {
   settleLines(surface);
@@ -53,10 +54,10 @@ function insertBetween(
   }
 }
 
-/** Entries among entries stay in one list with them. */
+/** List items that are inserted into a list become part of it. */
 function insertEntries(entry: HTMLElement, place: Range, lists: readonly HTMLElement[]): void {
   const entries = lists.flatMap((list) => [...list.children] as HTMLElement[]);
-  // What comes from another list goes on with the numbers of this one.
+  // Items from another list continue the numbers of this one.
   const listOf = (one: HTMLElement) => one.dataset.number?.split('.')[0];
   for (const one of entries.flatMap((top) => [top, ...$$('li', top)])) if (listOf(one) !== listOf(entry)) delete one.dataset.number;
   const rest = entry.cloneNode() as HTMLElement;
@@ -64,20 +65,20 @@ function insertEntries(entry: HTMLElement, place: Range, lists: readonly HTMLEle
   rest.append(place.extractContents());
   const inner = [...rest.children].filter(isList);
   entry.after(...entries);
-  // Without text of its own, what is below the old entry is below the last one now.
+  // If no text is left of the old item, its sublists move to the last new item.
   if (isEmpty(textOf(rest))) entries.at(-1)!.append(...inner);
   else entries.at(-1)!.after(rest);
   if (isEmpty(entry)) entry.remove();
 }
 
-/** The entry or line, without the lists inside it. */
+/** A copy of a list item or line without its sublists. */
 function textOf(line: HTMLElement): HTMLElement {
   const text = line.cloneNode(true) as HTMLElement;
   for (const list of [...text.children].filter(isList)) list.remove();
   return text;
 }
 
-/** Puts the text of one line behind that of another. */
+/** Appends the text of one line to another. */
 function goOn(line: HTMLElement, next: HTMLElement): void {
   if (line.lastChild instanceof HTMLBRElement) line.lastChild.remove();
   line.append(...next.childNodes);
@@ -86,13 +87,13 @@ function goOn(line: HTMLElement, next: HTMLElement): void {
 const lastLine = (block: HTMLElement): HTMLElement | undefined =>
   block.matches('table, hr') ? undefined : [block, ...$$(LINE, block)].findLast((line) => line.matches(LINE));
 
-/** The block of the box that the place is in. */
+/** The top-level block of `box` that contains `place`. */
 function topAt(box: Element, place: Node): Element | null {
   if (place === box) return null;
   return place.parentNode === box ? (place as Element) : topAt(box, place.parentNode!);
 }
 
-/** Takes away an empty line that a cut has left at one end of a block. */
+/** Removes an empty line that the split has left at one end of a block. */
 function dropEmpty(block: Element, side: 'firstElementChild' | 'lastElementChild'): void {
   let line = block;
   for (let next = line[side]; isBlock(next); next = line[side]) line = next;

@@ -1,7 +1,7 @@
 import { $$ } from '#kit/html';
 import { isBlock, retag, wrapLoose } from './lines';
 
-/** What a document can carry: all else of a foreign page stays behind. */
+/** The attributes and styles that a document may have. All others are removed from pasted content. */
 const ATTRIBUTES = new Set(['href', 'src', 'colspan', 'rowspan', 'start', 'style', 'data-from', 'data-number']);
 const STYLES = new Set(
   'font-weight font-style text-decoration text-decoration-line color background-color font-size font-family text-align margin-left'.split(
@@ -9,10 +9,10 @@ const STYLES = new Set(
   ),
 );
 
-/** It is as large as its level: browsers write that out as well. */
+/** Browsers add a font size to copied headings, which already have the one of their level. */
 const HEADING = 'h1, h2, h3, h4, h5, h6';
 
-/** From 0, black, to 1. */
+/** The brightness of a colour, from 0 (black) to 1. */
 function brightness(colour: string): number {
   const [red = 0, green = 0, blue = 0] = (colour.match(/[\d.]+/g) ?? []).map(Number);
   return (0.3 * red + 0.59 * green + 0.11 * blue) / 255;
@@ -21,22 +21,19 @@ function brightness(colour: string): number {
 function cleanStyle(element: HTMLElement, usualFont: string): void {
   const { style } = element;
   for (const name of [...style]) if (!STYLES.has(name)) style.removeProperty(name);
-  // Browsers write out how the text looked where it was copied, in pixels. What somebody chose is in points.
+  // Browsers add the computed style in pixels to copied text. A size that somebody has chosen is in points.
   if (!style.fontSize.endsWith('pt') || element.matches(HEADING)) style.fontSize = '';
   if (style.fontFamily === usualFont) style.fontFamily = '';
   if (style.fontWeight === 'normal' || style.fontWeight === '400') style.fontWeight = '';
   if (style.fontStyle === 'normal') style.fontStyle = '';
   if (style.textAlign === 'start') style.textAlign = '';
-  // What was copied from a dark page would be white on white here.
+  // Text copied from a dark page would be white on white here.
   const text = brightness(style.color);
   if (text === 0 || text > 0.8) style.color = '';
   if (brightness(style.backgroundColor) < 0.3) style.backgroundColor = '';
 }
 
-/**
- * Programs put comments and line breaks around what was copied. Inserted with it, they would be a last line of their own,
- * where the caret goes astray.
- */
+/** Programs put comments and line breaks around copied content. Pasted, they would add a last line in which the caret behaves oddly. */
 function dropFrame(body: HTMLElement): void {
   const comments = document.createNodeIterator(body, NodeFilter.SHOW_COMMENT);
   for (let comment = comments.nextNode(); comment; comment = comments.nextNode()) (comment as Comment).remove();
@@ -44,17 +41,17 @@ function dropFrame(body: HTMLElement): void {
   for (const end of [body.firstChild, body.lastChild]) if (end instanceof Text && /^\s*\n\s*$/.test(end.data)) end.remove();
 }
 
-/** What may have blocks in it. */
+/** Elements that can contain blocks. */
 const BOXES = 'li, ul, ol, table, thead, tbody, tfoot, tr, td, th, blockquote, body';
 
 export interface Pasted {
-  /** Blocks alone, or else words out of a line. */
+  /** Either blocks only, or a part of a line. */
   nodes: ChildNode[];
-  /** Whether the last line comes with its end: whoever copied it has taken the whole line. */
+  /** Whether the last line was copied as a whole, with its line break. */
   withEnd: boolean;
 }
 
-/** The markup of another program or page, as the sheet would have it. */
+/** Cleans the HTML of another program or page, so that it can be pasted into the document. */
 export function cleanPasted(markup: string, sheet: HTMLElement): Pasted {
   const { fontFamily } = getComputedStyle(sheet);
   const { body } = new DOMParser().parseFromString(markup, 'text/html');
@@ -65,7 +62,7 @@ export function cleanPasted(markup: string, sheet: HTMLElement): Pasted {
   const keyOf = (one: HTMLElement | null) => one?.dataset.from?.split('-')[0];
   const own = keyOf(sheet.querySelector('[data-from]'));
   for (const element of $$('*', body)) {
-    // The lists of another document stay there, the numbers of its headings are words here.
+    // The pasted text doesn't belong to the numbering of this document: the numbers of its headings become text.
     if (element.dataset.number && keyOf(element) !== own) {
       delete element.dataset.number;
       if (element.matches(HEADING)) element.prepend(`${element.dataset.label ?? ''} `);

@@ -36,7 +36,7 @@ const COMMANDS: ((surface: Surface) => unknown)[] = [
   (surface) => surface.redo(),
 ];
 
-/** The lines of a file as a reader sees them: bullets and numbers, quotations, cells and page breaks with their texts. */
+/** The lines of a file as text, with bullets, numbers, quotations, cells and page breaks. */
 async function linesOf(file: Blob): Promise<string[]> {
   const root = document.createElement('div');
   root.innerHTML = await docxToHtml(await file.arrayBuffer());
@@ -80,7 +80,7 @@ test('whatever was done, wherever, the file that was opened says what the sheet 
       getSelection()!.setBaseAndExtent(...from, ...(random(2) ? from : somewhere(el)));
       done.push(random(COMMANDS.length));
       COMMANDS[done.at(-1)!](surface);
-      // The history learns of changes when the command has ended.
+      // `MutationObserver` reports the changes in a microtask after the command.
       await Promise.resolve();
     }
     const saved = await linesOf(await htmlToDocx(el, { opened: { bytes, markup, lost: new Set() } }));

@@ -1,4 +1,4 @@
-/** One thing that happened to a node. `before` holds what it had, and after taking it back, what it will have again. */
+/** A change of a node. `before` is the old value, and after undoing the new one. */
 type Change =
   | { type: 'text'; node: CharacterData; before: string }
   | { type: 'attribute'; node: Element; name: string; before: string | null }
@@ -10,7 +10,7 @@ interface Step {
   changes: Change[];
   before: Caret | null;
   after: Caret | null;
-  /** Steps of one kind that follow each other quickly are one. */
+  /** Steps of the same kind that follow each other quickly are merged. */
   kind: string;
   at: number;
 }
@@ -19,8 +19,8 @@ const STEPS = 500;
 const PAUSE_MS = 1000;
 
 /**
- * Undo and redo of a surface that both the browser and our commands change. The browser forgets its own steps when anybody
- * else touches the text, so this one remembers what happened to the nodes, whoever did it.
+ * Undo and redo for the document. The browser drops its own undo steps when a script changes the text, so this class
+ * records all changes with a `MutationObserver`, whoever makes them.
  */
 export class History {
   private steps: Step[] = [];
@@ -45,7 +45,7 @@ export class History {
     signal.addEventListener('abort', () => this.observer.disconnect());
   }
 
-  /** To be called before a change: there the caret returns to. */
+  /** Call this before a change: undoing it returns the caret to its present place. */
   begin(kind = ''): void {
     this.before = this.caret();
     this.kind = kind;
@@ -60,7 +60,7 @@ export class History {
   }
 
   private add(records: MutationRecord[]): void {
-    // Helpers inside the browser put marks of their own on the surface, and the numbers of clauses follow what is changed.
+    // Attributes on the surface itself come from browser extensions, and `data-label` is computed from the content.
     const isOwn = ({ type, target, attributeName }: MutationRecord) =>
       type !== 'attributes' || (target !== this.surface && attributeName !== 'data-label');
     const changes = records.filter(isOwn).map(changeOf);
@@ -99,7 +99,7 @@ export class History {
   }
 }
 
-/** The text may have been cut into pieces, or joined, since the caret stood there. */
+/** Restores the caret. Its text node may have been split or joined since. */
 function putBack(caret: Caret | null): void {
   const { anchorNode, anchorOffset, focusNode, focusOffset } = caret ?? {};
   if (!anchorNode?.isConnected || !focusNode?.isConnected) return;
@@ -113,11 +113,11 @@ function changeOf({ type, target, attributeName, oldValue, addedNodes, removedNo
   return { type: 'children', node: target, added: [...addedNodes], removed: [...removedNodes], next: nextSibling };
 }
 
-/** Takes a change back, or makes it again: the nodes are as they were right after it, or right before. */
+/** Undoes a change or repeats it. */
 function swap(change: Change, back: boolean): void {
   if (change.type === 'children') {
     const { node, added, removed, next } = change;
-    // What came may have been filled from elsewhere before. Those nodes go back there now, and are needed here again later.
+    // Added nodes may have taken their children from elsewhere. Undoing returns the children there, and redoing needs them here again.
     if (back) change.inside = added.flatMap(insideOf);
     else for (const [parent, children] of change.inside ?? []) refill(parent, children);
     for (const gone of back ? added : removed) gone.parentNode?.removeChild(gone);

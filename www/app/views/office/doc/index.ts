@@ -10,10 +10,10 @@ import { emptyLine, putCaret } from './lines';
 import { Surface } from './surface';
 import { drawToolbar } from './toolbar';
 
-/** The hints show as long as these lines are empty (`doc.css`), and are no text. */
+/** The hints show while these lines are empty (`doc.css`). They aren't part of the text. */
 const BEGINNING = '<h1 data-hint="Заголовок"><br></h1><p data-hint="Начните печатать здесь…"><br></p>';
 
-/** The markup as it was read and as it is: both name the pieces of the file alike. */
+/** The HTML of the opened file and the present one. Both refer to the same parts of the file in `data-from`. */
 interface Draft {
   before: string;
   now: string;
@@ -25,11 +25,11 @@ export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirt
   const surface = new Surface();
   const { el } = surface;
   el.innerHTML = left?.now ?? opened?.markup ?? BEGINNING;
-  // Below a table or a rule there must be a line for the caret.
+  // The caret needs a line below a table or rule.
   if (el.lastElementChild?.matches('table, hr')) el.append(emptyLine());
 
   const count = () => {
-    // biome-ignore lint/performance/useDomNodeTextContent: it alone has blanks between the lines
+    // biome-ignore lint/performance/useDomNodeTextContent: only `innerText` has line breaks between paragraphs
     const text = el.innerText.trim();
     const words = text ? text.split(/\s+/).length : 0;
     fill(
@@ -56,7 +56,7 @@ export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirt
     () => surface.redo(),
   );
   readyToType(el);
-  // The first thing to do in a new document is to name it.
+  // In a new document, the title comes first.
   if (!opened && document.activeElement === el) putCaret(el.firstElementChild!);
 
   return {

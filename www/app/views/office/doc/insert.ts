@@ -15,7 +15,7 @@ export function insertPageBreak(surface: Surface): void {
   });
 }
 
-/** "4x5", in any of the ways people write it. */
+/** Reads "4x5" in different spellings. */
 export function readSize(text: string): { columns: number; rows: number } | null {
   const [, columns, rows] = /(\d+)\s*[xх×*]\s*(\d+)/i.exec(text) ?? [];
   if (!Number(columns) || !Number(rows)) return null;
@@ -33,7 +33,7 @@ export async function insertTable(surface: Surface): Promise<void> {
   });
 }
 
-/** An address as people write it, without the scheme. */
+/** Adds the scheme to an address without one. */
 const whole = (address: string): string => {
   if (/^(?:[a-z][a-z\d+.-]*:|[#/])/i.test(address)) return address;
   return (/^[^\s/]+@[^\s/]+$/.test(address) ? 'mailto:' : 'https://') + address;
@@ -63,7 +63,7 @@ export async function insertLink(surface: Surface): Promise<void> {
 }
 
 export async function insertPicture(surface: Surface, file: Blob): Promise<void> {
-  // A document goes to others as it is: they needn't learn where its photos were taken.
+  // The document will be sent to others, so the location in a photo's EXIF data is removed.
   const address = await withoutNotes(file)
     .then(dataAddress)
     .catch(() => null);

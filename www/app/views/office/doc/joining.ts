@@ -1,8 +1,8 @@
 import { boxAt, dropBlock, elementOf, isBlock, isEmpty, isList, lineAt, putCaret } from './lines';
 
 /**
- * Deletes a text that goes over the end of a line, and joins what is left into one line that looks as the first did. The
- * browser would have the second part keep its look, in styles that nobody asked for. False where it has to do it all the same.
+ * Deletes a selection across several lines and joins the rest into one line with the style of the first. The browser
+ * would keep the style of the second part in inline styles. Returns false when the browser has to do it anyway.
  */
 export function deleteAcross(surface: HTMLElement, range: AbstractRange): boolean {
   const { startContainer, startOffset, endContainer, endOffset } = range;
@@ -13,7 +13,7 @@ export function deleteAcross(surface: HTMLElement, range: AbstractRange): boolea
   gone.setEnd(endContainer, endOffset);
   gone.deleteContents();
 
-  // A first line that is deleted as a whole doesn't hand on its look.
+  // If the whole first line is deleted, the remaining text keeps its own style.
   if (isEmpty(first) && !first.contains(last)) {
     dropBlock(first);
     if (isEmpty(last)) last.replaceChildren(document.createElement('br'));
@@ -28,7 +28,7 @@ export function deleteAcross(surface: HTMLElement, range: AbstractRange): boolea
     if (isBlock(node)) break;
     first.insertBefore(node, inner);
   }
-  // An entry leaves the entries below it to its neighbour.
+  // Sublists of the deleted item move to the previous one.
   if (last.childElementCount) first.append(...last.children);
   dropBlock(last);
   if (isEmpty(first) && !first.querySelector('br')) first.prepend(document.createElement('br'));
@@ -39,7 +39,10 @@ export function deleteAcross(surface: HTMLElement, range: AbstractRange): boolea
   return true;
 }
 
-/** Enter in an empty entry or quotation ends it. The browser leaves broken lists behind, and never leaves a quotation. */
+/**
+ * The empty line of a list or quotation with the caret, which Enter ends. The browser would leave invalid lists
+ * behind, and stay in a quotation.
+ */
 export function isOnEmptyLine(surface: HTMLElement): HTMLElement | null {
   const { anchorNode, isCollapsed } = getSelection()!;
   const line = anchorNode && isCollapsed ? lineAt(surface, anchorNode) : null;

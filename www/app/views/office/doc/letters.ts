@@ -1,6 +1,6 @@
 import { EDGE, elementOf } from './lines';
 
-/** A look that is on or off. Documents write it as an element, the browser and we as a style. */
+/** A style that is on or off. Files have it as an element, the browser and this editor as CSS. */
 interface Toggle {
   tags: string;
   property: string;
@@ -17,7 +17,7 @@ const TOGGLES: Record<string, Toggle | undefined> = {
 
 const STYLES: Record<string, string> = { foreColor: 'color', hiliteColor: 'background-color', fontSize: 'font-size' };
 
-/** The pieces of text in the selection, cut off at its ends. */
+/** The text nodes of the selection, split at its ends. */
 function selectedTexts(range: Range): Text[] {
   const { startContainer, startOffset, endContainer, endOffset } = range;
   if (endContainer instanceof Text && endOffset < endContainer.length) endContainer.splitText(endOffset);
@@ -31,14 +31,14 @@ function selectedTexts(range: Range): Text[] {
     .filter((text) => text.length && !text.parentElement!.matches('ul, ol, table, tbody, tr'));
 }
 
-/** The elements around a text up to its line, outermost first. */
+/** The inline elements around a text node, the outermost first. */
 function looksAround(text: Text): HTMLElement[] {
   const around: HTMLElement[] = [];
   for (let at = text.parentElement; at && !at.matches(EDGE); at = at.parentElement) around.unshift(at);
   return around;
 }
 
-/** Splits an element so that of all in it, it keeps the text alone. */
+/** Splits an element so that it contains only this text node. */
 function isolate(text: Text, element: HTMLElement): void {
   for (let at: Node = text; at !== element; at = at.parentNode!) {
     const parent = at.parentNode as HTMLElement;
@@ -56,7 +56,7 @@ function isolate(text: Text, element: HTMLElement): void {
 
 const unwrap = (element: Element): void => element.replaceWith(...element.childNodes);
 
-/** The span that holds the text alone, if need be a new one. */
+/** The `<span>` that contains only this text node, created if necessary. */
 function ownSpan(text: Text): HTMLElement {
   const parent = text.parentElement!;
   if (parent.localName === 'span' && parent.childNodes.length === 1) return parent;
@@ -85,15 +85,15 @@ function takeOff(text: Text, toggle: Toggle): void {
 function putOn(text: Text, toggle: Toggle): void {
   const { tags, property, on, off } = toggle;
   const around = looksAround(text).filter((element) => element.style.getPropertyValue(property) || element.matches(tags));
-  // Lines add up; of the others, the innermost element decides.
+  // Text decorations of nested elements add up. For other styles, the innermost element decides.
   if ((off ? around.slice(-1) : around).some((element) => gives(toggle, element))) return;
   const { style } = ownSpan(text);
-  // A text may have several lines at once.
+  // A text may be underlined and struck through at once.
   const others = property === 'text-decoration-line' ? style.getPropertyValue(property) : '';
   style.setProperty(property, `${others} ${on}`.trim());
 }
 
-/** A heading is bold by itself, and a quotation in italics. */
+/** Removes a style that comes from the block: headings are bold by default, quotations italic. */
 function thinOut(texts: readonly Text[], { property, off }: Toggle): void {
   if (!off) return;
   const look = (text: Text) => getComputedStyle(text.parentElement!).getPropertyValue(property);
@@ -111,8 +111,8 @@ function clear(text: Text): void {
 export const isLook = (command: string): boolean => command in TOGGLES || command in STYLES || command === 'removeFormat';
 
 /**
- * Changes the look of the selected text, and answers the new selection. The browser's own commands lay the whole document out
- * anew for every piece that they touch, and take minutes for a long one.
+ * Changes the style of the selected text and returns the new selection. `document.execCommand` causes a layout of the
+ * whole document for each text node, which takes minutes for a long one.
  */
 export function dress(range: Range, command: string, value = ''): Range {
   const toggle = TOGGLES[command];

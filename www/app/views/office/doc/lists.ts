@@ -4,11 +4,11 @@ type ListTag = 'ul' | 'ol';
 
 export const entryOf = (line: Element): HTMLElement | null => {
   const entry = line.closest('li');
-  // Lines in a table don't belong to the entry around the table.
+  // A line in a table doesn't belong to a list item around the table.
   return entry?.contains(line.closest('td, th')) ? null : entry;
 };
 
-/** The entries of the lines, without those that move along with the one around them. */
+/** The list items of the lines, without those inside another one of them. */
 const entriesOf = (lines: readonly HTMLElement[]): HTMLElement[] => {
   const entries = new Set(lines.map(entryOf).filter((entry) => entry !== null));
   return [...entries].filter((entry) => !entries.has(entry.parentElement!.closest('li')!));
@@ -20,7 +20,7 @@ function dropIfEmpty(list: Element): void {
   if (!list.childElementCount) list.remove();
 }
 
-/** Neighbours of one kind are one list. */
+/** Joins a list with the next one, if both are of the same kind. */
 function joinNext(list: HTMLElement): void {
   const next = list.nextElementSibling;
   if (next?.localName !== list.localName) return;
@@ -28,7 +28,7 @@ function joinNext(list: HTMLElement): void {
   next.remove();
 }
 
-/** What of the list stands after the entry becomes a list of its own. */
+/** Moves the items after this one into a new list. */
 function cutAfter(entry: HTMLElement): HTMLElement | null {
   const list = listOf(entry);
   const rest = list.cloneNode() as HTMLElement;
@@ -37,7 +37,7 @@ function cutAfter(entry: HTMLElement): HTMLElement | null {
   return rest.childElementCount ? rest : null;
 }
 
-/** Moves the entry one level out. Of the outermost level only its paragraphs remain. */
+/** Moves a list item one level up. On the first level, it becomes a paragraph. */
 export function outdentEntry(entry: HTMLElement): void {
   const list = listOf(entry);
   const outer = list.parentElement!.closest('li');
@@ -63,9 +63,9 @@ export function outdentEntry(entry: HTMLElement): void {
   dropIfEmpty(list);
 }
 
-/** Takes the line out of every list around it. */
+/** Removes a line from all lists around it. */
 export function leaveLists(line: HTMLElement): HTMLElement {
-  // An entry without anything to see in it would leave nothing behind.
+  // Without a `<br>`, an empty item would disappear.
   if (!line.textContent!.trim() && !line.childElementCount) line.append(document.createElement('br'));
   const seen = line.localName === 'li' ? [...line.childNodes].filter((node) => node instanceof Element || node.textContent!.trim()) : [];
   const first = seen.find((node) => !isBlock(node)) ?? seen[0];
@@ -88,7 +88,7 @@ export function outdentEntries(lines: readonly HTMLElement[]): void {
   for (const entry of entriesOf(lines).reverse()) outdentEntry(entry);
 }
 
-/** Makes entries of the lines, or, when all are entries of such a list already, lines again. */
+/** Turns lines into list items. If all of them are items of this kind already, they become lines again. */
 export function toggleList(lines: readonly HTMLElement[], tag: ListTag): void {
   const entries = lines.map(entryOf);
   if (entries.every((entry) => entry && listOf(entry).localName === tag)) {

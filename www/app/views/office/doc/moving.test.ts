@@ -41,7 +41,7 @@ async function open() {
   return { surface, save };
 }
 
-/** What one reads, a line each, with the cells that the lines are in. */
+/** The visible text of a document by lines, with its table cells. */
 function readingOf(root: Element): string[] {
   const places = [...root.querySelectorAll('p, li, td, hr')].map((one) => {
     if (one.matches('td')) return '|';
@@ -58,7 +58,7 @@ const textIn = (surface: Surface, words: string): Text => {
   throw new Error(`"${words}" isn't there`);
 };
 
-/** From the beginning of one text to the end of another, or to the beginning of what follows. */
+/** Selects from the beginning of one text to the end of another, or with `atStart` to its beginning. */
 const choose =
   (from: string, to: string, atStart = false) =>
   (surface: Surface) => {

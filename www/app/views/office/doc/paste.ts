@@ -4,10 +4,10 @@ import { insertPicture } from './insert';
 import { isBlock, isEmpty, isLineStart, lineAt } from './lines';
 import type { Surface } from './surface';
 
-/** A block that is one line of text. */
+/** Blocks with a single line of text. */
 const TEXT = 'p, h1, h2, h3, h4, h5, h6';
 
-/** Words out of a line look like those around them, and bring no line of their own along. Only an empty line becomes as theirs was. */
+/** Inserts pasted HTML. A part of a line takes the style of the text around it; only an empty line takes the copied line's style. */
 function insertMarkup(surface: Surface, markup: string): void {
   surface.edit((place) => {
     if (!place.collapsed) surface.format('delete');
@@ -23,7 +23,7 @@ function insertMarkup(surface: Surface, markup: string): void {
   });
 }
 
-/** The browser's own command would write the look of the whole sheet into each piece. */
+/** Inserts text and inline elements. The browser's `insertHTML` would add the document's whole style to each of them. */
 function insertWords(nodes: ChildNode[]): void {
   if (!nodes.length) return;
   const place = getSelection()!.getRangeAt(0);
@@ -46,7 +46,7 @@ export function onPaste(event: ClipboardEvent, surface: Surface): void {
   else surface.format('insertText', data?.getData('text/plain'));
 }
 
-/** Text that is dragged to another place, or comes from elsewhere. What it leaves behind is the browser's business. */
+/** Handles text that is dragged here. If it comes from this document, the browser removes the old text. */
 export function onTextDropped(event: InputEvent, surface: Surface): void {
   const markup = event.dataTransfer?.getData('text/html');
   const [place] = event.getTargetRanges();
@@ -56,12 +56,12 @@ export function onTextDropped(event: InputEvent, surface: Surface): void {
   insertMarkup(surface, markup);
 }
 
-/** A picture that is dropped stands where it fell. */
+/** Inserts a dropped picture where it was dropped. */
 export function onDrop(event: DragEvent, surface: Surface): void {
   const picture = pictureIn(event.dataTransfer);
   if (!picture) return;
   event.preventDefault();
-  // Not every browser tells the place; the caret's has to do then.
+  // Some browsers lack `caretRangeFromPoint`: the picture goes to the caret there.
   const place = document.caretRangeFromPoint?.(event.clientX, event.clientY);
   if (place) getSelection()!.collapse(place.startContainer, place.startOffset);
   void insertPicture(surface, picture);

@@ -3,10 +3,10 @@ import { entryOf, indentEntries, leaveLists, outdentEntries } from './lists';
 
 export type LineStyle = 'p' | 'h1' | 'h2' | 'h3' | 'blockquote';
 
-/** A step of indentation in pixels: half an inch in the file. */
+/** One step of indentation in pixels: half an inch in the file. */
 const STEP = 48;
 
-/** Takes the line out of the quotation around it, which ends before it and goes on after it. */
+/** Removes a line from its quotation, which is split into two. */
 function leaveQuote(line: HTMLElement): void {
   const quote = line.closest('blockquote');
   if (!quote) return;
@@ -22,7 +22,7 @@ export function setStyle(lines: readonly HTMLElement[], style: LineStyle): void 
   for (const entry of lines) {
     const line = leaveLists(entry);
     leaveQuote(line);
-    // An entry may hold a table alone.
+    // A list item may contain only a table.
     if (!line.matches(LINE)) continue;
     if (style !== 'blockquote') retag(line, style);
     else {
@@ -61,8 +61,8 @@ const dropEmptyStyles = (lines: readonly HTMLElement[]): void => {
 };
 
 /**
- * What Backspace does at the beginning of a line, before it joins it to the one above: it takes its bullet, its number, its
- * quotation or its indentation. False when there is none.
+ * Handles Backspace at the beginning of a line: it first removes the bullet or number, the quotation or the
+ * indentation. False when there is none of these.
  */
 export function stripLine(surface: HTMLElement): boolean {
   const { anchorNode, anchorOffset, isCollapsed } = getSelection()!;

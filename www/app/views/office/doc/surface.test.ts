@@ -12,7 +12,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** Opens a document. "[" and "]" stand for the ends of the selection, "|" for the caret. */
+/** Opens a document. "[" and "]" mark the selection, "|" the caret. */
 function open(markup: string): Surface {
   const surface = new Surface();
   const { el } = surface;

@@ -10,21 +10,21 @@ import { onDrop, onPaste, onTextDropped } from './paste';
 import { indent, outdent, setStyle, stripLine } from './styles';
 import { nextCell } from './table';
 
-/** What of the typing is one step back when it goes on without a pause. */
+/** Typing of these kinds without a pause is one undo step. */
 const FLOWING = /^(?:insert(?:Composition)?Text|deleteContent(?:Back|For)ward)$/;
 
 const LOOK_KEYS: Record<string, string | undefined> = { b: 'bold', i: 'italic', u: 'underline' };
 
-/** The sheet of paper that is written on. Its markup is the document. */
+/** The editable document. Its HTML is what gets saved. */
 export class Surface {
   readonly el = h(html`
     <div class="paper" data-theme="light" contenteditable="true" spellcheck="true" role="textbox" aria-multiline="true" aria-label="Документ"></div>`);
   private history!: History;
-  /** The selection outlives a visit to a dialog or to a list of sizes. */
+  /** The last selection. It is restored after a dialog or menu has had the focus. */
   private selected?: Range;
   private size = '';
 
-  /** To be called when the first text stands: that is no change. */
+  /** Call this after the document has loaded: later changes can be undone. */
   start(onChange: () => void, signal: AbortSignal): void {
     const { el } = this;
     document.execCommand('defaultParagraphSeparator', false, 'p');
@@ -41,14 +41,14 @@ export class Surface {
     });
   }
 
-  /** Runs a command as one step that can be taken back. */
+  /** Runs a command as one undo step. */
   edit(command: (selection: Range) => void): void {
     this.select();
     this.history.begin();
     command(getSelection()!.getRangeAt(0));
   }
 
-  /** The same for what changes the selected lines and leaves their text alone. */
+  /** The same for commands that change whole lines. */
   restyle(command: (lines: HTMLElement[]) => void): void {
     this.edit(() => {
       settleLines(this.el);
@@ -57,7 +57,7 @@ export class Surface {
     });
   }
 
-  /** Changes the look of the selected text, or of what is typed next. Other commands are the browser's own. */
+  /** Changes the style of the selected text, or of the text to be typed next. Other commands go to the browser. */
   format(command: string, value?: string): void {
     this.select();
     this.history.begin();
@@ -71,14 +71,17 @@ export class Surface {
     document.execCommand(command, false, value);
   }
 
-  /** The same while the user still chooses: the focus stays where it is. */
+  /** The same while the user is still choosing, as in a colour palette. It doesn't take the focus. */
   preview(command: string, value: string): void {
     if (!this.selected || this.selected.collapsed) return;
     this.history.begin(command);
     this.selected = dress(this.selected, command, value);
   }
 
-  /** In points. For what is typed next, the browser knows seven sizes only: the largest stands for ours until it is in the text. */
+  /**
+   * Sets the font size in points. For text to be typed next, browsers only have seven sizes: the largest is a
+   * placeholder, replaced after the first letter.
+   */
   setSize(points: string): void {
     this.select();
     const size = `${points}pt`;
@@ -97,7 +100,7 @@ export class Surface {
     this.history.redo();
   }
 
-  /** Asks the user something; the answer finds the same selection. */
+  /** Opens a dialog and restores the selection for its answer. */
   async ask<T>(question: (selection: Range) => Promise<T>): Promise<T> {
     this.select();
     const selection = getSelection()!.getRangeAt(0).cloneRange();
@@ -177,7 +180,7 @@ export class Surface {
     if (key === 'Tab' && !ctrlKey && !metaKey && !altKey) return this.onTab(event);
     if (!(ctrlKey || metaKey) || altKey) return;
     const letter = letterOf(event);
-    // Some browsers open panels of their own with these keys.
+    // Browsers have shortcuts of their own with these keys.
     const look = shiftKey ? undefined : LOOK_KEYS[letter];
     if (letter !== 'z' && letter !== 'y' && !look) return;
     event.preventDefault();
@@ -186,7 +189,10 @@ export class Surface {
     else this.redo();
   }
 
-  /** Moves entries of a list in and out, goes from cell to cell, and is a tab elsewhere. Backwards it leaves the sheet. */
+  /**
+   * Handles Tab: it indents list items, moves between table cells, and otherwise inserts a tab. Shift+Tab outside of
+   * these leaves the document.
+   */
   private onTab(event: KeyboardEvent): void {
     const { anchorNode } = getSelection()!;
     if (!anchorNode) return;

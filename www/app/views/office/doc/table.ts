@@ -13,7 +13,7 @@ function addRow(body: HTMLTableSectionElement, columns: number): HTMLTableRowEle
   return row;
 }
 
-/** Puts the caret into the next cell, or the one before. After the last one a new row begins. */
+/** Moves the caret to the next or previous cell. After the last one, a row is added. */
 export function nextCell(cell: HTMLElement, back: boolean): void {
   const table = cell.closest('table')!;
   const cells = [...table.rows].flatMap((row) => [...row.cells]).filter((other) => !other.classList.contains('vm'));

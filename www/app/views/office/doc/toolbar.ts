@@ -28,7 +28,7 @@ interface Tool {
   title: string;
   sign: Html;
   run(surface: Surface): unknown;
-  /** The browser's command that tells whether it is on at the caret. */
+  /** The name for `document.queryCommandState`, which tells whether the button is pressed. */
   state?: string;
 }
 
@@ -113,7 +113,7 @@ export function drawToolbar(tool: HTMLElement, surface: Surface, signal: AbortSi
       </div>`,
   );
   const bar = tool.firstElementChild as HTMLElement;
-  // The text keeps its caret, and on phones the keyboard stays.
+  // Without this, the text would lose its caret, and a phone's keyboard would close.
   bar.addEventListener('pointerdown', (event) => (event.target as Element).closest('button') && event.preventDefault());
   bar.addEventListener('mousedown', (event) => (event.target as Element).closest('button') && event.preventDefault());
   onActs(bar, Object.fromEntries(Object.entries(TOOLS).map(([name, { run }]) => [name, () => void run(surface)])), { signal });

@@ -3,26 +3,26 @@ import type { PageView } from './pageview';
 
 const SMALLEST = 0.5;
 const LARGEST = 3;
-/** Beside the pages, together: see pdf.css. */
+/** The horizontal space around the pages, as in `pdf.css`. */
 const MARGINS = 16;
 
-/** The pages beneath each other. Only those near the eye are drawn, one after another, and the nearest comes first. */
+/** The column of pages. Only pages near the visible part are drawn, one after another, beginning with the nearest. */
 export class Column {
   readonly el = h(html`<div class="pdf-pages"></div>`);
-  /** 0 until the column knows its room. */
+  /** 0 until the column has a size. */
   zoom = 0;
-  /** Hears of every change of the size. */
+  /** Called when the zoom has changed. */
   onZoom = (): void => {};
-  /** The size at which the widest page has room; the pages keep it until the user chooses another. */
+  /** The zoom at which the widest page fits. It is used until the user chooses another. */
   private fitting = 1;
   private chosen = false;
-  /** The pixels of a point. */
+  /** Pixels for each point. */
   private scale = 0;
   private readonly near = new Set<PageView>();
   private busy = false;
 
   constructor(
-    /** What scrolls the column. */
+    /** The element that scrolls the column. */
     readonly body: HTMLElement,
     readonly pages: readonly PageView[],
     private readonly signal: AbortSignal,
@@ -41,7 +41,7 @@ export class Column {
         }
         void this.draw();
       },
-      // A window's height above and below.
+      // Also one window height above and below.
       { root: body, rootMargin: '100%' },
     );
     for (const { el } of pages) observer.observe(el);
@@ -53,7 +53,7 @@ export class Column {
     });
   }
 
-  /** Larger than on paper they are only where there is room for it. */
+  /** Fits the pages into the window. They are enlarged only in wide windows. */
   private fit(): void {
     const widest = this.pages.reduce((most, { width }) => Math.max(most, width), 1);
     const free = Math.floor(((this.body.clientWidth - MARGINS) / widest) * 100) / 100;
@@ -69,7 +69,7 @@ export class Column {
     this.onZoom();
   }
 
-  /** Changes the size of the pages, whose drawings only stretch until `sharpen`. What lies at this point of the window stays there. */
+  /** Changes the zoom and keeps the point (x, y) of the window in its place. Until `sharpen`, the old drawings are only scaled. */
   zoomTo(zoom: number, x: number, y: number): void {
     const { el } = this.nearest(y, this.near) ?? this.pages[0];
     const before = el.getBoundingClientRect();
@@ -80,7 +80,7 @@ export class Column {
     this.body.scrollBy(after.left - x + (x - before.left) * growth, after.top - y + (y - before.top) * growth);
   }
 
-  /** Draws the pages anew for the size that they have now. */
+  /** Draws the pages again for the present zoom. */
   sharpen(): void {
     this.scale = this.zoom * (devicePixelRatio || 1);
     void this.draw();
@@ -91,8 +91,8 @@ export class Column {
   }
 
   /**
-   * A drawing that has begun goes on when its page leaves: the renderer wouldn't stop at once, and the pages that fly past would
-   * pile up in its memory.
+   * Draws all pages near the visible part. A drawing that has begun isn't cancelled: the renderer doesn't stop at once,
+   * and in fast scrolling the cancelled ones would fill the memory.
    */
   private async draw(): Promise<void> {
     if (this.busy) return;

@@ -3,21 +3,21 @@ import type { Column } from './column';
 import type { Box, Mark, Point, Stroke } from './marks';
 import type { PageView } from './pageview';
 
-/** What the toolbar has chosen for the next mark. */
+/** The settings for the next mark. */
 export interface Choice {
   tool: 'view' | Mark['kind'];
   colour: string;
   width: number;
 }
 
-/** A mark that follows the pointer. */
+/** A mark that is being drawn. */
 interface Made {
   page: PageView;
   mark: Stroke | Box;
   pointer: number;
 }
 
-/** Where the pointer is on the page, which it may have left. */
+/** The pointer's position relative to the page. It may lie outside. */
 function pointOn({ el }: PageView, { clientX, clientY }: MouseEvent): Point {
   const { left, top, width, height } = el.getBoundingClientRect();
   return [(clientX - left) / width, (clientY - top) / height];
@@ -29,7 +29,7 @@ function begin({ tool, colour, width }: Choice, point: Point): Stroke | Box | nu
   return null;
 }
 
-/** Lets the pointer make marks on the pages; `add` gets each one that is done. */
+/** Lets the user draw marks on the pages. `add` gets each finished one. */
 export function drawOn(column: Column, choice: Choice, add: (page: PageView, mark: Mark) => void): void {
   const { el } = column;
   let made: Made | null = null;
@@ -47,7 +47,7 @@ export function drawOn(column: Column, choice: Choice, add: (page: PageView, mar
   el.addEventListener('pointermove', (event) => {
     if (!made || event.pointerId !== made.pointer) return;
     const { page, mark } = made;
-    // One event may stand for several movements since the last frame.
+    // Browsers combine the movements between two frames into one event.
     const steps = event.getCoalescedEvents?.() ?? [];
     const points = (steps.length ? steps : [event]).map((step) => pointOn(page, step));
     if ('points' in mark) mark.points.push(...points);
@@ -63,7 +63,7 @@ export function drawOn(column: Column, choice: Choice, add: (page: PageView, mar
   el.addEventListener('pointerup', end);
   el.addEventListener('pointercancel', end);
 
-  // Only a click may open the keyboard of a phone.
+  // Phones open the keyboard only after a click.
   el.addEventListener('click', async (event) => {
     const page = choice.tool === 'text' && column.pageOf(event.target);
     if (!page) return;
@@ -74,10 +74,10 @@ export function drawOn(column: Column, choice: Choice, add: (page: PageView, mar
   });
 
   const onTouch = (event: TouchEvent) => {
-    // A line that begins at the edge of the window is no step back.
+    // A line from the edge of the window would otherwise count as the gesture for "back".
     if (choice.tool !== 'view') event.stopPropagation();
     if (event.touches.length < 2 || !made) return;
-    // The first of two fingers that zoom has left a line.
+    // The first finger of a pinch has begun a line.
     const { page } = made;
     made = null;
     page.drawMarks();

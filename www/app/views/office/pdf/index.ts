@@ -14,10 +14,10 @@ import { toolbar } from './toolbar';
 /** The marks in the order in which they were made. */
 type Draft = { page: number; mark: Mark }[];
 
-/** Shows the pages of a PDF file and lets the user mark them. The file itself never changes: marks go into a new one. */
+/** Shows a PDF file, on which the user can draw. The original isn't changed: the marks go into a new file. */
 export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) => {
   const { body, signal } = host;
-  // Made first: the renderer takes the bytes over.
+  // Created first, since the renderer takes the buffer away.
   const file = new Blob([bytes], { type: 'application/pdf' });
   let password: string | null = null;
   const pdf = await openPdf(bytes, async (again) => {
@@ -28,7 +28,7 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
   if (signal.aborted) void pdf.destroy();
 
   const count = pdf.numPages;
-  // A file of a few hundred bytes can claim a million.
+  // A tiny file can claim to have a million pages.
   if (count > 5000) throw new Error('В этом файле слишком много страниц');
   const pages = (await allPages(pdf)).map((page) => new PageView(page, count));
   signal.throwIfAborted();
@@ -55,7 +55,7 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
   const column = new Column(body, pages, signal);
   drawOn(column, choice, add);
   fill(body, column.el);
-  // Keys scroll what has the focus, and nothing in here takes it. The user may be writing the file's name meanwhile.
+  // Arrow keys scroll the focused element, and nothing inside `body` takes the focus. The user may be typing the file's name already.
   Object.assign(body, { tabIndex: 0, role: 'region', ariaLabel: 'Страницы' });
   if (!document.activeElement?.matches('input')) body.focus({ preventScroll: true });
   fill(host.tool, toolbar(column, choice, undo));

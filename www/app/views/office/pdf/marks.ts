@@ -1,7 +1,7 @@
-/** Shares of the page's width and height, from its top left corner: a mark lies where it was made at any size of the page. */
+/** Fractions of the page's width and height, from its top left corner. So marks keep their place at any zoom. */
 export type Point = readonly [x: number, y: number];
 
-/** A line drawn by hand. */
+/** A freehand line. */
 export interface Stroke {
   kind: 'pen' | 'marker';
   colour: string;
@@ -10,7 +10,7 @@ export interface Stroke {
   points: Point[];
 }
 
-/** A rectangle: filled with white, or only its outline. */
+/** A white or outlined rectangle. */
 export interface Box {
   kind: 'white' | 'frame';
   colour: string;
@@ -29,7 +29,7 @@ export interface Words {
 
 export type Mark = Stroke | Box | Words;
 
-/** Draws the marks over what the canvas shows. */
+/** Draws the marks on the canvas. */
 export function drawMarks(canvas: HTMLCanvasElement, marks: readonly Mark[]): void {
   const pen = canvas.getContext('2d')!;
   pen.save();
@@ -57,7 +57,7 @@ function stroke(pen: Pen, { kind, width, points }: Stroke): void {
   pen.beginPath();
   for (const point of points) pen.lineTo(...onCanvas(pen, point));
   if (points.length === 1) {
-    // A line without length would leave nothing, and a tap is to leave a dot.
+    // A line without length draws nothing, but a tap should leave a dot.
     const [x, y] = onCanvas(pen, points[0]);
     pen.lineTo(x + 0.5, y);
   }

@@ -9,23 +9,23 @@ import { drawMarks } from './marks';
 import { type PageView, release } from './pageview';
 
 interface Output {
-  /** What the user is told meanwhile. */
+  /** The text of the toast. */
   doing: string;
   scale: number;
   quality: number;
   signal: AbortSignal;
 }
 
-/** From so many pages on, the user sees how far it is. */
+/** With so many pages or more, the toast shows the progress. */
 const LONG = 10;
 
 /**
- * Each page with its marks as one picture, so that what lies beneath a mark is gone. One page is in the memory at a time, the
- * finished pictures are the browser's to store.
+ * Turns pages with their marks into pictures, so that covered content is really gone. Only one page is in memory at a
+ * time; the browser stores the finished ones.
  */
 async function pictures(pages: readonly PageView[], { doing, scale, quality, signal }: Output): Promise<(PagePicture & { jpeg: Blob })[]> {
   const count = pages.length;
-  // The user may go on with other marks.
+  // The user may draw more marks meanwhile.
   const marks = pages.map((page) => [...page.marks]);
   const note = count < LONG ? toast(doing) : toast(doing, 2 ** 31 - 1);
   const canvas = document.createElement('canvas');
@@ -49,7 +49,10 @@ async function pictures(pages: readonly PageView[], { doing, scale, quality, sig
 
 const SAVED = { doing: 'Сохраняю PDF…', scale: 1.7, quality: 0.86 };
 
-/** A new file: the pages that were marked are pictures in it, the others are as they were. It opens with the password that the old one has. */
+/**
+ * Creates a new file in which marked pages are pictures. The other pages are unchanged. A password of the old file
+ * also protects the new one.
+ */
 export async function toPdf(file: Blob, pages: readonly PageView[], password: string, signal: AbortSignal): Promise<Blob> {
   const made = await marked(file, pages, password, signal);
   return password ? locked(made, password) : made;
@@ -71,10 +74,10 @@ async function marked(file: Blob, pages: readonly PageView[], password: string, 
 
 export async function print(pages: readonly PageView[], title: string, signal: AbortSignal): Promise<void> {
   const sheets = await pictures(pages, { doing: 'Готовлю страницы к печати…', scale: 2, quality: 0.92, signal });
-  // The native side gets a text that holds everything. A browser would need gigabytes for that of a long document.
+  // The phone's application needs a text with all pictures inside. In a browser, a long document would need gigabytes for that.
   const inText = hasNative('printHtml');
   const addresses = await Promise.all(sheets.map(({ jpeg }) => (inText ? dataAddress(jpeg) : URL.createObjectURL(jpeg))));
   await printHtml(html`${addresses.map((address) => html`<img class="pg" src="${address}" alt="">`)}`, title);
-  // The print window may ask for them as long as it is open.
+  // The print dialog needs these addresses while it is open.
   if (!inText) after(60_000, () => addresses.forEach(URL.revokeObjectURL));
 }

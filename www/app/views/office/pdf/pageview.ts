@@ -2,14 +2,14 @@ import { $, h, html } from '#kit/html';
 import { drawPage, type PdfPage } from '#office/pdf';
 import { drawMarks, type Mark } from './marks';
 
-/** One page on the screen. Its place is always there, the drawing only while it is near the eye. */
+/** A page on screen. Its element always exists, its drawing only near the visible part. */
 export class PageView {
   readonly el: HTMLElement;
   /** In points. */
   readonly width: number;
   readonly height: number;
   readonly marks: Mark[] = [];
-  /** The scale of the drawing that is there, 0 without one. */
+  /** The scale of the present drawing; 0 without one. */
   drawnAt = 0;
   private paper: HTMLCanvasElement | null = null;
   private layer: HTMLCanvasElement | null = null;
@@ -25,14 +25,14 @@ export class PageView {
       </div>`);
   }
 
-  /** Draws the page anew; what was there stays until then. */
+  /** Draws the page. The old drawing stays until the new one is ready. */
   async draw(scale: number, signal: AbortSignal): Promise<void> {
     const canvas = h<HTMLCanvasElement>(html`<canvas role="img" aria-label="Страница ${this.page.pageNumber}"></canvas>`);
     try {
       await drawPage(this.page, canvas, scale, signal);
     } catch (error) {
       if (signal.aborted) return release(canvas);
-      // An empty page would pass for one without content.
+      // Without the message, the page would look like an empty one.
       $('small', this.el)!.textContent = (error as Error).message;
     }
     release(this.paper);
@@ -42,7 +42,7 @@ export class PageView {
     this.drawMarks();
   }
 
-  /** Gives the memory back. */
+  /** Removes the drawing to free its memory. */
   free(): void {
     release(this.paper);
     release(this.layer);
@@ -51,13 +51,13 @@ export class PageView {
     this.page.cleanup();
   }
 
-  /** Shows the marks, and the one that is being made. */
+  /** Draws the marks, including the one that is being made. */
   drawMarks(made?: Mark): void {
     const { paper } = this;
     if (!paper || !(this.marks.length || made || this.layer)) return;
     const { width, height } = paper;
     this.layer ??= h<HTMLCanvasElement>(html`<canvas class="pdf-marks"></canvas>`);
-    // Setting the size would clear the canvas as well, but takes new memory each time, which slows down a pen.
+    // Setting the size also clears the canvas, but allocates memory each time, which makes drawing stutter.
     if (this.layer.width === width && this.layer.height === height) this.layer.getContext('2d')!.clearRect(0, 0, width, height);
     else Object.assign(this.layer, { width, height });
     drawMarks(this.layer, made ? [...this.marks, made] : this.marks);
@@ -65,7 +65,7 @@ export class PageView {
   }
 }
 
-/** Without its size a canvas holds no memory; the browser itself would wait until it tidies up. */
+/** Setting the size to 0 frees the memory at once, not only with the next garbage collection. */
 export function release(canvas: HTMLCanvasElement | null): void {
   if (!canvas) return;
   canvas.width = canvas.height = 0;

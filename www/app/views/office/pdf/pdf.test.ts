@@ -11,7 +11,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** A document whose pages are grey. */
+/** A document with grey pages. */
 async function greyPages(count: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(6, 8);
   const pen = canvas.getContext('2d')!;
@@ -21,13 +21,13 @@ async function greyPages(count: number): Promise<Blob> {
   return imagesToPdf(Array.from({ length: count }, () => ({ jpeg, w: 6, h: 8, wPt: 600, hPt: 800 })));
 }
 
-/** The pages that are drawn, at the width of their drawings. */
+/** The drawn pages with the widths of their canvases. */
 const drawn = () => $$<HTMLCanvasElement>('.pdf-page > canvas').map((canvas) => `${canvas.ariaLabel}: ${canvas.width}`);
 
 test('of a long document only the pages near the eye are drawn, at the size that was chosen last', async () => {
   document.body.append(h(html`<div id="app"></div>`));
   await openOffice({ name: 'Смета.pdf', blob: await greyPages(200) });
-  // They have the width of the phone, and a margin.
+  // As wide as the phone, without the margin.
   await expect.poll(drawn).toEqual(['Страница 1: 372', 'Страница 2: 372', 'Страница 3: 372']);
 
   const body = $('.office-body')!;

@@ -3,7 +3,7 @@ import type { Column } from './column';
 interface Grip {
   x: number;
   y: number;
-  /** How far the fingers are from each other. */
+  /** The distance between the fingers. */
   span: number;
 }
 
@@ -11,7 +11,7 @@ function gripOf([a, b]: TouchList): Grip {
   return { x: (a.clientX + b.clientX) / 2, y: (a.clientY + b.clientY) / 2, span: Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) };
 }
 
-/** Two fingers zoom the pages. */
+/** Zooms the pages with two fingers. */
 export function pinch(column: Column): void {
   const { el, body } = column;
   let last: Grip | null = null;
@@ -22,7 +22,7 @@ export function pinch(column: Column): void {
   const onMove = ({ touches }: TouchEvent) => {
     if (!last || touches.length !== 2) return;
     const now = gripOf(touches);
-    // Where a finger draws, the browser leaves the scrolling to us.
+    // While a drawing tool is active, the browser doesn't scroll.
     if (el.classList.contains('draw')) body.scrollBy(last.x - now.x, last.y - now.y);
     column.zoomTo((column.zoom * now.span) / last.span, now.x, now.y);
     last = now;

@@ -34,7 +34,7 @@ const WIDTHS: readonly [width: number, name: string][] = [
 const button = (act: string, sign: string, name: string, tool = '') => html`
   <button data-act="${act}" data-tool="${tool}" title="${name}" aria-label="${name}">${toolIcon(sign)}</button>`;
 
-/** The line of tools. It writes what is chosen into `choice`. */
+/** The toolbar. It writes the chosen tool, colour and width into `choice`. */
 export function toolbar(column: Column, choice: Choice, undo: () => void): HTMLElement {
   const el = h(html`
     <div class="of-tb">

@@ -2,7 +2,7 @@ import { discard, h, html } from '#kit/html';
 import { editText } from '#office/editing';
 import type { OpenBook } from './openbook';
 
-/** What ends an edit by key, with the steps that follow it, or null where nothing is kept. */
+/** How a key ends the edit: the steps to the next cell, or null when the text is discarded. Undefined for all other keys. */
 function ending(event: KeyboardEvent): [columns: number, rows: number] | null | undefined {
   if (event.isComposing) return undefined;
   if (event.key === 'Enter') return [0, 1];
@@ -10,7 +10,7 @@ function ending(event: KeyboardEvent): [columns: number, rows: number] | null | 
   return event.key === 'Escape' ? null : undefined;
 }
 
-/** Opens a field over the active cell, with the cell's text or with what was typed first. */
+/** Opens a text field over the active cell, with the cell's text or `typed`. */
 export function editCell(book: OpenBook, typed?: string): void {
   const field = h<HTMLTextAreaElement>(
     html`<textarea class="of-cin" rows="1" spellcheck="false" enterkeyhint="done" aria-label="Ячейка"></textarea>`,
@@ -39,12 +39,12 @@ export function editCell(book: OpenBook, typed?: string): void {
   if (typed) book.drafting(typed);
   field.addEventListener('input', () => book.drafting(field.value));
   field.addEventListener('blur', () => {
-    // The field keeps its focus within the page when another window comes to the front: the user will come back.
+    // When another window comes to the front, the field stays the page's `activeElement`: the edit goes on later.
     if (document.activeElement !== field) end(true);
   });
   for (const type of ['pointerdown', 'click', 'dblclick', 'paste']) field.addEventListener(type, (event) => event.stopPropagation());
 
-  // On a phone the keyboard takes half of the grid away. The first call comes with the next frame.
+  // On a phone, the keyboard covers half of the grid, so the cell is scrolled into view again.
   const watch = new ResizeObserver(() => grid.reveal(active));
   watch.observe(grid.el);
   field.style.setProperty('--room', `${grid.roomFrom(active.c)}px`);

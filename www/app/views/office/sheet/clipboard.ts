@@ -7,16 +7,16 @@ import { type Area, type BookSheet, MOST_COLUMNS, MOST_ROWS, type Move, overlap,
 import type { OpenBook } from './openbook';
 import { copiedText, readTable, tableText } from './tabletext';
 
-/** What was copied or cut in this book last. */
+/** The last cells that were copied or cut in this book. */
 export interface Clip {
   text: string;
-  /** Whether the system has the text already. Until then, pasting would bring what was copied before. */
+  /** Whether the text has reached the system's clipboard. Until then, a paste event would bring the previous content. */
   arrived: boolean;
-  /** The cells that move when they are pasted. Until then they stay. */
+  /** The cells to be moved by the next paste. */
   cut?: { sheet: BookSheet; area: Area; last: Move | undefined };
 }
 
-/** With their neighbours, to which merged cells reach. */
+/** Extends the area to all merged cells that it touches. */
 function withMerged(area: Area, merges: readonly Area[]): Area {
   let { from, to } = area;
   for (const merged of merges) {
@@ -47,23 +47,23 @@ const selected = ({ selection }: OpenBook): Area => {
   return { from: { c: left, r: top }, to: { c: right, r: bottom } };
 };
 
-/** Copies what the selected cells show. */
+/** Copies the displayed values of the selected cells. */
 export const copyCells = (book: OpenBook): Promise<void> => keep(book, selected(book), 'Скопировано');
 
-/** Has the selected cells move to where they are pasted, as they are. Elsewhere, what they show is pasted. */
+/** Marks the selected cells to be moved by the next paste. Other programs get their displayed values. */
 export function cutCells(book: OpenBook): Promise<void> {
   const { sheet } = book;
   const area = withMerged(selected(book), sheet.merges);
   return keep(book, area, 'Вырезано: вставьте там, куда перенести', { sheet, area, last: sheet.moves.at(-1) });
 }
 
-/** The cells that wait to be moved, unless rows or columns have come between. */
+/** The cut cells, unless rows or columns were inserted or deleted since. */
 function cutOf({ clip, book }: OpenBook): Clip['cut'] {
   const cut = clip?.cut;
   return cut && book.sheets.includes(cut.sheet) && cut.sheet.moves.at(-1) === cut.last ? cut : undefined;
 }
 
-/** Draws a line around the cells that wait to be moved. */
+/** Draws a dashed line around the cut cells. */
 function markCut(book: OpenBook): void {
   const mark = h(html`<div class="of-cut"></div>`);
   book.onDraw(() => {
@@ -73,7 +73,7 @@ function markCut(book: OpenBook): void {
   });
 }
 
-/** Moves the cells that were cut here, or types what was copied elsewhere, from the first selected cell on. */
+/** Moves the cut cells to the selection, or inserts the copied text there. */
 function paste(book: OpenBook, copied: string): void {
   const { left, top } = book.selection.area;
   const { clip } = book;
@@ -87,7 +87,7 @@ function paste(book: OpenBook, copied: string): void {
     return;
   }
   if (!isOurs) book.keepClip(null);
-  // An empty text would empty the cell.
+  // An empty text would clear the cell.
   if (!text) {
     toast('В буфере обмена нет текста');
     return;
@@ -101,10 +101,13 @@ function paste(book: OpenBook, copied: string): void {
   });
 }
 
-/** How long a browser may take from the key to its paste event. */
+/** The longest time between the key press and the browser's paste event. */
 const WAIT_MS = 200;
 
-/** Answers the key and the menu that paste. Some browsers tell only fields of it: there we ask for the clipboard, which the user may refuse. */
+/**
+ * Handles pasting by key and menu. Some browsers fire `paste` only in text fields: there, the clipboard is read
+ * directly, which needs the user's permission.
+ */
 export function onPaste(book: OpenBook, signal: AbortSignal): void {
   const { el } = book.grid;
   let stopAsking = () => {};

@@ -1,7 +1,7 @@
 export const USUAL_WIDTH = 96;
 export const LEAST_WIDTH = 30;
 
-/** Where the columns of a sheet stand, in pixels from the left edge of the first one. */
+/** The positions of the columns, in pixels from the left edge of the first one. */
 export class Columns {
   private readonly edges = [0];
 
@@ -24,7 +24,7 @@ export class Columns {
     return this.edges[this.count];
   }
 
-  /** The column at so many pixels; the first or last one beyond them. */
+  /** The column at a position, or the first or last one beyond them. */
   at(x: number): number {
     let low = 0;
     let high = this.count - 1;

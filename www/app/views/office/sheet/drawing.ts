@@ -4,10 +4,10 @@ import { type Columns, USUAL_WIDTH } from './columns';
 import type { Look } from './gridrow';
 import type { OpenBook } from './openbook';
 
-/** No column shows more of a text, and laying out a long one takes time. */
+/** Longer texts are cut: no column shows more, and the layout of a long text takes time. */
 const MOST_SIGNS = 300;
 
-/** The letters above the columns. */
+/** The column headings. */
 export const drawHeads = ({ selection }: OpenBook, first: number, end: number, columns: Columns): Html => html`
   <tr role="row"><th class="cn"><span class="unseen">Номера строк</span></th>${Array.from({ length: end - first }, (_, i) => {
     const c = first + i;

@@ -8,18 +8,21 @@ import type { OpenBook } from './openbook';
 import type { Area } from './selection';
 
 interface Figures {
-  /** How many values there are, and how many of them are numbers. */
+  /** The number of values, and how many of them are numbers. */
   values: number;
   numbers: number;
   sum: number;
-  /** The first error among the values: there is no sum then. */
+  /** The first error among the values, which makes a sum impossible. */
   error?: string;
 }
 
-/** One formula may hang on a hundred thousand others. */
+/** A single formula may depend on a hundred thousand others. */
 const STEP_MS = 8;
 
-/** Adds up the values of an area. There may be a million of them, so it can pause after every row, and stops once nobody waits for them. */
+/**
+ * Adds up an area with up to a million values. As a generator it can pause after every row, and it stops when the
+ * selection has changed.
+ */
 function* figuresOf({ sheet, engine }: OpenBook, area: Area, wanted: () => boolean): Generator<void, Figures> {
   const figures: Figures = { values: 0, numbers: 0, sum: 0 };
   const rows = sheet.cells.rows();
@@ -43,7 +46,7 @@ function* figuresOf({ sheet, engine }: OpenBook, area: Area, wanted: () => boole
 
 const rounded = (value: number, places: number): string => disp(Number(value.toFixed(places)));
 
-/** Shows below the grid what the selected cells come to. */
+/** Shows sum, average and count of the selected cells in the status bar. */
 export function showFigures(book: OpenBook, foot: HTMLElement): void {
   const begin = latest();
   const draw = async () => {

@@ -5,7 +5,7 @@ import { FUNCTIONS } from '#office/formula';
 import type { OpenBook } from './openbook';
 import { areaName } from './selection';
 
-/** The line that names the selected cells and shows what the active one holds. */
+/** The bar with the address and the content of the active cell. */
 export function formulaBar(book: OpenBook): HTMLElement {
   const bar = h(html`
     <div class="of-fx">
@@ -39,7 +39,7 @@ export function formulaBar(book: OpenBook): HTMLElement {
   };
   field.addEventListener('input', begin);
   field.addEventListener('blur', () => {
-    // Another window has come to the front, and the user will come back.
+    // When another window comes to the front, the field stays the page's `activeElement`: the edit goes on later.
     if (document.activeElement === field) return;
     end?.(true);
     draw();

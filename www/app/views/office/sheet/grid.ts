@@ -4,25 +4,28 @@ import type { CellPlace, Corner } from '#office/book';
 import { Columns } from './columns';
 import { GridRow, type Look, ROW } from './gridrow';
 
-/** The width of the row numbers, as in the style sheet. */
+/** The width of the row numbers in the style sheet. */
 const NUMBERS = 46;
 
-/** So many rows above and below what one sees are drawn as well. Columns come and go by fours, before one sees them. */
+/**
+ * So many rows are also drawn above and below the visible ones. Columns are added and removed in steps of four, before
+ * they become visible.
+ */
 const SPARE_ROWS = 12;
 const COLUMN_STEP = 4;
 const stepOf = (column: number): number => Math.floor(column / COLUMN_STEP) * COLUMN_STEP;
 
-/** What stands in the grid. */
+/** Provides the content of the grid. */
 interface Drawing {
-  /** Called before anything is drawn. */
+  /** Called before each drawing. */
   begin(): void;
-  /** The letters above the columns from `first` up to, but without, `end`. */
+  /** The headings of the columns from `first` to `end`, exclusive. */
   heads(first: number, end: number, columns: Columns): Html;
   cell(c: number, r: number): Look;
   isActiveRow(r: number): boolean;
 }
 
-/** A table of any size, of which only the cells near the eye exist. */
+/** A table of any size, in which only cells near the visible part exist. */
 export class Grid {
   readonly el = h(html`
     <div class="of-grid" tabindex="0" role="grid" aria-label="Таблица" aria-description="F6 — к инструментам" aria-activedescendant="of-active">
@@ -38,7 +41,7 @@ export class Grid {
   private readonly body = this.el.querySelector('tbody:last-child')!;
   private readonly drawn = new Map<number, GridRow>();
   private heads = '';
-  /** The part that is drawn: rows and columns from the first up to, but without, the end. */
+  /** The drawn part. `bottom` and `end` are exclusive. */
   private part = { top: 0, bottom: 0, first: 0, end: 0 };
 
   constructor(
@@ -60,7 +63,7 @@ export class Grid {
     this.el.ariaColCount = String(columns.count);
   }
 
-  /** Draws everything near the eye as it is now; what looks the same stays untouched. */
+  /** Draws the cells near the visible part. Unchanged ones aren't touched. */
   draw(): void {
     this.drawing.begin();
     const { top, bottom, first, end } = (this.part = this.near());
@@ -77,7 +80,7 @@ export class Grid {
       row.show(r, this.drawing.isActiveRow(r), first, looks, this.columns);
     }
     for (const row of free) row.remove();
-    // Assistive technology reads out the cell that the grid names.
+    // Screen readers read the cell that `aria-activedescendant` names.
     const [named, active] = ['#of-active', '.sel'].map((selector) => this.body.querySelector(selector));
     if (named === active) return;
     named?.removeAttribute('id');
@@ -94,7 +97,7 @@ export class Grid {
   private near(): Grid['part'] {
     const { scrollTop, scrollLeft, clientHeight, clientWidth } = this.el;
     const { columns, rows } = this;
-    // Without its style sheet, the grid would be as high as all its rows.
+    // Before the style sheet has loaded, the grid is as high as all its rows.
     const height = Math.min(clientHeight, 2 * innerHeight);
     return {
       top: Math.max(0, Math.min(rows, Math.floor(scrollTop / ROW)) - SPARE_ROWS),
@@ -110,7 +113,7 @@ export class Grid {
     if (top !== part.top || bottom !== part.bottom || first !== part.first || end !== part.end) this.draw();
   }
 
-  /** Scrolls as little as needed to have a cell in sight. */
+  /** Scrolls a cell into view. */
   reveal({ c, r }: CellPlace): void {
     const { el, columns } = this;
     const left = NUMBERS + columns.left(c);
@@ -123,7 +126,7 @@ export class Grid {
     if (top < el.scrollTop + ROW + 2) el.scrollTop = top - ROW - 12;
   }
 
-  /** Lays an element over a cell. It stays there while the grid scrolls. */
+  /** Places an element over a cell. It scrolls with the grid. */
   cover({ c, r }: CellPlace, element: HTMLElement): void {
     element.style.left = `${NUMBERS + this.columns.left(c)}px`;
     element.style.top = `${ROW + r * ROW}px`;
@@ -131,7 +134,7 @@ export class Grid {
     if (element.parentElement !== this.el) this.el.append(element);
   }
 
-  /** The same for all that lies between two points. */
+  /** Places an element over the area between two points. */
   coverBetween(from: Corner, to: Corner, element: HTMLElement): void {
     const [[left, top], [right, bottom]] = [from, to].map(({ c, r, x, y }) => {
       const column = Math.min(c, this.columns.count - 1);
@@ -146,17 +149,17 @@ export class Grid {
     if (element.parentElement !== this.el) this.el.append(element);
   }
 
-  /** How many whole rows one sees at a time. */
+  /** The number of completely visible rows. */
   get rowsInSight(): number {
     return Math.max(1, Math.floor(this.el.clientHeight / ROW) - 1);
   }
 
-  /** How many pixels of the grid one sees from a column on. */
+  /** The visible width from a column to the right edge, in pixels. */
   roomFrom(c: number): number {
     return this.el.clientWidth + this.el.scrollLeft - NUMBERS - this.columns.left(c);
   }
 
-  /** The cell under the pointer. Beyond the edges of what one sees, it is the nearest one that is hidden there. */
+  /** The cell under the pointer. Outside the visible part it is the next hidden cell, so that dragging there scrolls. */
   cellAt(event: MouseEvent): CellPlace {
     const { x, y } = pointIn(this.el, event);
     const r = Math.floor((Math.max(y, ROW - 1) + this.el.scrollTop) / ROW) - 1;

@@ -1,27 +1,27 @@
 import { h, html } from '#kit/html';
 import type { Columns } from './columns';
 
-/** In pixels, as in the style sheet: the height of every row, that with the letters too. */
+/** The height of each row in the style sheet, including the headings. */
 export const ROW = 24;
 
-/** What a cell looks like. */
+/** The appearance of a cell. */
 export interface Look {
   text: string;
-  /** Its classes. */
+  /** The CSS classes. */
   marks: string;
   fill: string | null;
 }
 
 interface DrawnCell extends Look {
   el: HTMLElement;
-  /** Holds the text. Another node for each would cost more. */
+  /** The text node. It is reused, since creating new ones costs more. */
   node: Text;
   width: number;
 }
 
 /**
- * A row as it is drawn, and its number in a column of their own. The elements serve one row of the sheet after another:
- * new ones would cost several times as much while the grid scrolls.
+ * A drawn row, with its number in a separate column. When the grid scrolls, rows are reused for others: creating
+ * elements would cost several times as much.
  */
 export class GridRow {
   readonly el = h(html`<tr role="row"></tr>`);
@@ -30,7 +30,7 @@ export class GridRow {
   private cells: DrawnCell[] = [];
   private first = -1;
 
-  /** Makes it the row `r`, with as many cells as there are looks, from the column `first` on. */
+  /** Turns this into row `r`, with its cells from column `first` on. */
   show(r: number, isActive: boolean, first: number, looks: readonly Look[], columns: Columns): void {
     if (r !== this.r) this.moveTo(r);
     this.number.className = isActive ? 'hl' : '';
@@ -67,7 +67,7 @@ export class GridRow {
   }
 }
 
-/** Changes only what differs. */
+/** Applies only the differences. */
 function dress(cell: DrawnCell, { text, marks, fill }: Look): void {
   if (text !== cell.text) cell.node.data = text;
   if (marks !== cell.marks) {

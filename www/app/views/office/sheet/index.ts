@@ -26,18 +26,18 @@ async function read(bytes: Uint8Array<ArrayBuffer> | undefined, isCsv: boolean):
   return readCsv(text, encoding);
 }
 
-/** Opens a spreadsheet: a workbook, or with `isCsv` the text of one. */
+/** Opens a workbook, or with `isCsv` a CSV file. */
 export async function sheetEditor(
   host: EditorHost,
   bytes?: Uint8Array<ArrayBuffer>,
   isCsv = extOf(host.name()) === 'csv',
 ): Promise<OfficeEditor> {
-  // What an earlier visit has left is the whole file as it was then.
+  // For spreadsheets, the draft of an earlier visit is a complete file.
   const left = host.draft instanceof Blob ? new Uint8Array(await host.draft.arrayBuffer()) : undefined;
   const book = new OpenBook(await read(left ?? bytes, isCsv), host);
   const { grid } = book;
   host.tool.replaceChildren(formulaBar(book), toolbar(book));
-  // The buttons of the toolbar leave the focus where it is.
+  // Buttons of the toolbar don't take the focus from the grid.
   const keepFocus = (event: MouseEvent) => (event.target as Element).closest('button') && event.preventDefault();
   host.tool.addEventListener('mousedown', keepFocus, { signal: host.signal });
   const screen = h(html`<div class="of-book"></div>`);
@@ -54,7 +54,7 @@ export async function sheetEditor(
   onPointer(book);
   onPaste(book, host.signal);
   book.show(book.sheet);
-  // The user may be writing the file's name meanwhile.
+  // The user may be typing the file's name already.
   if (!document.activeElement?.matches('input')) grid.el.focus({ preventScroll: true });
 
   const write = () => (isCsv ? writeCsv(book.sheet, book.book.sheets, book.book.csv) : writeXlsx(book.book));
@@ -70,7 +70,8 @@ export async function sheetEditor(
       return write();
     },
     draft() {
-      // Whoever looks at something else may find the page ended. Whoever goes on writing isn't disturbed.
+      // In a hidden page, an unfinished edit of a cell is ended so that the stored copy has it. In a visible one that would
+      // disturb the user.
       if (document.hidden) book.endEdit();
       return write();
     },

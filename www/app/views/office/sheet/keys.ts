@@ -20,7 +20,7 @@ const COMMANDS: Record<string, (book: OpenBook) => void> = {
 
 type Leap = (book: OpenBook, command: boolean) => [column: number, row: number];
 
-/** Keys that go further: to the ends of a row, with Ctrl to those of the table, and by as many rows as one sees. */
+/** Keys for longer ways: to the end of a row, with Ctrl to the end of the table, and by pages. */
 const LEAPS: Record<string, Leap | undefined> = {
   Home: ({ selection }, command) => [0, command ? 0 : selection.active.r],
   End({ selection, sheet }, command) {
@@ -31,16 +31,16 @@ const LEAPS: Record<string, Leap | undefined> = {
   PageUp: ({ selection: { active }, grid }) => [active.c, Math.max(active.r - grid.rowsInSight, 0)],
 };
 
-/** Whether Tab goes on to what stands before or after the grid. */
+/** Whether Tab leaves the grid, from the first or last column. */
 function leaves({ key, shiftKey }: KeyboardEvent, { grid, selection }: OpenBook): boolean {
   return key === 'Tab' && selection.active.c === (shiftKey ? 0 : grid.columns.count - 1);
 }
 
-/** What a key does while the grid has the focus; nothing where the browser's own answer is wanted. */
+/** The action of a key in the grid; undefined when the browser should handle it. */
 function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
   const { key, shiftKey } = event;
   const leap = LEAPS[key];
-  // AltGr counts as Ctrl and Alt, and types signs.
+  // AltGr is reported as Ctrl+Alt, but it types characters.
   const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
   if (leap) return (book) => book.select(...leap(book, command), shiftKey);
   if (command) return event.altKey || shiftKey ? undefined : COMMANDS[letterOf(event)];
@@ -52,7 +52,10 @@ function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
   return typed ? (book) => editCell(book, key) : undefined;
 }
 
-/** Answers the keys that the grid gets. F6 leads to its tools and back. So does Escape one way: pressed there, it closes the page. */
+/**
+ * Handles the keys of the grid. F6 switches between the grid and the toolbar. Escape in the toolbar also returns to
+ * the grid, where it would close the page.
+ */
 export function onKeys(book: OpenBook, tools: HTMLElement, signal: AbortSignal): void {
   const { el } = book.grid;
   el.addEventListener('keydown', (event) => {

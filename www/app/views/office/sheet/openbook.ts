@@ -11,31 +11,31 @@ import { Grid } from './grid';
 import { Selection } from './selection';
 import { extentOfDrawn } from './unseen';
 
-/** The empty grid goes on by so many rows at a time, and by scrolling alone no further than this. */
+/** The grid grows by so many empty rows at a time. Scrolling alone adds rows only up to the second limit. */
 const MORE_ROWS = 100;
 const ROWS_BY_SCROLLING = 5000;
 
-/** Drawing waits no longer than this for what formulas give. */
+/** Drawing waits at most so many ms for the results of formulas. */
 const MOST_MS = 12;
 
-/** Changes cells by `book.changes`. Where that can't be done, it answers a text that says why. */
+/** Changes cells through `book.changes`. Returns a text for the user when that isn't possible. */
 export type Change = (book: OpenBook) => unknown;
 
-/** A book on the screen: what its regions share. They change it and say so, then each draws what it shows. */
+/** An open workbook, shared by the grid, the bars and the tabs. After a change they call `changed`, and each part redraws itself. */
 export class OpenBook {
   sheet: BookSheet;
   readonly selection = new Selection();
   readonly grid: Grid;
   readonly changes: Changes;
   clip: Clip | null = null;
-  /** Ends what is being written into a cell, if anything is, and keeps it. */
+  /** Ends a running edit of a cell and keeps its text. */
   endEdit = (): void => {};
-  /** The formula bar follows what is written into the cell. */
+  /** Shows the text of the edited cell in the formula bar. */
   onDraft = (_text: string): void => {};
   private deadline = 0;
-  private toldOfOld = false;
+  private warnedOfOld = false;
   private engines: Engines;
-  /** The names of the sheets that these know. */
+  /** The sheet names for which `engines` was created. */
   private names = '';
   private readonly regions: (() => void)[] = [];
 
@@ -60,34 +60,34 @@ export class OpenBook {
     this.grid.el.addEventListener('scroll', () => this.growByScrolling(), { passive: true, signal: host.signal });
   }
 
-  /** The sheets that their file doesn't hide. */
+  /** The sheets that the file doesn't hide. */
   get visible(): BookSheet[] {
     return this.book.sheets.filter(({ hidden }) => !hidden);
   }
 
-  /** Computes the sheet that is shown. */
+  /** The engine for the current sheet. */
   get engine(): SheetEngine {
     return this.engines.of(this.sheet);
   }
 
-  /** What a cell shows. What takes longer to compute, a whole column of formulas for instance, is there some frames later. */
+  /** The value of a cell, or "…" when its formulas take too long. The grid is redrawn when the value is there. */
   valueInTime(c: number, r: number): Scalar {
     const value = this.engine.atBy(this.deadline, c, r);
     if (value === undefined) this.drawSoon();
     return value ?? '…';
   }
 
-  /** Whether only other programs can compute what a cell shows, and have to do so anew. Says it once. */
+  /** Whether a cell's stored result may be outdated, because this editor can't compute its formula. The first such cell causes a toast. */
   isOld(c: number, r: number): boolean {
     const isOld = this.engine.isOpen(c, r);
-    if (isOld && !this.toldOfOld) toast('Подчёркнутое здесь не пересчитать: новый результат покажет другая программа');
-    this.toldOfOld ||= isOld;
+    if (isOld && !this.warnedOfOld) toast('Подчёркнутое здесь не пересчитать: новый результат покажет другая программа');
+    this.warnedOfOld ||= isOld;
     return isOld;
   }
 
   private readonly drawSoon = perFrame(() => this.host.signal.aborted || this.grid.draw());
 
-  /** A region draws itself whenever the selection or the book has changed. */
+  /** Runs `draw` after every change of the selection or the book. */
   onDraw(draw: () => void): void {
     this.regions.push(draw);
   }
@@ -97,7 +97,7 @@ export class OpenBook {
     for (const draw of this.regions) draw();
   }
 
-  /** To be called after a change of the book. */
+  /** Call this after a change of the book. */
   changed(): void {
     this.host.setDirty(true);
     const names = this.book.sheets.map(({ name }) => name).join('\n');
@@ -112,7 +112,7 @@ export class OpenBook {
     this.draw();
   }
 
-  /** Does something to the cells of the sheet, or tells the user why it can't be done. Answers whether anything has changed. */
+  /** Changes cells as one undo step, or shows a toast when that isn't possible. Returns whether anything has changed. */
   change(act: Change): boolean {
     this.endEdit();
     this.changes.begin(this.sheet, this.selection.active);
@@ -123,7 +123,7 @@ export class OpenBook {
     return changed;
   }
 
-  /** Takes the last change back, or with `again` does it once more, and shows where that was. */
+  /** Undoes the last change, or with `again` redoes it, and selects its cells. */
   undo(again = false): void {
     this.endEdit();
     const { sheets } = this.book;
@@ -135,20 +135,20 @@ export class OpenBook {
   }
 
   /**
-   * Somebody begins to write into the active cell. The returned function ends that and keeps the text or drops it;
-   * `close` runs then, whatever was the reason.
+   * Registers the edit of the active cell. The returned function ends it and keeps or drops the text. `close` runs in
+   * any case, also when something else ends the edit.
    */
   startEdit(text: () => string, close: () => void): (keep: boolean) => void {
     this.endEdit();
     const { c, r } = this.selection.active;
     const end = (keep: boolean) => {
-      // A field that closes loses the focus, which would end the edit once more.
+      // Closing the field causes `blur`, which would end the edit a second time.
       if (this.endEdit !== save) return;
       this.endEdit = () => {};
       const typed = text();
       close();
       this.host.setDraft(false);
-      // A text that isn't kept doesn't stay in the formula bar, either.
+      // A dropped text has to disappear from the formula bar, too.
       if (!keep || !this.change(() => this.type(c, r, typed))) this.draw();
     };
     const save = () => end(true);
@@ -156,7 +156,7 @@ export class OpenBook {
     return end;
   }
 
-  /** To be called with what is being written and is in no cell yet. */
+  /** Call this while the user types into a cell. */
   drafting(text: string): void {
     this.host.setDraft(true);
     this.onDraft(text);
@@ -169,10 +169,11 @@ export class OpenBook {
     this.select(0, 0);
   }
 
-  /** Part of a change: types a text into a cell. One that the cell has already changes nothing: the cell may know more than its text. */
+  /** Types a text into a cell, as part of a change. An unchanged text is ignored: the cell may have more than its text, as a format. */
   type(c: number, r: number, text: string): void {
     const cell = this.sheet.cells.at(c, r);
-    // A field knows one kind of line break.
+    // Text fields only have "
+    // " as a line break.
     if (text !== editText(cell).replace(/\r\n?/g, '\n')) this.changes.put(c, r, withText(cell, text, this.sheet.cells));
   }
 
@@ -182,7 +183,7 @@ export class OpenBook {
     this.draw();
   }
 
-  /** Moves the active cell. Rows go on as far as one moves. */
+  /** Moves the active cell. The grid grows as needed. */
   move(columns: number, rows: number, extend = false): void {
     const { c, r } = this.selection.active;
     const row = Math.max(0, Math.min(r + rows, MOST_ROWS - 1));
@@ -190,7 +191,7 @@ export class OpenBook {
     this.select(Math.max(0, Math.min(c + columns, this.grid.columns.count - 1)), row, extend);
   }
 
-  /** Gives the grid its size: the used part of the sheet, and some empty rows and columns to write on. */
+  /** Sets the size of the grid: the used cells, and some empty rows and columns to type in. */
   measure(): void {
     const { cells, colW, __extra = 0 } = this.sheet;
     const used = cells.extent();

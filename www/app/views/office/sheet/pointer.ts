@@ -9,11 +9,11 @@ import { areaBetween, areaName } from './selection';
 
 const same = (a: CellPlace, b: CellPlace): boolean => a.c === b.c && a.r === b.r;
 
-/** Selects what a press means: a cell, or by a letter or number its whole column or row. */
+/** Selects the pressed cell, or by its heading a whole column or row. */
 function press(book: OpenBook, event: MouseEvent): void {
   const { grid, selection } = book;
   book.endEdit();
-  // Whatever else is being written, as in the formula bar, ends with the focus.
+  // Focusing the grid ends other edits, as in the formula bar.
   grid.el.focus({ preventScroll: true });
   const { c, r } = grid.cellAt(event);
   const head = (event.target as Element).closest('th');
@@ -24,7 +24,7 @@ function press(book: OpenBook, event: MouseEvent): void {
   book.draw();
 }
 
-/** Follows a pressed pointer wherever it goes, until it is let go. */
+/** Calls `move` while the pointer is pressed, also outside the element. */
 function drag(element: HTMLElement, { pointerId }: PointerEvent, move: (event: PointerEvent) => void): void {
   const life = new AbortController();
   const { signal } = life;
@@ -44,7 +44,7 @@ function resizeColumn(book: OpenBook, event: PointerEvent): void {
   });
 }
 
-/** Has the selected rectangle follow the pointer. */
+/** Extends the selection while dragging. */
 function extend(book: OpenBook, event: PointerEvent): void {
   drag(book.grid.el, event, (event) => {
     const { c, r } = book.grid.cellAt(event);
@@ -52,7 +52,7 @@ function extend(book: OpenBook, event: PointerEvent): void {
   });
 }
 
-/** A finger can't draw over the cells, since that scrolls: it pulls the corner of the rectangle instead. */
+/** Adds a handle to the selection for touch, where dragging over the cells would scroll. */
 function addGrip(book: OpenBook): void {
   const { selection, grid } = book;
   const grip = h(html`<div class="of-grip"><i></i></div>`);
@@ -68,7 +68,7 @@ function addGrip(book: OpenBook): void {
   });
 }
 
-/** Writes the name of the cells under the pointer into a formula. */
+/** Writes the address of the pressed cells into a formula. */
 function pointOut(book: OpenBook, event: PointerEvent, write: (name: string) => void): void {
   const { grid } = book;
   const from = grid.cellAt(event);
@@ -77,15 +77,15 @@ function pointOut(book: OpenBook, event: PointerEvent, write: (name: string) => 
   drag(grid.el, event, follow);
 }
 
-/** A second tap within this time makes a double one. */
+/** The longest time between the taps of a double tap. */
 const DOUBLE_MS = 500;
 
-/** Answers the mouse and fingers on the grid. */
+/** Handles mouse and touch on the grid. */
 export function onPointer(book: OpenBook): void {
   const { el } = book.grid;
   let byMouse = true;
   let onCell = false;
-  /** A formula that is being written waits for this press. */
+  /** Set when a formula is being typed that needs the address of a cell next. */
   let write: ReturnType<typeof referenceWriter> = null;
   let lastTap = -DOUBLE_MS;
 
@@ -94,16 +94,16 @@ export function onPointer(book: OpenBook): void {
     byMouse = event.pointerType === 'mouse';
     onCell = !!target.closest('td');
     write = onCell ? referenceWriter(document.activeElement) : null;
-    // Beside the cells there are only the scroll bars.
+    // A press beside the cells is on a scroll bar.
     if (event.button !== 0 || target === el) return;
     if (target.matches('.rz')) return resizeColumn(book, event);
-    // A finger scrolls. Where it only taps, a click follows.
+    // Touch scrolls. A tap arrives as a click.
     if (!byMouse) return;
     if (write) return pointOut(book, event, write);
     press(book, event);
     if (onCell) extend(book, event);
   });
-  // The formula keeps the focus.
+  // The text field with the formula keeps the focus.
   el.addEventListener('mousedown', (event) => write && event.preventDefault());
   el.addEventListener('click', (event) => {
     if (byMouse || event.target === el) return;

@@ -2,10 +2,10 @@ import { colour, type Html, html } from '#kit/html';
 import { type BookSheet, colName, shown } from '#office/book';
 import type { SheetEngine } from '#office/formula';
 
-/** More cells than this no browser lays out on paper. */
+/** Browsers can't print larger tables. */
 const MOST_CELLS = 1_000_000;
 
-/** A sheet as a table for paper, with its letters and numbers. What its file hides isn't meant for those who get it. */
+/** The sheet as a table with headings and row numbers. Hidden columns and rows aren't printed. */
 export function printout({ name, cells, hiddenColumns }: BookSheet, engine: SheetEngine): Html {
   const { cols, rows } = cells.extent();
   if (cols * rows > MOST_CELLS) throw new Error('Таблица слишком большая для печати');

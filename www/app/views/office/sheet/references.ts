@@ -1,12 +1,12 @@
-/** Whether a formula, as far as it is written, goes on with a value. */
+/** Whether an unfinished formula needs a value next. */
 const waits = (text: string): boolean => text.startsWith('=') && /[-+*/^&=<>(;:,]$/.test(text.trimEnd());
 
-/** What was written into a field last. It is replaced as long as nothing else has been typed. */
+/** The last address written into a field. The next one replaces it, unless the user has typed since. */
 const written = new WeakMap<Element, { text: string; start: number; end: number }>();
 
 /**
- * If the user is writing a formula that waits for a value, a function that writes the name of cells there.
- * Called again, it replaces what it wrote before.
+ * For a field with a formula that needs a value next, returns a function that writes the address of cells there.
+ * Calling that again replaces the previous address.
  */
 export function referenceWriter(field: Element | null): ((name: string) => void) | null {
   if (!(field instanceof HTMLTextAreaElement) || !field.matches('.of-cin, .of-fin')) return null;

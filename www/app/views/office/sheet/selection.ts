@@ -1,6 +1,6 @@
 import { addr, type CellPlace } from '#office/book';
 
-/** A rectangle of cells; its last column and row belong to it. */
+/** A rectangle of cells, including `right` and `bottom`. */
 export interface Area {
   left: number;
   top: number;
@@ -15,17 +15,17 @@ export const areaBetween = (a: CellPlace, b: CellPlace): Area => ({
   bottom: Math.max(a.r, b.r),
 });
 
-/** The cells that are selected: the active one, and the rectangle between it and another corner. */
+/** The selected cells: the rectangle between the active cell and `corner`. */
 export class Selection {
   active: CellPlace = { c: 0, r: 0 };
-  /** The other corner; null while the active cell alone is selected. */
+  /** The opposite corner; null when only the active cell is selected. */
   corner: CellPlace | null = null;
 
   get area(): Area {
     return areaBetween(this.active, this.corner ?? this.active);
   }
 
-  /** Makes a cell the active one. With `extend`, the rectangle reaches from where it began to there. */
+  /** Makes a cell active. With `extend`, the selection grows to it from where it began. */
   select(active: CellPlace, extend = false): void {
     this.corner = extend ? (this.corner ?? this.active) : null;
     this.active = active;
@@ -39,7 +39,7 @@ export class Selection {
 
 export const isSingle = ({ left, top, right, bottom }: Area): boolean => left === right && top === bottom;
 
-/** "B2", or "B2:D9" */
+/** "B2" or "B2:D9" */
 export function areaName(area: Area): string {
   const first = addr(area.left, area.top);
   return isSingle(area) ? first : `${first}:${addr(area.right, area.bottom)}`;

@@ -22,7 +22,7 @@ afterEach(() => {
   setDirty.mockClear();
 });
 
-/** Opens a file, or the text of a CSV. */
+/** Opens a file, or a CSV text. */
 async function open(file: string | Blob = ''): Promise<OfficeEditor> {
   const [tool, body, foot] = ['office-tools', 'office-body', 'office-foot'].map((name) => {
     const part = document.createElement('div');
@@ -41,7 +41,7 @@ async function open(file: string | Blob = ''): Promise<OfficeEditor> {
   return editor;
 }
 
-/** What the grid shows, by rows, without what is empty at their ends. */
+/** The visible values by rows, without empty cells at the ends. */
 const shown = (): string =>
   $$('.of-tbl tr:has(td)')
     .sort((a, b) => Number(a.ariaRowIndex) - Number(b.ariaRowIndex))
@@ -108,7 +108,7 @@ test('each way out of a cell ends its edit once', async () => {
   await userEvent.dblClick(cell('б'));
   await userEvent.keyboard('2');
   await expect.element(page.getByLabelText('Строка формул')).toHaveValue('б2');
-  // The formula bar takes the focus and keeps it.
+  // The formula bar gets the focus and keeps it.
   await userEvent.click(page.getByLabelText('Строка формул'));
   await userEvent.keyboard('3{Enter}');
   expect([shown(), address()]).toEqual(['а1|б23\nв|г', 'B2']);
@@ -131,7 +131,7 @@ test('a formula that waits for a value gets the cells that are pressed', async (
   await userEvent.click(cell('2'));
   await expect.element(bar).toHaveValue('=СРЗНАЧ(A1:B2)+B1');
   await userEvent.keyboard('*2');
-  // Now it waits for nothing: this press is meant for the cell.
+  // The formula is complete, so this click selects the cell.
   await userEvent.click(cell('4'));
   await expect.element(bar).toHaveValue('4');
   expect(shown()).toBe('1|2|6,5\n3|4');
@@ -163,7 +163,7 @@ test('rows are sorted below their header, inserted, deleted and added up, and al
   expect(shown()).toBe('Цена|Вес\n9|а\n10|б\n100|Б');
   await userEvent.keyboard('{ArrowRight}');
   await press('Сортировать по убыванию');
-  // Without a number below it, the first row is like any other.
+  // With no number below it, the first row isn't a heading.
   expect(shown()).toBe('Цена|Вес\n100|Б\n10|б\n9|а');
   await press('Удалить столбец');
   await userEvent.keyboard('{ArrowLeft}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowDown}');
@@ -224,7 +224,7 @@ test('roubles in words and times of day are numbers too', async () => {
     '1000р{Enter}1 000,50 руб.{Enter}$5{Enter}=A1+A2{Enter}9:00{Enter}12:30{Enter}=A6-A5{Enter}=СУММ(A5:A6)+A6{Enter}=A5-A6{Enter}16:9{Enter}25:00{Enter}',
   );
   expect(shown()).toBe('1 000 р.\n1 000,50 руб.\n5 $\n2 001 р.\n09:00\n12:30\n03:30\n34:00\n-03:30\n16:9\n25:00');
-  // A time typed over money is a time, and money over other roubles stays as its column has it.
+  // A time typed over an amount of money changes the format. Another amount takes the format of its column.
   await userEvent.click(cell('5 $'));
   await userEvent.keyboard('{ArrowUp}{ArrowUp}8:15{Enter}2000р{Enter}01.02.2026{Enter}');
   expect(shown()).toContain('08:15\n2 000,00 руб.\n01.02.2026');
@@ -259,7 +259,7 @@ test('empty cells come last, whichever way a column is sorted', async () => {
   expect(shown()).toBe('я\n10\n9\n|а');
 });
 
-/** Pastes a text, or with nothing what the page has put on the clipboard. */
+/** Pastes a text, by default the last one that the page has copied. */
 function paste(text = vi.mocked(navigator.clipboard.writeText).mock.lastCall![0]) {
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', text);
@@ -284,7 +284,7 @@ test('cells that are cut move as they are, also to another sheet, and stay until
   paste();
   expect(shown()).toBe('4 502,25 ₽');
   await expect.element(bar).toHaveValue('=СУММ(Лист1!C3:C4)');
-  // What is pasted a second time is a copy of what was seen.
+  // Only the first paste moves cells. The second one inserts the displayed values.
   await userEvent.keyboard('{ArrowDown}');
   paste();
   await expect.element(bar).toHaveValue('4502.25');
@@ -312,7 +312,7 @@ test('a cut ends with Escape, with another copy, and with rows that come between
   expect(isCut()).toBe(false);
   paste();
   expect(shown()).toBe('1,25\n1,25|x\n=A1*2');
-  // A picture on the clipboard is no reason to empty a cell.
+  // With a picture on the clipboard, pasting must not clear the cell.
   paste('');
   expect(shown()).toContain('1,25\n1,25');
 });

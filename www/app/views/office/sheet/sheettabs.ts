@@ -8,7 +8,7 @@ import type { OpenBook } from './openbook';
 
 const LONGEST_NAME = 31;
 
-/** A name like "Лист2" that no sheet has yet. */
+/** The first unused name like "Лист2". */
 function freeName(sheets: readonly BookSheet[]): string {
   const names = new Set(sheets.map(({ name }) => name.toLowerCase()));
   let n = sheets.length + 1;

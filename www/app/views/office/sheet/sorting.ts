@@ -4,17 +4,17 @@ import type { OpenBook } from './openbook';
 
 const collator = new Intl.Collator('ru');
 
-/** Numbers come before texts: a column may hold both. */
+/** Numbers come before texts. */
 function compare(a: Scalar, b: Scalar): number {
   if (typeof a === 'number' && typeof b === 'number') return a - b || 0;
   return Number(typeof b === 'number') - Number(typeof a === 'number') || collator.compare(String(a), String(b));
 }
 
-/** Empty cells come last in either direction, so that what is filled stays in sight. */
+/** Empty cells come last in both directions. */
 const inOrder = (a: Scalar, b: Scalar, descending: boolean): number =>
   Number(a === '') - Number(b === '') || (descending ? compare(b, a) : compare(a, b));
 
-/** Whether a row reckons with several rows above it. */
+/** Whether a row contains totals, which are formulas over several rows above. */
 function isTotal({ cells }: BookSheet, r: number): boolean {
   let sums = false;
   const row = cells.rows()[cells.rowFrom(r)];
@@ -30,7 +30,7 @@ function isTotal({ cells }: BookSheet, r: number): boolean {
   return sums;
 }
 
-/** The rows to sort, without the end. Totals stay in their place, and so does what is on the other side of them. */
+/** The rows to sort (`end` is exclusive). Totals stay in their place, and so do the rows beyond them. */
 function rowsAround(sheet: BookSheet, active: number, first: number): [from: number, end: number] {
   const { rows } = sheet.cells.extent();
   let found: [number, number] = [first, rows];
@@ -44,7 +44,7 @@ function rowsAround(sheet: BookSheet, active: number, first: number): [from: num
   return from < rows ? [from, rows] : found;
 }
 
-/** The first row below the titles. The last of these has more texts right above numbers than numbers, or one in the sorted column. */
+/** The first row below the headings. A heading has more texts directly above numbers than numbers, or one in the sorted column. */
 function firstRow({ engine, sheet: { cells } }: OpenBook, column: number): number {
   const isNumber = (c: number, r: number) => typeof engine.at(c, r) === 'number';
   const numbersIn = (r: number): number[] => {
@@ -59,7 +59,7 @@ function firstRow({ engine, sheet: { cells } }: OpenBook, column: number): numbe
   return first && isHeader(first - 1) ? first : 0;
 }
 
-/** Sorts whole rows by a column and answers whether titles stayed in place above them. A text says why it can't be done. */
+/** Sorts whole rows by a column. Returns whether there was a heading, or a text for the user when sorting isn't possible. */
 export function sortRows(book: OpenBook, column: number, descending: boolean): boolean | string {
   const { changes, engine, sheet } = book;
   const below = firstRow(book, column);

@@ -1,10 +1,10 @@
 import { type Cell, lookOf } from '#office/book';
 import type { OpenBook } from './openbook';
 
-/** So many cells keep the page busy for a moment, more would be too long. */
+/** Formatting more cells would freeze the page. */
 const MOST_CELLS = 2_000_000;
 
-/** Gives every selected cell another look, also those that hold nothing yet. */
+/** Formats all selected cells, including empty ones. */
 export function restyle({ changes, selection, sheet }: OpenBook, look: Pick<Cell, 'b'> | Pick<Cell, 'bg'>): string | undefined {
   const { cells } = sheet;
   const { left, top, right, bottom } = selection.area;
@@ -14,13 +14,13 @@ export function restyle({ changes, selection, sheet }: OpenBook, look: Pick<Cell
   }
 }
 
-/** Makes the selected cells bold, or plain if the first of them is bold. */
+/** Makes the selected cells bold, or normal if the first one is bold. */
 export function toggleBold(book: OpenBook): string | undefined {
   const { left, top } = book.selection.area;
   return restyle(book, { b: book.sheet.cells.at(left, top)?.b ? undefined : 1 });
 }
 
-/** Takes the values and formulas out of the selected cells; their look stays. */
+/** Deletes values and formulas in the selected cells. Their format stays. */
 export function clear({ changes, selection, sheet }: OpenBook): void {
   const { cells } = sheet;
   const { left, top, right, bottom } = selection.area;

@@ -1,4 +1,4 @@
-/** Programs put a cell into quotes that holds a tab or a line break, and double the quotes inside. */
+/** As in other programs, a cell with a tab or line break is quoted, and quotes inside it are doubled. */
 const quoted = (text: string): string => (/[\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
 const PIECE = /"((?:[^"]|"")*)"(?![^\t\n])|[^\t\n]*/y;
 
@@ -6,10 +6,10 @@ function unquoted(piece: string, inside: string | undefined): string {
   return inside !== undefined && /[\t\n]/.test(inside) ? inside.replaceAll('""', '"') : piece;
 }
 
-/** A table as programs copy it: its lines, each with its cells. */
+/** The text of a copied table, given by rows. */
 export const tableText = (lines: readonly (readonly string[])[]): string => lines.map((cells) => cells.map(quoted).join('\t')).join('\n');
 
-/** The lines of a copied table, each with its cells. */
+/** Reads a copied table into rows. */
 export function readTable(text: string): string[][] {
   const lines: string[][] = [[]];
   for (let at = 0; at <= text.length; at = PIECE.lastIndex + 1) {
@@ -18,12 +18,15 @@ export function readTable(text: string): string[][] {
     lines.at(-1)!.push(unquoted(piece, inside));
     if (text[PIECE.lastIndex] === '\n') lines.push([]);
   }
-  // A line break at the end begins no further line.
+  // A final line break doesn't start another row.
   if (lines.length > 1 && lines.at(-1)!.join('') === '' && lines.at(-1)!.length === 1) lines.pop();
   return lines;
 }
 
-/** What somebody has copied, with line breaks of one kind. Some programs give a table in HTML alone. */
+/**
+ * The copied text with "
+ * " as line breaks. Some programs copy a table only as HTML.
+ */
 export function copiedText(data: DataTransfer | null): string {
   const text = data?.getData('text/plain') ?? '';
   if (text) return text.replaceAll('\r', '');

@@ -12,10 +12,11 @@ import { restyle, toggleBold } from './styling';
 const button = (act: string, sign: string | Html, title: string) => html`
   <button data-act="${act}" class="${typeof sign === 'string' && /\s|→/.test(sign) && 'word'}" title="${title}"><span aria-hidden="true">${sign}</span><span class="unseen">${title}</span></button>`;
 
-/** Puts the sum of the numbers right above the active cell into it. */
+/** Inserts the sum of the numbers above the active cell. */
 function addSum(book: OpenBook): string | undefined {
   const { c, r } = book.selection.active;
-  // A price that has failed is one of the prices: without it, the sum would end there and look right.
+  // An error counts as a number here: the sum has to include the cell, and then shows the error. Otherwise it would stop
+  // there and look correct.
   const isNumber = (value: Scalar) => typeof value === 'number' || isError(value);
   let first = r;
   while (first > 0 && isNumber(book.engine.at(c, first - 1))) first--;
@@ -29,7 +30,7 @@ function sort(book: OpenBook, descending: boolean): string | undefined {
   toast(header ? 'Отсортировано (первая строка — заголовок)' : 'Отсортировано');
 }
 
-/** What the buttons do to the book. */
+/** The buttons that change cells. */
 const ACTS: Record<string, Change> = {
   bold: toggleBold,
   nofill: (book) => restyle(book, { bg: undefined }),
@@ -70,12 +71,12 @@ export function toolbar(book: OpenBook): HTMLElement {
   const colours = $<HTMLInputElement>('input', bar)!;
   let painted = false;
   const paint = () => {
-    // Of all the colours that one passes on the way, the last one counts.
+    // While the user moves through the palette, each new colour replaces the previous one.
     if (painted) book.changes.undo(book.book.sheets);
     swatch.style.setProperty('--c', colours.value);
     painted = book.change(() => restyle(book, { bg: colours.value }));
   };
-  // The colour that is shown counts at once: choosing the same one again would tell nobody.
+  // The shown colour is applied at once: choosing it again wouldn't fire `input`.
   colours.addEventListener('click', () => {
     painted = false;
     paint();

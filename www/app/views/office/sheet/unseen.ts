@@ -3,7 +3,7 @@ import { type BookSheet, type Corner, type Drawn, spanAfter } from '#office/book
 import { ROW } from './gridrow';
 import type { OpenBook } from './openbook';
 
-/** Where something that lies over the cells is after all changes of the sheet. */
+/** The present corners of an object over the cells, after rows or columns were inserted or deleted. */
 function cornersNow({ from, to }: Drawn, { moves }: BookSheet): [Corner, Corner] {
   const [left, right] = spanAfter([from.c, to.c], 'c', moves);
   const [top, bottom] = spanAfter([from.r, to.r], 'r', moves);
@@ -13,7 +13,7 @@ function cornersNow({ from, to }: Drawn, { moves }: BookSheet): [Corner, Corner]
   ];
 }
 
-/** How many columns and rows a sheet needs for all that lies over its cells. */
+/** The size that a sheet needs for the objects over its cells. */
 export function extentOfDrawn(sheet: BookSheet): { cols: number; rows: number } {
   let [cols, rows] = [0, 0];
   for (const drawn of sheet.part?.drawn ?? []) {
@@ -30,7 +30,7 @@ const placeOf = ({ what, words }: Drawn): HTMLElement =>
       <span><b>${what}</b> ${words ? `«${words}»` : 'здесь не показывается'}</span>
     </div>`);
 
-/** Charts, pictures and the like leave a grey place: they are in the file, and only other programs show them. */
+/** Draws grey areas in place of charts and pictures, which this editor keeps in the file but can't show. */
 export function showUnseen(book: OpenBook): void {
   const { grid } = book;
   let places: HTMLElement[] = [];
@@ -44,7 +44,7 @@ export function showUnseen(book: OpenBook): void {
       places = drawn.map(placeOf);
     }
     ({ sheet } = book);
-    // Every change of the book measures the columns anew.
+    // The columns are measured again after every change of the book.
     ({ columns } = grid);
     for (const [i, place] of places.entries()) {
       const [from, to] = cornersNow(drawn[i], sheet);
@@ -54,10 +54,10 @@ export function showUnseen(book: OpenBook): void {
   });
 }
 
-/** Has the words of a place stand in its first empty row: what is in the cells matters more. */
+/** Puts the label into the first empty row of the area, so that it doesn't cover the cells' content. */
 function writeOnEmpty(place: HTMLElement, { cells }: BookSheet, from: Corner, to: Corner): void {
   const rows = cells.rows();
-  // At the very beginning of a cell, the place ends before it.
+  // At the very beginning of a cell, the area doesn't cover it.
   const [right, below] = [to.x ? to.c + 1 : to.c, to.y ? to.r + 1 : to.r];
   let r = from.r;
   let isAlone = true;

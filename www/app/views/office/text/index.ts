@@ -7,9 +7,9 @@ import { printHtml } from '../print';
 import type { EditorFactory } from '../types';
 import './text.css';
 
-/** Browsers lay a line out as a whole: a longer one stops the page for seconds, at every key again. */
+/** A longer line would freeze the page for seconds with every key press, since browsers lay out a line as a whole. */
 const LONGEST_LINE = 300_000;
-/** Looking for places to break a long word takes them its length squared; where any will do, none is looked for. */
+/** Finding line breaks in a long word takes quadratic time, unless the browser may break anywhere. */
 const LONG_WORD = /\S{10000}/;
 
 function readable(text: string): string {
