@@ -18,7 +18,7 @@ const ENCRYPTED = 1;
 const LINK = 0xa000;
 
 /** A file in an archive. */
-export interface Entry {
+export interface ArchiveEntry {
   path: string;
   size: number;
   packed: number;
@@ -41,7 +41,7 @@ function nameIn(bytes: Buffer): string {
  * is ever written under a name from inside, and an archive that would need that care is refused as a whole.
  */
 export class Archive {
-  readonly entries = new Map<string, Entry>();
+  readonly entries = new Map<string, ArchiveEntry>();
 
   private constructor(private file: string) {}
 
@@ -71,7 +71,7 @@ export class Archive {
     if (start + length > size) refuse(400, DAMAGED);
 
     const list = await part(handle, start, start + length);
-    const all: Entry[] = [];
+    const all: ArchiveEntry[] = [];
     for (let at = 0; all.length < count; ) {
       if (list.readUInt32LE(at) !== HEADER.signature) refuse(400, DAMAGED);
       const nameEnd = at + HEADER.length + list.readUInt16LE(at + 28);
@@ -93,7 +93,7 @@ export class Archive {
   }
 
   /** The content of a file, as it is unpacked. */
-  async *read({ at, packed, size, method }: Entry): AsyncGenerator<Buffer> {
+  async *read({ at, packed, size, method }: ArchiveEntry): AsyncGenerator<Buffer> {
     if (!size) return;
     if (method !== STORED && method !== DEFLATED) refuse(400, 'Архив сжат необычным способом. Упакуйте папку в обычный ZIP');
     const handle = await open(this.file);
@@ -117,7 +117,7 @@ export class Archive {
   }
 
   /** All of it at once: for small files. */
-  async whole(entry: Entry): Promise<Buffer> {
+  async whole(entry: ArchiveEntry): Promise<Buffer> {
     const parts: Buffer[] = [];
     for await (const bytes of this.read(entry)) parts.push(bytes);
     return Buffer.concat(parts);
@@ -125,7 +125,7 @@ export class Archive {
 }
 
 /** Files that share their bytes, or unpack to more than a history can have, are made to fill a disk. */
-function checkSizes(entries: Entry[], end: number): void {
+function checkSizes(entries: ArchiveEntry[], end: number): void {
   const ordered = entries.toSorted((a, b) => a.at - b.at);
   const overlap = ordered.some(({ at, packed }, i) => at + LOCAL.length + packed > (ordered[i + 1]?.at ?? end));
   const size = entries.reduce((sum, entry) => sum + entry.size, 0);

@@ -6,7 +6,7 @@ import type { Service } from '../base/service';
 import type { MessageRow } from '../messages/tables';
 import { uploadFolder } from '../uploads/files';
 import { Archive } from './archive';
-import { type Line, leaveOut } from './draft';
+import { type DraftLine, leaveOut } from './draft';
 import { type Known, mediaOf, type Taken, takeFiles } from './files';
 import { linesOf } from './lines';
 import { draftPath } from './reading';
@@ -17,8 +17,8 @@ import type { AuthorRow, ImportRow } from './tables';
 export const MOST = 200_000;
 const AT_ONCE = 50;
 
-export async function* linesIn(path: string): AsyncGenerator<Line> {
-  for await (const lines of linesOf(createReadStream(path))) for (const line of lines) if (line) yield JSON.parse(line) as Line;
+export async function* linesIn(path: string): AsyncGenerator<DraftLine> {
+  for await (const lines of linesOf(createReadStream(path))) for (const line of lines) if (line) yield JSON.parse(line) as DraftLine;
 }
 
 /** Who has written and said what, as the user has told it. */
@@ -61,7 +61,7 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
   const { authors, userOf } = people(service, row);
   /** The author's name of each line, for those that answer it. */
   const names: string[] = [];
-  const add = (line: Line, files: Taken[]): void => {
+  const add = (line: DraftLine, files: Taken[]): void => {
     const { by = '', reply = -1, reactions = [] } = line;
     const sender_id = userOf(by);
     for (const file of files) if (!db.get('uploads', file.row.id)) db.add('uploads', file.row);
@@ -88,7 +88,7 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
   };
 
   const known: Known = new Map();
-  let waiting: [Line, Taken[]][] = [];
+  let waiting: [DraftLine, Taken[]][] = [];
   const flush = async () => {
     const some = waiting;
     waiting = [];

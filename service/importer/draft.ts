@@ -23,7 +23,7 @@ export interface Told {
 }
 
 /** A message as it waits for its import, one on each line of a file. */
-export interface Line extends Omit<Told, 'author' | 'id'> {
+export interface DraftLine extends Omit<Told, 'author' | 'id'> {
   /** The key of its author. */
   by?: string;
   /** Which line it answers. */
@@ -39,7 +39,7 @@ export interface Author {
 }
 
 /** A line whose file isn't there says so in its place. */
-export function leaveOut(line: Line): void {
+export function leaveOut(line: DraftLine): void {
   const label = labelOf({ type: line.type, media: line.media as MediaOf[MessageType] });
   line.text = [`${label} — нет в экспорте`, line.text].filter(Boolean).join('\n');
   line.type = 'text';
@@ -49,7 +49,7 @@ export function leaveOut(line: Line): void {
 const LARGEST_ALBUM = 10;
 
 /** Exports tear albums apart: their pictures follow each other in the same second, and one of them has the caption. */
-function joinAlbum(album: Line | undefined, { by, at, text, type, file, media, reactions, reply }: Line): boolean {
+function joinAlbum(album: DraftLine | undefined, { by, at, text, type, file, media, reactions, reply }: DraftLine): boolean {
   const isPicture = (one: MessageType) => one === 'image' || one === 'video';
   if (!album || album.by !== by || album.at !== at || !isPicture(type) || (text && album.text) || (reply ?? album.reply) !== album.reply)
     return false;
@@ -83,7 +83,7 @@ export class Draft {
   /** The line of each of them. */
   private lines: number[] = [];
   /** The last line, which may still grow into an album. */
-  private open?: Line;
+  private open?: DraftLine;
   private waiting: string[] = [];
   private length = 0;
 
@@ -94,7 +94,7 @@ export class Draft {
 
   async add({ author, id = 0, reply, ...told }: Told): Promise<void> {
     told.file = told.file?.normalize();
-    const line: Line = { ...told, by: author?.key, reply: reply === undefined ? undefined : this.lineOf(reply) };
+    const line: DraftLine = { ...told, by: author?.key, reply: reply === undefined ? undefined : this.lineOf(reply) };
     line.at = Math.min(Math.max(told.at || this.last, EARLIEST), Date.now());
     line.text = told.text?.slice(0, LONGEST_TEXT).trim();
     if (told.file !== undefined) {

@@ -7,10 +7,10 @@ import { mimeOf, type UploadRow, uploadFolder, uploadName } from '../uploads/fil
 import { receive } from '../uploads/receiving';
 import { described, plainName } from '../uploads/telling';
 import type { Archive } from './archive';
-import type { Line } from './draft';
+import type { DraftLine } from './draft';
 import type { ImportRow } from './tables';
 
-type Item = NonNullable<Line['items']>[number];
+type Item = NonNullable<DraftLine['items']>[number];
 
 /** What has come already, by its path: messages that name the same file share it. */
 export type Known = Map<string, Taken>;
@@ -51,7 +51,7 @@ async function takeFile(
 }
 
 /** The files of a message. A single damaged one doesn't keep the others from coming. */
-export async function takeFiles(service: Service, archive: Archive, row: ImportRow, line: Line, known: Known): Promise<Taken[]> {
+export async function takeFiles(service: Service, archive: Archive, row: ImportRow, line: DraftLine, known: Known): Promise<Taken[]> {
   const taken: Taken[] = [];
   for (const item of line.items ?? [line]) {
     try {

@@ -1,6 +1,6 @@
 import { createCipheriv, createECDH, hkdfSync, randomBytes } from 'node:crypto';
 
-/** Where a browser is to be reached, and what only it can read messages with. */
+/** The browser's keys, with which only it can read a push. */
 export interface PushKeys {
   p256dh: string;
   auth: string;
@@ -9,7 +9,7 @@ export interface PushKeys {
 const derive = (key: Buffer, salt: Buffer, info: string | Buffer, length: number): Buffer =>
   Buffer.from(hkdfSync('sha256', key, salt, info, length));
 
-/** A message that the push server passes on without being able to read it (RFC 8291). The last two are for tests. */
+/** Encrypts a push so that the push server can't read it (RFC 8291). `salt` and `secret` are given in tests only. */
 export function encrypt(text: string, { p256dh, auth }: PushKeys, salt = randomBytes(16), secret?: Buffer): Buffer {
   const browser = Buffer.from(p256dh, 'base64url');
   const own = createECDH('prime256v1');
@@ -24,7 +24,7 @@ export function encrypt(text: string, { p256dh, auth }: PushKeys, salt = randomB
     derive(key, salt, 'Content-Encoding: aes128gcm\0', 16),
     derive(key, salt, 'Content-Encoding: nonce\0', 12),
   );
-  // The sign at the end marks the last part: there is one only.
+  // The byte 2 marks the last record; there is only one.
   const sealed = [cipher.update(text), cipher.update(Buffer.from([2])), cipher.final(), cipher.getAuthTag()];
   const size = Buffer.alloc(5);
   size.writeUInt32BE(4096);

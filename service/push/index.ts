@@ -15,22 +15,22 @@ import type { PushKeys } from './encrypt';
 import { PushSender } from './sender';
 import { type SubscriptionRow, steps } from './tables';
 
-/** What the worker of the application shows. */
+/** The content of a push, for the client's service worker. */
 interface Payload {
   title: string;
   body: string;
   icon?: string;
   tag: string;
-  /** 'over' takes the notice with this tag away. */
+  /** 'over' removes the notification with this tag. */
   kind: 'message' | 'call' | 'over' | 'test';
   chat_id?: number;
-  /** In a chat with topics only the message tells which one to open. */
+  /** Needed to open the right topic. */
   message_id?: number;
 }
 
 const MOST_DEVICES = 20;
 
-/** Only a push server of the open network: a subscription must not have this service knock at doors of its own house. */
+/** Accepts only addresses on the open internet: a subscription must not make this service call into its own network. */
 function endpointOf(value: unknown): string {
   const address = check.text(value, 'Подписка', 2000, 1);
   const { protocol, hostname } = URL.canParse(address) ? new URL(address) : { protocol: '', hostname: '' };
@@ -47,7 +47,7 @@ function keysOf(value: unknown): PushKeys {
   return keys;
 }
 
-/** What every notice of a chat has, or all that one may tell of a protected chat. */
+/** The common fields of a notification, with the title and text masked for a protected chat. */
 function about(service: Service, chat: ChatRow, reader: number) {
   const { locked, hidden } = service.db.get('members', chat.id, reader) ?? {};
   const common: Pick<Payload, 'chat_id'> = { chat_id: hidden ? undefined : chat.id };
@@ -67,7 +67,7 @@ function noticeFor(service: Service, chat: ChatRow, id: number, seen: (reader: n
   return { ...common, tag: `chat-${chat.id}`, kind: 'message', title: face.title, body, icon };
 }
 
-/** A call that rings. Of one from a protected chat nobody learns who calls. */
+/** The push for a call. From a protected chat, it doesn't say who calls. */
 function ringFor(service: Service, chat: ChatRow, { call, from, video }: Happenings['calling'], reader: number): Payload {
   const { face, common, masked } = about(service, chat, reader);
   const body = video ? 'Входящий видеозвонок' : 'Входящий звонок';
@@ -77,8 +77,8 @@ function ringFor(service: Service, chat: ChatRow, { call, from, video }: Happeni
   return { ...ring, title: chat.pair ? caller.name : `${face.title}: ${caller.name}`, icon: caller.avatar || undefined };
 }
 
-/** Those of some people who see the topic of a message, and haven't silenced it. */
-const hearing = (service: Service, { chat_id, topic_id }: MessageRow, users: number[]): number[] =>
+/** Those of `users` who see the topic of a message and haven't muted it. */
+const notMuted = (service: Service, { chat_id, topic_id }: MessageRow, users: number[]): number[] =>
   seeing(service, chat_id, topic_id, users).filter((user_id) => !service.db.get('topic_places', chat_id, user_id, topic_id ?? 0)?.muted);
 
 function start(service: Service): void {
@@ -106,7 +106,7 @@ function start(service: Service): void {
     return { sent: taken.includes(true) };
   });
 
-  /** Tells the devices of those in a chat whom it is for, each in the words that are for them. */
+  /** Sends a push to the devices of a chat's members, made for each reader. `among` selects the readers. */
   const tellAway = (
     chat: ChatRow,
     from: number | undefined,
@@ -121,7 +121,7 @@ function start(service: Service): void {
     const letters = devices
       .filter(({ user_id }) => readers.has(user_id))
       .map((device) => ({ device, payload: payloadFor(device.user_id) }));
-    // To seal a message takes its time, and a large group has many devices: answers and frames go out in between.
+    // Encrypting is slow and a large group has many devices, so other requests run in between.
     const sendAll = async () => {
       for (const { device, payload } of letters) {
         await pause();
@@ -134,9 +134,9 @@ function start(service: Service): void {
 
   events.on('posted', ({ chat, message }) => {
     if (!isNews(message)) return;
-    const hear = (users: number[]) => hearing(service, message, users);
+    const among = (users: number[]) => notMuted(service, message, users);
     const seen = messageForEach(service, message);
-    tellAway(chat, message.sender_id, hear, (reader) => noticeFor(service, chat, message.id, seen, reader));
+    tellAway(chat, message.sender_id, among, (reader) => noticeFor(service, chat, message.id, seen, reader));
   });
 
   events.on('calling', (ring) => {

@@ -24,7 +24,7 @@ test('a message is sealed as the example of the standard has it', () => {
   );
 });
 
-/** Stands for a browser and the push server of its maker. */
+/** A browser together with its push server. */
 async function browserOf(person: Person) {
   const own = createECDH('prime256v1');
   own.generateKeys();
@@ -55,7 +55,7 @@ async function browserOf(person: Person) {
   const keys = { p256dh: own.getPublicKey('base64url'), auth: auth.toString('base64url') };
   const subscription = { endpoint: `https://push.example.com/${randomBytes(8).toString('hex')}`, keys };
   await person.post('/api/push/subscribe', { subscription });
-  // The service reaches nothing but the open network, and what is named here.
+  // The service only reaches the open internet, and hosts in BOTS_REACH.
   const at = `127.0.0.1:${(server.address() as AddressInfo).port}`;
   process.env.BOTS_REACH = `${process.env.BOTS_REACH ?? ''} ${at}`;
   onTestFinished(() => void delete process.env.BOTS_REACH);
@@ -93,7 +93,7 @@ test('a browser is told of messages in words that only it can read, with the key
   const known = createPublicKey({ key: { kty: 'EC', crv: 'P-256', x, y }, format: 'jwk' });
   expect(verify('sha256', Buffer.from(token), { key: known, dsaEncoding: 'ieee-p1363' }, bytes(signature))).toBe(true);
 
-  // Own and muted messages stay silent, and calls that somebody has declined: the next thing that comes is the test.
+  // No push comes for own and muted messages, nor for declined calls: the next one is that of the test.
   await boris.say(id, 'Еду');
   post(service, { chat_id: id, sender_id: anna.me.id, type: 'call', media: { status: 'declined' } });
   await boris.post<Chat>(`/api/chats/${id}/settings`, { muted: true });
@@ -114,7 +114,7 @@ test('a browser is told of a call that rings, and when it rings no longer', asyn
   anna.send('call:end', { call_id: 'k', reason: 'hangup' });
   expect((await phone.next()).payload).toMatchObject({ kind: 'over', tag: 'call-k' });
 
-  // Into a call of many somebody goes with another device, while the others talk on.
+  // Joining a group call with another device ends the ringing, while the others talk on.
   const vera = await newcomer();
   const tablet = await browserOf(vera);
   const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Поход', is_public: false, members: [vera.me.id] });

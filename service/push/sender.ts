@@ -6,16 +6,16 @@ import { encrypt } from './encrypt';
 import type { SubscriptionRow } from './tables';
 
 const HALF_DAY = 43_200;
-/** For how many seconds a push server keeps what it can't deliver at once. */
+/** Push servers keep a message for so many seconds when the browser is offline. */
 const DAY = 86_400;
 
 const base64url = (value: object): string => Buffer.from(JSON.stringify(value)).toString('base64url');
 
-/** The public part as browsers want it: an uncompressed point. */
+/** The public key as an uncompressed point, as browsers expect it. */
 const pointOf = ({ x = '', y = '' }: JsonWebKey): string =>
   Buffer.concat([Buffer.from([4]), Buffer.from(x, 'base64url'), Buffer.from(y, 'base64url')]).toString('base64url');
 
-/** Reaches browsers through their makers' push servers, which know this service by a key of its own (RFC 8292). */
+/** Sends pushes. Push servers recognise this service by its own key (RFC 8292). */
 export class PushSender {
   private readonly jwk: JsonWebKey;
   readonly key: string;
@@ -38,10 +38,7 @@ export class PushSender {
     return `vapid t=${token}.${signature.toString('base64url')}, k=${this.key}`;
   }
 
-  /**
-   * Sends what the worker of the application reads, to an address that a subscriber has named. Answers whether the push
-   * server took it; never rejects.
-   */
+  /** Sends a push. Returns whether the push server has accepted it, and never rejects. */
   async send({ endpoint, keys }: SubscriptionRow, payload: object, keep = DAY): Promise<boolean> {
     try {
       const { status } = await reach(endpoint, {
@@ -57,7 +54,7 @@ export class PushSender {
         redirects: 0,
         timeout: 10_000,
       });
-      // The browser has given it up.
+      // The browser has ended the subscription.
       if (status === 404 || status === 410) asWork(() => this.db.delete('push_subscriptions', endpoint));
       return status >= 200 && status < 300;
     } catch {

@@ -2,7 +2,7 @@ import type { JsonWebKey } from 'node:crypto';
 import type { Step } from '../base/steps';
 import type { PushKeys } from './encrypt';
 
-/** A browser that wants to hear of messages while nobody looks. It belongs to whoever is signed in there. */
+/** A browser's push subscription. It ends with the session. */
 export interface SubscriptionRow {
   endpoint: string;
   session_id: string;

@@ -11,9 +11,9 @@ import type { Area, Service } from '../base/service';
 import { meOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 
-/** Somebody signs in on a computer by confirming it on their phone. */
+/** Signing in on a computer by reading a QR code with the phone. */
 
-/** A computer that waits. None outlives a restart: it simply asks for another code. */
+/** A computer that shows a code. After a restart of the service, it asks for a new one. */
 interface Waiting {
   code: string;
   secret: string;
@@ -21,19 +21,19 @@ interface Waiting {
   ip: string;
   created_at: number;
   until: number;
-  /** Who has read the code. */
+  /** The user whose phone has read the code. */
   by?: UserRow;
-  /** It has been decided. */
+  /** The user has decided. */
   done?: boolean;
-  /** What the computer is to learn next, until it has. */
+  /** The next answer for the computer, until it has arrived. */
   news?: QrLoginWait;
-  tell: () => void;
+  wake: () => void;
 }
 
 const HOLD = 25_000;
-/** So many may wait at once at each address of the network; the oldest there makes room. */
+/** Open codes for each IP address. A new one replaces the oldest. */
 const MOST = 100;
-/** Without those that look alike. */
+/** Without characters that look alike. */
 const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 
 const newCode = (): string => Array.from({ length: 10 }, () => SIGNS[randomInt(SIGNS.length)]).join('');
@@ -51,21 +51,21 @@ function start(service: Service): void {
     return undefined;
   };
 
-  const tell = (waiting: Waiting, news: QrLoginWait) => {
+  const report = (waiting: Waiting, news: QrLoginWait) => {
     waiting.news = news;
-    waiting.tell();
+    waiting.wake();
   };
 
-  /** Waits for news. What broke off on its way is told again. */
+  /** Waits for news. If the connection breaks, the same news is sent again. */
   const listen = async (waiting: Waiting, response: ServerResponse): Promise<QrLoginWait> => {
     if (!waiting.news)
       await new Promise<void>((done) => {
         const timer = setTimeout(done, Math.min(HOLD, waiting.until - Date.now()));
-        waiting.tell = () => {
+        waiting.wake = () => {
           clearTimeout(timer);
           done();
         };
-        response.once('close', waiting.tell);
+        response.once('close', waiting.wake);
       });
     const { news } = waiting;
     if (!news) return { status: find(waiting.code) ? 'waiting' : 'expired' };
@@ -80,7 +80,7 @@ function start(service: Service): void {
     const code = newCode();
     const now = Date.now();
     const device = deviceOf(body.device);
-    codes.set(code, { code, secret: secret(), device, ip, created_at: now, until: now + QR_LIVES, tell: () => {} });
+    codes.set(code, { code, secret: secret(), device, ip, created_at: now, until: now + QR_LIVES, wake: () => {} });
     const near = [...codes.values()].filter((waiting) => waiting.ip === ip);
     for (const old of near.slice(0, -MOST)) codes.delete(old.code);
     for (const old of codes.values()) if (old.until <= now) codes.delete(old.code);
@@ -93,7 +93,7 @@ function start(service: Service): void {
     return waiting?.secret === query.get('secret') && waiting ? listen(waiting, response) : { status: 'expired' };
   });
 
-  /** Ordinary cameras open the address: the application goes on from there. */
+  /** For phones whose camera app opens the address: the client continues from there. */
   routes.open('GET /qr/:code', ({ code, response }) => {
     response.writeHead(302, { Location: `/web/#qr=${encodeURIComponent(code)}` }).end();
   });
@@ -108,12 +108,12 @@ function start(service: Service): void {
     attempts.forget(key);
     waiting.by = me;
     waiting.until = Date.now() + QR_LIVES;
-    tell(waiting, { status: 'scanned', by: { name: me.name } });
+    report(waiting, { status: 'scanned', by: { name: me.name } });
     const { device, ip, created_at } = waiting;
     return { device, ip, created_at };
   });
 
-  /** Whoever has read the code decides, once. */
+  /** Ends a code after the user's decision, which can be made once. */
   const decide = (me: UserRow, code: unknown): Waiting => {
     const waiting = find(code);
     if (waiting?.by?.id !== me.id || waiting.done) refuse(404, GONE);
@@ -126,11 +126,11 @@ function start(service: Service): void {
     const { device } = waiting;
     const token = openSession(db, me.id, device);
     const user = meOf(service, me);
-    db.afterwards(() => tell(waiting, { status: 'ok', token, user }));
+    db.afterwards(() => report(waiting, { status: 'ok', token, user }));
     return { device };
   });
 
-  routes.on('POST /api/qr-login/cancel', ({ me, body }) => tell(decide(me, body.code), { status: 'expired' }));
+  routes.on('POST /api/qr-login/cancel', ({ me, body }) => report(decide(me, body.code), { status: 'expired' }));
 }
 
 export default { needs: ['auth'], start } satisfies Area;

@@ -5,15 +5,15 @@ import { setting } from '../duty/settings';
 import { userByName } from '../people/names';
 import { book, incomeOf } from '../wallet/books';
 
-/** People bring friends, and get something for each who stays. */
+/** Rewards for invited friends. */
 
 interface ReferralRow {
-  /** The newcomer. */
+  /** The invited friend. */
   user_id: number;
   invited_by: number;
-  /** How many messages they have written to others, until there was something for it. */
+  /** Messages that they have written to others, counted until the reward. */
   written: number;
-  /** Whoever invited them has got it. */
+  /** The reward was paid. */
   paid?: boolean;
 }
 
@@ -30,7 +30,7 @@ const steps: Step[] = [
      written INTEGER NOT NULL
    );
    CREATE INDEX referrals_by_inviter ON referrals (invited_by);`,
-  // It was for twenty messages before that could be changed.
+  // Before the setting existed, the reward was paid after twenty messages.
   'ALTER TABLE referrals ADD COLUMN paid BOOL; UPDATE referrals SET paid = TRUE WHERE written >= 20;',
 ];
 

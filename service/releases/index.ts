@@ -4,7 +4,7 @@ import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { publish, publishing } from './publishing';
 
-/** The newest programs for phones and computers. Those that are installed ask whether they are the newest. */
+/** The newest releases of the apps, which ask for them at their start. */
 
 interface ReleaseRow {
   program: 'phone' | 'computer';
@@ -19,7 +19,7 @@ declare module '../base/database' {
 
 const steps: Step[] = ['CREATE TABLE releases (program TEXT PRIMARY KEY, record JSON NOT NULL) WITHOUT ROWID'];
 
-/** Who isn't signed in is to be told as well: an old program may not manage to. */
+/** The requests need no token: an old app may not be able to sign in. */
 function start(service: Service): void {
   const { db, routes } = service;
   publishing(service);
@@ -29,7 +29,7 @@ function start(service: Service): void {
 
 function release(service: Service, version: string, more: string[], mandatory: boolean): string {
   if (!/^\d+\.\d+\.\d+$/.test(version)) return 'Which version? Three numbers with dots between them';
-  // Only the build of a phone's program has a number of its own.
+  // Only releases for phones have a build number.
   const build = /^\d+$/.test(more[0] ?? '') ? Number(more.shift()) : 0;
   const about = { changelog: more.join(' '), mandatory, size: 0 };
   if (build) publish(service, { version_name: version, version_code: build, url: '/download', ...about });
@@ -37,7 +37,7 @@ function release(service: Service, version: string, more: string[], mandatory: b
   return `${build ? 'Phones' : 'Computers'} hear of version ${version}`;
 }
 
-/** Whoever runs the service publishes here. There is no program behind the address, only a page that says so. */
+/** Announces a release from the console. There is no file, only a page that says so. */
 const commands: Record<string, Command> = {
   release: {
     usage: 'release 3.8.0 58',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { versionIn } from './package';
 
-/** A chunk as the format has it: kind, length of its head, length of all, the rest of the head, and what is in it. */
+/** A chunk of a binary manifest: type, header length, total length, the rest of the header, the content. */
 function chunk(type: number, head: number[], ...content: Buffer[]): Buffer {
   const rest = Buffer.concat([u32(...head), ...content]);
   const start = Buffer.alloc(8);
@@ -26,7 +26,7 @@ function strings(list: string[], utf8: boolean): Buffer {
   return chunk(0x0001, [list.length, 0, utf8 ? 0x100 : 0, 28 + list.length * 4, 0], u32(...offsets), ...texts);
 }
 
-/** A manifest with a build number, and a version that is a text or a reference. */
+/** A manifest with a build number, and a version name that is a text or a reference. */
 function manifest(kind: 0x01 | 0x03, value: number, utf8: boolean): Buffer {
   const attribute = (name: number, type: number, data: number) => u32(0, name, 0xffffffff, 8 | (type << 24), data);
   const element = chunk(

@@ -1,8 +1,8 @@
-/** Reads what an Android package says of itself: its manifest is in a binary form, and may point into a table of texts. */
+/** Reads the version of an Android package. Its manifest is binary XML, and may refer to a table of texts. */
 
 const [STRINGS, ELEMENT, ATTRIBUTES, TYPE, PACKAGE] = [0x0001, 0x0102, 0x0180, 0x0201, 0x0200];
 const [VERSION_CODE, VERSION_NAME] = [0x0101021b, 0x0101021c];
-/** The kinds that a value can have. */
+/** Types of values. */
 const [REFERENCE, TEXT] = [0x01, 0x03];
 const NONE = 0xffffffff;
 const UTF8 = 0x100;
@@ -11,7 +11,7 @@ const COMPLEX = 1;
 
 interface Chunk {
   type: number;
-  /** Where its own content begins. */
+  /** Where the content begins. */
   body: number;
   bytes: Buffer;
 }
@@ -25,7 +25,7 @@ function* chunks(bytes: Buffer, from: number): Generator<Chunk> {
   }
 }
 
-/** Gives the texts of a pool by their numbers. */
+/** Reads a string pool. Returns a function that finds a text by its index. */
 function pool(bytes: Buffer): (index: number) => string {
   const [count, utf8, start] = [bytes.readUInt32LE(8), !!(bytes.readUInt32LE(16) & UTF8), bytes.readUInt32LE(20)];
   return (index) => {
@@ -44,7 +44,7 @@ function pool(bytes: Buffer): (index: number) => string {
   };
 }
 
-/** The text that a number stands for in the table of an application. */
+/** The text behind a resource id. */
 function textOf(table: Buffer, id: number): string {
   let texts: ((index: number) => string) | undefined;
   for (const chunk of chunks(table, table.readUInt16LE(2))) {
@@ -68,7 +68,7 @@ export interface PackageInfo {
   version_name: string;
 }
 
-/** The version in a manifest. `table` is what the manifest may refer to. */
+/** The version in a manifest. `table` has the resources to which it may refer. */
 export function versionIn(manifest: Buffer, table?: Buffer): PackageInfo {
   const found: PackageInfo = { version_code: 0, version_name: '' };
   let texts = (_: number): string => '';
@@ -86,7 +86,7 @@ export function versionIn(manifest: Buffer, table?: Buffer): PackageInfo {
       if (id === VERSION_CODE) found.version_code = value;
       if (id === VERSION_NAME) found.version_name = kind === REFERENCE ? (table ? textOf(table, value) : '') : texts(value);
     }
-    // The first element is the manifest itself.
+    // Only the first element, `manifest`, matters.
     return found;
   }
   return found;

@@ -12,7 +12,7 @@ import { Archive } from '../importer/archive';
 import { uploaded, uploadFolder } from '../uploads/files';
 import { type PackageInfo, versionIn } from './package';
 
-/** Offers a program to everybody who has an older one. */
+/** Publishes a release. Older apps are told to update. */
 export function publish({ db, realtime }: Service, record: AppRelease | DesktopRelease): void {
   const dated = { ...record, created_at: Date.now() };
   if ('version_code' in record) {
@@ -29,7 +29,7 @@ const named = (release: Version): string =>
   'version' in release ? `Windows ${release.version}` : `Android ${release.version_name} (${release.version_code})`;
 
 const NUMBERS = /^\d+\.\d+\.\d+$/;
-/** A manifest is small; what claims to be larger is something else. */
+/** The longest manifest. A larger one can't be real. */
 const LARGEST = 32 * 1024 * 1024;
 
 async function packageInfo(file: string): Promise<PackageInfo> {
@@ -49,7 +49,7 @@ async function packageInfo(file: string): Promise<PackageInfo> {
   return refuse(400, 'Не удалось прочитать версию из APK');
 }
 
-/** Whether a file begins as programs for Windows do, or archives. */
+/** Whether a file begins like a Windows program or an archive. */
 function isProgram(file: string): boolean {
   const [handle, begin] = [openSync(file, 'r'), Buffer.alloc(2)];
   readSync(handle, begin);
@@ -57,7 +57,7 @@ function isProgram(file: string): boolean {
   return ['MZ', 'PK'].includes(begin.toString('latin1'));
 }
 
-/** Administrators publish new programs, and take them back. */
+/** Requests of administrators to publish and withdraw releases. */
 export function publishing(service: Service): void {
   const { db, routes } = service;
   const fileOf = ({ url }: Body): string => join(uploadFolder(service), uploaded(service, url).file.id);
@@ -76,7 +76,7 @@ export function publishing(service: Service): void {
     onDuty(me, 'service');
     return packageInfo(fileOf(body));
   });
-  // Devices take what is published, so the file itself is asked what it is, whatever its name says.
+  // Every device would install this, so the file's content is checked, not its name.
   routes.async(
     'POST /api/admin/app-release',
     async ({ me, body }) => {

@@ -25,7 +25,7 @@ test('what is released at the console is told to everybody, signed in or not', a
   const [last] = await anna.get<ActionLogEntry[]>('/api/admin/logs');
   expect(last).toMatchObject({ action: 'release_undo', details: 'Android 3.8.0 (58)' });
 
-  // Only what is a program goes out to everybody, whatever its name.
+  // Files that aren't programs are refused, whatever their name.
   const publish = async (program: string, content: string) => {
     const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': 'application/octet-stream' };
     const file = await fetch(`${service.url}/api/upload?name=a.apk`, { method: 'PUT', headers, body: content });

@@ -27,13 +27,13 @@ declare module '../base/timers' {
   }
 }
 
-/** The message that people wanted to be reminded of, as far as they may still see it. */
+/** A quote of the message, if the user can still see it. */
 function quoteOf(service: Service, id: number, user: UserRow): Pick<Draft, 'text' | 'reply_markup'> {
   const { message, chat, member } = seenMessage(service, id, user);
   const writer = service.db.get('users', message.sender_id)?.name ?? chat.title;
   const words = labelOf(message, plainText(message.text)).slice(0, 300);
   const url = `vantiro://chat/${chat.id}/${id}`;
-  // The reminder itself stands in a chat that opens without a code.
+  // The reminder appears in a chat without a code, so it must not quote a protected one.
   const quote = member?.locked || member?.hidden ? ['🔒 Сообщение из защищённого чата'] : [`**${writer}**`, ...words.split('\n', 6)];
   return {
     text: quote.map((line) => `> ${line}`).join('\n'),
@@ -41,7 +41,7 @@ function quoteOf(service: Service, id: number, user: UserRow): Pick<Draft, 'text
   };
 }
 
-/** Tells somebody in their chat with the bot what they wanted to be reminded of: it reaches them wherever they are, and waits there. */
+/** Sends a reminder as a message of the bot, so that it reaches all devices and isn't lost. */
 export function tellInTime(service: Service, user_id: number, words: Pick<Draft, 'text' | 'reply_markup'>): void {
   const bot = userByName(service.db, BOT);
   if (bot) post(service, { ...words, chat_id: privateChat(service, bot.id, user_id).id, sender_id: bot.id, type: 'text' });
@@ -65,7 +65,7 @@ function start(service: Service): void {
   const { db, events, routes, timers } = service;
   timers.on('reminder', (reminder) => remind(service, reminder));
   events.on('moved', ({ chat_id }) => {
-    // The buttons of reminders that have come lead there too.
+    // The ids in the buttons of earlier reminders are updated, too.
     const bot = userByName(db, BOT)?.id as number;
     const link = `vantiro://chat/${chat_id}/`;
     const pairs = db.values<number>`SELECT user_id FROM members WHERE chat_id = ${chat_id}`.map((id) => pairOf(bot, id));

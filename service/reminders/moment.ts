@@ -3,7 +3,7 @@ import { MONTHS } from '#common/format';
 const DAY = 86_400_000;
 const NEAR = ['сегодня', 'завтра', 'послезавтра'];
 
-/** "завтра в 09:00": a moment on the clock of somebody whose time is so many minutes ahead of Greenwich. */
+/** "завтра в 09:00", in the user's time zone. `zone` is its offset in minutes. */
 export function momentIn(at: number, now: number, zone: unknown): string {
   const ahead = typeof zone === 'number' && Math.abs(zone) <= 16 * 60 ? zone * 60_000 : 0;
   const there = new Date(at + ahead);

@@ -8,13 +8,13 @@ import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { tellTopics } from '../topics/records';
 
-/** A group or channel with its member, for whatever has to do with roles there. */
+/** A group or channel with the user's membership. Private chats have no roles. */
 export function roleChat(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
   const found = ownChat(service, id, me);
   return found.chat.pair ? refuse(400, 'Роли бывают в группах и каналах') : found;
 }
 
-/** The same for those who decide about the roles. */
+/** `roleChat` for members who can manage roles. */
 export function managedRoles(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow; rights: ChatRights } {
   const found = roleChat(service, id, me);
   need(service, found.chat, found.member, 'manage_roles', 'Ролями управляют администраторы');
@@ -24,14 +24,14 @@ export function managedRoles(service: Service, id: number, me: UserRow): { chat:
 export const otherIn = ({ db }: Service, id: number, userId: number): MemberRow =>
   db.get('members', id, userId) ?? refuse(404, 'Этого человека здесь уже нет');
 
-/** After the rights of many have changed, everybody's record and channels are others. */
+/** Sends all members the chat's record again, after the rights of many have changed. */
 export function tellRights(service: Service, chat: ChatRow): void {
   tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
   if (chat.forum) tellTopics(service, chat.id, true);
   else service.events.tell('rights changed', { chat_id: chat.id });
 }
 
-/** Tells somebody whose own rights are others. */
+/** Sends a member the chat's record after their own rights have changed. */
 export function tellOne(service: Service, chat: ChatRow, userId: number): void {
   const { events, realtime } = service;
   realtime.send([userId], 'chat', chatFor(service, chat, userId));

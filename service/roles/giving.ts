@@ -13,7 +13,7 @@ import { managedRoles, otherIn, roleChat, tellOne } from './chat';
 import { MOST_ROLES } from './making';
 import { changedInWords, needAllOf, rankFrom } from './ranks';
 
-/** Who has which roles, and who is an administrator. */
+/** Requests to give and take roles, and to appoint administrators. */
 export function giving(service: Service): void {
   const { routes } = service;
 
@@ -45,7 +45,7 @@ export function giving(service: Service): void {
   routes.on('POST /api/chats/:id/admins/:user_id', ({ me, id, user_id, body }) => {
     const { chat, member } = roleChat(service, id, me);
     const other = otherIn(service, id, user_id);
-    // Whoever keeps order may leave it to others.
+    // Administrators can always resign.
     const resigns = user_id === me.id && member.role === 'admin' && body.admin === false;
     if (!resigns) {
       need(service, chat, member, 'add_admins', 'Администраторов назначают владелец и те, кому он это доверил');

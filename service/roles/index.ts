@@ -9,7 +9,7 @@ import { making } from './making';
 import { nicks, nicksOf } from './nicks';
 import { changedInWords, everyoneFrom } from './ranks';
 
-/** Administrators with their rights, roles with theirs, and what everybody may do. */
+/** Administrators, roles, and what all members may do. */
 function start(service: Service): void {
   const { db, events, routes } = service;
   making(service);

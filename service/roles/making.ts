@@ -15,11 +15,11 @@ import { changedInWords, changedRights, needAllOf, rightMap } from './ranks';
 
 export const MOST_ROLES = 100;
 
-/** What roles can give in a chat. In a channel they are badges. */
+/** The rights that roles can give. In a channel, roles are only badges. */
 const givenIn = ({ type, server }: ChatRow): Right[] =>
   server ? SERVER_RIGHTS.flatMap(([, keys]) => keys) : type === 'group' ? GROUP_RIGHTS : [];
 
-/** The roles of a chat: what they are called and give, and which stands above which. */
+/** Requests to create, edit and sort roles. */
 export function making(service: Service): void {
   const { db, routes } = service;
 
@@ -54,7 +54,7 @@ export function making(service: Service): void {
     };
   });
 
-  /** A role as a request wants it. */
+  /** Reads a role from a request. */
   const roleFrom = (body: Body, chat: ChatRow, member: MemberRow, before?: RoleRow) => {
     const perms = rightMap(body.perms ?? {}, givenIn(chat));
     needOwn(rightsOf(service, chat, member), changedRights(before?.perms ?? {}, perms));

@@ -7,7 +7,7 @@ import { tellChat } from '../chats/members';
 import { may, need, needAbove } from '../chats/rights';
 import type { MemberRow } from '../chats/tables';
 import { otherIn, roleChat } from './chat';
-/** What people are called on a server, where they have another name there. */
+/** The nicknames on a server, by user id. */
 export const nicksOf = ({ db }: Service, id: number): Record<number, string> =>
   Object.fromEntries(
     db.all<MemberRow>`SELECT * FROM members WHERE chat_id = ${id} AND nick IS NOT NULL`.map(({ user_id, nick }) => [

@@ -9,17 +9,17 @@ import type { Service } from '../base/service';
 import { ADMIN_DEFAULTS, adminRightsOf, type ChatRights, everyoneIn, need, needOwn, rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow, RoleRow } from '../chats/tables';
 
-/** Reads a map of rights: of keys that count here, each 1 or 0. */
+/** Reads a map of rights from a request. Unknown keys are dropped. */
 export function rightMap(value: unknown, keys: readonly string[]): RightMap {
   const sent = check.fields(value, 'Права');
   return Object.fromEntries(keys.filter((key) => key in sent).map((key) => [key, sent[key] ? 1 : 0]));
 }
 
-/** The rights that are given in one map and not in the other. */
+/** The rights that differ between two maps. */
 export const changedRights = (before: RightMap, after: RightMap): string[] =>
   [...new Set([...Object.keys(before), ...Object.keys(after)])].filter((key) => !before[key] !== !after[key]);
 
-/** The same in words, as the server's log has them. */
+/** `changedRights` in words, for a server's log. */
 export const changedInWords = (
   before: RightMap,
   after: RightMap,
@@ -30,7 +30,7 @@ export const changedInWords = (
     return label.charAt(0).toLowerCase() + label.slice(1);
   });
 
-/** What everybody in a group or on a server may do, as a request wants it. */
+/** Reads what all members may do from a request. */
 export function everyoneFrom(service: Service, chat: ChatRow, member: MemberRow, value: unknown, keys: readonly string[]): RightMap {
   const before = everyoneIn(chat);
   const perms = rightMap(value, keys);
@@ -38,7 +38,7 @@ export function everyoneFrom(service: Service, chat: ChatRow, member: MemberRow,
   return { ...chat.perms, ...perms };
 }
 
-/** Refuses to give a role, or to take it, by which somebody could do what one may not do oneself: everywhere, or in one channel. */
+/** Refuses to give or take a role that allows more than the giver may do, in the whole chat or in one channel. */
 export function needAllOf(service: Service, rights: ChatRights, member: MemberRow, role: RoleRow): void {
   needOwn(rightsOf(service, rights.chat, member), changedRights({}, role.perms));
   for (const topic of rights.topics.values()) {
@@ -49,8 +49,10 @@ export function needAllOf(service: Service, rights: ChatRights, member: MemberRo
   }
 }
 
-/** What a request makes of an administrator, new or not. What it doesn't name stays as it was, and so does what the
- * giver doesn't have. */
+/**
+ * Reads the rank of an administrator from a request. Rights that it doesn't name, or that the giver doesn't have, stay as they
+ * were.
+ */
 export function rankFrom(
   service: Service,
   chat: ChatRow,

@@ -13,7 +13,7 @@ import type { MessageRow } from '../messages/tables';
 import { visibleTo } from '../messages/visible';
 import type { UserRow } from '../people/tables';
 
-/** Saved messages are sorted by folders, in which their owner puts them, and by the tags in their words. */
+/** Folders and tags of the saved messages. */
 
 interface FolderRow {
   id: number;
@@ -50,7 +50,7 @@ function start(service: Service): void {
     return folder?.user_id === me.id ? folder : refuse(404, 'Такой папки нет');
   };
 
-  /** The chat of somebody's notes, and which of them are still there. */
+  /** The chat with the user's saved messages, and a condition for those not deleted. */
   const notesOf = (me: UserRow): { chat: number; seen: Sql } => {
     const chat = privateChat(service, me.id, me.id);
     return { chat: chat.id, seen: visibleTo(service, chat, db.get('members', chat.id, me.id)) };
@@ -81,26 +81,26 @@ function start(service: Service): void {
     return found.map((message) => messageFor(service, message, me.id));
   });
 
-  /** The user's other devices show the folders, too. */
-  const tell = (me: UserRow) => realtime.send([me.id], 'saved:folders', {});
+  /** Tells all devices of the user to load the folders again. */
+  const tellFolders = (me: UserRow) => realtime.send([me.id], 'saved:folders', {});
 
   const make = ({ me, body }: OwnCall): void => {
     const name = check.text(body.name, 'Название', LENGTHS.savedFolder, 1);
     const emoji = check.text(body.emoji, 'Значок', 16) || '📁';
     if (metaOf(me).folders.length >= MOST_FOLDERS) refuse(400, `Папок может быть не больше ${MOST_FOLDERS}`);
     db.add('saved_folders', { user_id: me.id, name, emoji });
-    tell(me);
+    tellFolders(me);
   };
   routes.keyed('POST /api/saved/folders', make, (_, { me }) => metaOf(me));
   routes.on('PATCH /api/saved/folders/:id', ({ me, id, body }) => {
     db.change('saved_folders', own(id, me), { name: check.text(body.name, 'Название', LENGTHS.savedFolder, 1) });
-    tell(me);
+    tellFolders(me);
     return metaOf(me);
   });
   routes.on('DELETE /api/saved/folders/:id', ({ me, id }) => {
     db.delete('saved_folders', own(id, me).id);
     db.run`UPDATE messages SET saved_folder = NULL WHERE saved_folder = ${id}`;
-    tell(me);
+    tellFolders(me);
     return metaOf(me);
   });
 
@@ -111,7 +111,7 @@ function start(service: Service): void {
     tellReaders(service, message, 'message_edit', messageForEach(service, db.change('messages', message, { saved_folder })));
   });
 
-  // A note for a folder that is gone, perhaps from another device, lies with the others.
+  // If the folder was deleted meanwhile, maybe on another device, the message goes to the others.
   events.on('sending', ({ draft }) => {
     if (draft.saved_folder && db.get('saved_folders', draft.saved_folder)?.user_id !== draft.sender_id) draft.saved_folder = undefined;
   });

@@ -16,7 +16,7 @@ const DAY = 86_400_000;
 function start(service: Service): void {
   const { db, events, routes, timers } = service;
 
-  /** Refused, the text stays among those that wait, and its writer decides what becomes of it. */
+  /** Sends a scheduled text. If that is refused, the text is kept, and its writer decides. */
   const send = (row: ScheduledRow) => {
     const { id, chat_id, text, topic_id, saved_folder, user_id } = row;
     db.delete('scheduled', id);
@@ -24,7 +24,7 @@ function start(service: Service): void {
     mayWrite(service, chat, member, topic_id);
     say(service, { chat, member }, { chat_id, sender_id: user_id, type: 'text', text, topic_id, saved_folder });
   };
-  /** The reminder stands in a chat that opens without a code. */
+  /** The name of the chat in a notice. The notice appears in a chat without a code, so it must not name a protected one. */
   const placeOf = (chatId: number, reader: number): string => {
     const { title, locked, hidden } = chatFor(service, db.get('chats', chatId) as ChatRow, reader);
     return locked || hidden ? 'защищённый чат' : quoted(title);
@@ -33,12 +33,12 @@ function start(service: Service): void {
     const row = db.get('scheduled', id);
     if (!row) return;
     try {
-      // When the ban is over, the hour is, too.
+      // The text isn't sent after a ban either: its time is over by then.
       if (db.get('account_bans', row.user_id)) refuse(403, 'ваш аккаунт был заблокирован');
       db.transaction(() => send(row));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      // Where one has to wait between two messages, it waits, too.
+      // Slow mode delays the text.
       const { retry_at } = error.more as { retry_at?: number };
       if (retry_at) return timers.set('scheduled message', retry_at, id, id);
       const { chat_id, user_id } = db.change('scheduled', row, { refused: error.message });
@@ -67,7 +67,7 @@ function start(service: Service): void {
     timers.cancel('scheduled message', id);
   });
 
-  // Whoever leaves knows what they leave behind, whoever is put out doesn't.
+  // Members who leave know that their scheduled texts are lost. Those who are removed are told.
   events.on('put out', ({ chat_id, user_id }) => {
     for (const { text } of db.all<ScheduledRow>`SELECT * FROM scheduled WHERE chat_id = ${chat_id} AND user_id = ${user_id}`)
       tellInTime(service, user_id, { text: `Не будет отправлено в ${placeOf(chat_id, user_id)}: вас там больше нет\n\n${text}` });

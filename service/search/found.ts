@@ -9,18 +9,18 @@ import type { ChatRow } from '../chats/tables';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 
-/** By what a message is found, besides the words of its text. */
+/** Further words by which a message is found: its emoji, file names and the like. */
 export const foundBy = (message: MessageRow): string | null =>
   [...emojiWords(message.text ?? ''), ...namesOf({ ...message, media: message.media ?? null })].join(' ') || null;
 
 /**
- * Leaves out the reader's `members` of chats in which nothing is found: the hidden ones, and those behind a code until the
- * device says, by `locked`, that it was given.
+ * A condition over the reader's `members` for chats that can be searched. Hidden chats are left out. So are locked ones, unless the
+ * query has `locked`, which says that the code was entered.
  */
 export const open = (query: URLSearchParams): Sql =>
   sql`(members.hidden IS NOT TRUE AND (members.locked IS NOT TRUE OR ${query.has('locked')}))`;
 
-/** A message as a search among many chats shows it. */
+/** A message in the results of a search in several chats. */
 export function foundFor(service: Service, message: MessageRow, reader: number): FoundMessage {
   const chat = service.db.get('chats', message.chat_id) as ChatRow;
   return {

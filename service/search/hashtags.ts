@@ -45,7 +45,7 @@ export function hashtags(service: Service): void {
   routes.on('GET /api/hashtags/top', ({ me }) => popular(me));
   routes.on('GET /api/hashtags/suggest', ({ me, query }) => popular(me, tagIn(query, 'q')));
 
-  /** The chats in which somebody looks for a tag. */
+  /** The chats in which a search for a tag looks. */
   const chatsIn = (me: UserRow, scope: 'chat' | 'chats' | 'channels', chatId: number): number[] => {
     if (scope === 'chat')
       return [seenChat(service, chatId, me).chat]
@@ -58,7 +58,7 @@ export function hashtags(service: Service): void {
         AND (sub_price IS NULL OR EXISTS (SELECT 1 FROM members WHERE chat_id = chats.id AND user_id = ${me.id}))`;
   };
 
-  /** What carries a tag, the newest first; `next` asks for what came before. */
+  /** Messages or posts with a tag, newest first. `next` is the parameter for the next page. */
   routes.on('GET /api/hashtags/search', ({ me, query }) => {
     const scope = check.oneOf(query.get('scope'), ['chat', 'chats', 'channels', 'feed'], 'Где искать');
     const [tag, before] = [tagIn(query, 'tag'), check.number(query.get('before'), Number.MAX_SAFE_INTEGER)];

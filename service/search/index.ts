@@ -20,10 +20,10 @@ import type { UserRow } from '../people/tables';
 import { foundBy, foundFor, open } from './found';
 import { hashtags } from './hashtags';
 
-/** Up to so many chats are named to the index of words, which then searches these alone. */
+/** Up to so many chats are part of the full-text query. */
 const MOST_NAMED = 200;
 
-/** A pattern for texts among which are all with emoji. */
+/** A `GLOB` pattern that finds all texts with emoji, and some others. */
 const HAS_EMOJI = '*[©®\u203C-\u{1FBFF}]*';
 
 const steps: Step[] = [
@@ -74,7 +74,7 @@ function start(service: Service): void {
     return best.slice(0, PER_PAGE.found).map((user) => userFor(service, user, me.id));
   });
 
-  /** Public groups and channels, the largest first; without a word all of them. */
+  /** Public groups and channels, the largest first. Without a query, all of them. */
   routes.on('GET /api/chats/search', ({ me, query }) => {
     const q = asked(query);
     const words = anyWith(q);
@@ -87,11 +87,11 @@ function start(service: Service): void {
     return found.map((chat) => chatFor(service, chat, me.id));
   });
 
-  /** What somebody finds in some of their chats, the newest first: a page, or the one `before` a message. */
+  /** A page of the messages that somebody finds in these chats, newest first. */
   const find = (me: UserRow, q: string, chats: number[], before = Number.MAX_SAFE_INTEGER): MessageRow[] => {
     const words = anyWith([q, ...emojiWords(q)].join(' '), 'text');
     if (!words || !chats.length) return [];
-    // Each further chat makes every step of the search longer; with many, their rows are looked up instead.
+    // Each chat in the query makes the index slower. With many, the rows are filtered afterwards instead.
     const here = chats.length > MOST_NAMED ? '' : ` AND chat_id : (${chats.map((id) => `"${id}"`).join(' OR ')})`;
     return db.all<MessageRow>`
       SELECT messages.* FROM messages_words

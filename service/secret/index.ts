@@ -9,11 +9,11 @@ import { join } from '../chats/members';
 import { type MemberRow, secretPairOf } from '../chats/tables';
 import { uploaded } from '../uploads/files';
 
-/** Chats of two people whose devices encrypt everything. What lies here are their public keys, and envelopes that nobody else opens. */
+/** Secret chats with end-to-end encryption. The service only has public keys and encrypted messages. */
 
 interface KeyRow {
   user_id: number;
-  /** The public key of the device that has their secret chats, as the text of a JSON Web Key. */
+  /** The public key of the device with the secret chats, as a JSON Web Key. */
   pub: string;
 }
 
@@ -41,7 +41,7 @@ function parse(text: string, what: string): Record<string, unknown> {
 function publicKey(value: unknown): string {
   const pub = check.text(value, 'Ключ', 1000, 1);
   const { kty, crv, x, y, d } = parse(pub, 'Ключ');
-  // Somebody's private key must not lie here, whatever their client does.
+  // `d` would be the private key, which must never be stored here.
   if (kty !== 'EC' || crv !== 'P-256' || typeof x !== 'string' || typeof y !== 'string' || d !== undefined) refuse(400, 'Ключ не подходит');
   return pub;
 }
@@ -61,7 +61,7 @@ function start(service: Service): void {
     const chat = db.add('chats', { type: 'secret', title: '', pair });
     const own = join(service, chat.id, me.id);
     mayMeet(service, chat, own);
-    // The other side has it in their list once something is written there.
+    // The other person gets the chat with its first message.
     join(service, chat.id, user.id, { away: true });
     return changePlace(service, own, {});
   });
@@ -70,8 +70,8 @@ function start(service: Service): void {
     if (chat.type === 'secret') Object.assign(record, { secret: true, avatar: record.peer?.avatar, color: record.peer?.color });
   });
 
-  // A secret message tells the address of its file beside the sealed text. Older ones don't: their files stay as long as their
-  // sender has such a message anywhere, and stickers and GIFs, which anybody may have sent, as long as there is one at all.
+  // Newer secret messages name their file beside the encrypted text. For older ones, a file is kept as long as its uploader has any
+  // such message, and stickers and GIFs, which anybody may have sent, as long as there is one at all.
   events.on('files unnamed', ({ files }) => {
     const found = new Map<number, boolean>();
     const mayHave = (sender: number): boolean =>
@@ -103,10 +103,10 @@ export default {
   needs: ['messages'],
   steps,
   start,
-  // An encrypted text is about four times as long as its words.
+  // An encrypted text is about four times as long as the original.
   kinds: {
     enc: {
-      // Its file lies here as long as the message, and nobody else can open it.
+      // The encrypted file is kept as long as the message.
       check: (service, { url }) => (url ? { url: uploaded(service, url).url } : undefined),
       longest: 100_000,
     },

@@ -11,7 +11,7 @@ declare module '../base/timers' {
 
 const MINUTE = 60_000;
 
-/** Those who have been silent for long in a voice channel go to the channel for that, where a server has one. */
+/** Moves people who have been silent for long to the server's AFK channel. */
 export function afk(service: Service): void {
   const { db, events, timers } = service;
   const rooms = roomsOf(service);
@@ -26,7 +26,7 @@ export function afk(service: Service): void {
     const now = Date.now();
     const people = [...room.people.values()];
     const shows = !!rowOf(service, room).watch || people.some(({ media }) => media.video);
-    // While there is something to watch, nobody counts as silent.
+    // While somebody shows a video or screen, all others count as active.
     for (const one of people) if (shows || one.speaking) one.heard = now;
     const patience = (chat.afk_timeout ?? 5) * MINUTE;
     const to = db.get('topics', chat.afk_channel);
@@ -37,7 +37,7 @@ export function afk(service: Service): void {
         if (!one.link || wait(one) > 0 || whyNoPlace(service, chat, db.get('members', chat.id, id) as MemberRow, to)) continue;
         events.tell('voice order', { chat_id, user_id: id, order: { to: to.id } });
       }
-    // The server may decide otherwise at any time.
+    // At least every minute, since the settings may change.
     look(chat_id, Math.min(MINUTE, ...people.map(wait).filter((ms) => ms > 0)));
   });
 }

@@ -29,7 +29,7 @@ const OFF: Automod = {
 };
 const SWITCHES = ['enabled', 'links', 'invites', 'caps', 'spam', 'notify'] as const;
 
-/** What the server's log says of each. */
+/** The names of the settings in the server's log. */
 const WORDS = {
   enabled: flipped('автомодерация'),
   links: flipped('ссылки'),
@@ -45,7 +45,7 @@ const WORDS = {
 };
 
 const WEEK = 7 * 24 * 60;
-/** More than so many messages in so many ms are a flood. */
+/** More than 5 messages in 5000 ms are a flood. */
 const FLOOD = [5, 5000] as const;
 
 function settingsFrom(body: Body): Automod {
@@ -70,7 +70,7 @@ function settingsFrom(body: Body): Automod {
 
 const inWord = (sign: string | undefined): boolean => /^[\p{L}\p{N}_-]/u.test(sign ?? '');
 
-/** Whether a forbidden word stands in a text: alone, or in the middle of others where a star says so. */
+/** Whether a text has a forbidden word. A star at its end also finds it inside longer words. */
 function isSaid(forbidden: string, said: string): boolean {
   const text = folded(said);
   const word = folded(forbidden).replace(/\*$/, '');
@@ -82,7 +82,7 @@ function isSaid(forbidden: string, said: string): boolean {
   return false;
 }
 
-/** Why a text isn't let through, or nothing. `own` is the address of this service, where invitations lead. */
+/** Why a text is refused, or undefined. `own` is the address of this service, to which invitations lead. */
 export function faultIn(text: string, own: string, { words, links, invites, caps, mentions, link_allow }: Automod): string | undefined {
   if (words.some((word) => word !== '*' && isSaid(word, text))) return 'запрещённое слово';
   const found = sitesIn(text);
@@ -99,7 +99,7 @@ export function faultIn(text: string, own: string, { words, links, invites, caps
   return undefined;
 }
 
-/** Messages are looked at before they are sent. */
+/** Checks the texts of members before they are sent. */
 export function automod(service: Service): void {
   const { db, events, realtime, routes } = service;
   const settingsOf = (id: number): Automod => db.get('automod', id)?.settings ?? OFF;
@@ -135,7 +135,7 @@ export function automod(service: Service): void {
       (named || undefined) ??
       (isNew && settings.spam && isFlood(chat, member, text) ? 'спам' : undefined);
     if (!reason) return;
-    // The refusal undoes the request's transaction, so what follows from it gets one of its own.
+    // The refusal undoes the current transaction, so its consequences are stored in a new one.
     setImmediate(() => {
       if (!db.closed) db.transaction(() => follow(chat, member, settings, reason, text || names));
     });

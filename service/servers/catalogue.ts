@@ -29,7 +29,7 @@ export const TOPICS = ['Общение', 'Настольные игры', 'Му�
 
 const MOST = 100;
 
-/** Public servers that want to be found. */
+/** The catalogue of public servers. */
 export function catalogue(service: Service): void {
   const { db, routes } = service;
 

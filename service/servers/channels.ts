@@ -22,8 +22,8 @@ const MOST_CATEGORIES = 50;
 const category = (value: unknown): string => check.text(value, 'Категория', LENGTHS.category, 1);
 
 /**
- * The categories after a save. Its sender has made `wanted` of those that they had `seen`: what others have added, renamed or
- * taken away since stays so. One that has another name in the same place was renamed, and keeps its rights.
+ * Merges a changed order of categories. The client made `wanted` out of `seen`: what others have added, renamed or deleted since
+ * stays. A category with a new name in the same place was renamed, and keeps its rights.
  */
 function categoriesFrom(before: Category[], seen: string[], wanted: string[]): { categories: Category[]; renamed: Map<string, string> } {
   const isRenamed = (name: string, at: number) =>
@@ -34,20 +34,22 @@ function categoriesFrom(before: Category[], seen: string[], wanted: string[]): {
     .map(({ name, overwrites }) => ({ name: renamed.get(name) ?? name, overwrites }));
   const known = new Map(now.map((one) => [one.name, one]));
   const categories = wanted.filter((name) => known.has(name) || !seen.includes(name)).map((name) => known.get(name) ?? { name });
-  // What the sender hasn't seen stays behind the category after which it stands.
+  // Categories that the client hasn't seen stay behind the one before them.
   now.forEach((one, at) => {
     if (!categories.includes(one)) categories.splice(categories.indexOf(now[at - 1]) + 1, 0, one);
   });
   return { categories, renamed };
 }
 
-/** A channel that followed its category takes those rights along when it leaves for none, or it would be open to all. */
+/**
+ * A channel without rights of its own takes those of its category along when it leaves it. Otherwise it would be open to everybody.
+ */
 function movedTo({ categories }: ChatRow, topic: Topic, category: string | null): TopicFields {
   const followed = topic.overwrites ? undefined : categories?.find(({ name }) => name === topic.category)?.overwrites;
   return category === null && followed ? { category, overwrites: followed } : { category };
 }
 
-/** The order of a server: its categories, and the channels in them. */
+/** Requests to arrange the channels and categories of a server. */
 export function channels(service: Service): void {
   const { db, routes } = service;
 
@@ -88,7 +90,7 @@ export function channels(service: Service): void {
         return [check.id(id, 'Канал'), { position: check.id(position, 'Место'), name }];
       }),
     );
-    // Those that the sender doesn't know of stay in their places, the others come in between in their new order.
+    // Channels that the client doesn't know stay in their places. The others fill the rest in the new order.
     const all = [...rights.topics.values()];
     const moved = all
       .filter(({ id }) => sent.has(id) && rights.sees(member, id))
@@ -98,7 +100,7 @@ export function channels(service: Service): void {
     const order = all.map((topic) => (isMoved.has(topic) ? (next.next().value as Topic) : topic));
     order.forEach((topic, at) => {
       const place = sent.get(topic.id);
-      // Whom the sender has left where they were, somebody else may have moved since.
+      // A channel that the client hasn't moved stays in its category, even if somebody else has moved it since.
       const named = isMoved.has(topic) && !(stood.has(topic.id) && stood.get(topic.id) === place?.name) ? place?.name : topic.category;
       const wanted = typeof named === 'string' ? (renamed.get(named) ?? named) : null;
       const stands = categories.some(({ name }) => name === wanted);
@@ -106,7 +108,7 @@ export function channels(service: Service): void {
     });
     const changed = db.change('chats', db.get('chats', id) as ChatRow, { categories });
     logOnServer(service, id, 'channels_layout', me);
-    // In another category a channel may have other rights.
+    // With the category, a channel's rights may have changed.
     const now = new ChatRights(service, changed).topics;
     if (all.some(({ id: one, category = null }) => (now.get(one)?.category ?? null) !== category)) tellAccess(service, id);
     else tellTopics(service, id);
@@ -137,11 +139,11 @@ export function channels(service: Service): void {
     if ('nsfw' in body) changes.nsfw = check.flag(body.nsfw, 'Канал 18+');
     if ('overwrites' in body) {
       const known = rights.overwritesOf(topic);
-      // Null takes all exceptions away, also those that somebody else has made since the form was opened.
+      // Null removes all exceptions, and must not remove any that the client hasn't seen.
       if (body.overwrites === null && body.seen && changedIn(known, overwritesFrom(check.fields(body.seen, 'Форма').overwrites)).size)
         refuse(409, 'Права канала только что изменились. Посмотрите их ещё раз');
       changes.overwrites = overwritesFrom(merged(body, { overwrites: known }).overwrites);
-      // What the category gave there already isn't given anew.
+      // The channel may get what its category already gives, whatever rights the member has.
       needOwn(rightsOf(service, chat, member), changedIn(known, rights.overwritesOf({ ...topic, ...changes })));
     }
     changeTopic(service, { chat, id: channel_id, by: me }, changes, 'overwrites' in body ? 'channel_access' : 'channel_update');
@@ -158,7 +160,7 @@ export function channels(service: Service): void {
     needOwn(own, changedIn(known, overwrites));
     db.change('chats', chat, { categories: chat.categories?.map((one) => (one.name === name ? { name, overwrites } : one)) });
     for (const topic of body.sync === true ? rights.topics.values() : []) {
-      // What somebody can't see keeps the rights that it has.
+      // Hidden channels keep their rights.
       if (topic.category !== name || !topic.overwrites || !rights.sees(member, topic.id)) continue;
       needOwn(own, changedIn(topic.overwrites, overwrites));
       setTopic(service, chat, topic.id, { overwrites: null });

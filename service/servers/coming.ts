@@ -3,13 +3,13 @@ import { ChatRights } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { EventRow } from './tables';
 
-/** How long an event goes on that names no end. */
+/** The length of an event without an end. */
 const USUAL = 2 * 3_600_000;
 
 export const endOf = ({ starts_at, ends_at }: Pick<EventRow, 'starts_at' | 'ends_at'>): number => ends_at ?? starts_at + USUAL;
 export const isLive = (event: EventRow): boolean => event.starts_at <= Date.now() && endOf(event) > Date.now();
 
-/** What is yet to come or goes on, as far as somebody sees where it takes place. */
+/** Current and future events. Those in channels that the member can't see are left out. */
 export function comingEvents(service: Service, chat: ChatRow, member: MemberRow): EventRow[] {
   const rights = new ChatRights(service, chat);
   if (rights.mustAccept(member)) return [];

@@ -16,13 +16,13 @@ import { serverFor, serverOf } from './records';
 const MOST = 50;
 const LARGEST = 512 * 1024;
 
-/** Whether a file is what its name says: a text that is called a picture would be an emoji that nobody sees. */
+/** Whether a file's content fits its kind: otherwise the emoji wouldn't show. */
 const holds = (kind: string, bytes: Buffer): boolean =>
   kind === 'tgs' || kind === 'webm'
     ? bytes.toString('hex').startsWith(kind === 'tgs' ? '1f8b' : '1a45dfa3')
     : isDrawable(bytes, MOST_FACE_PIXELS);
 
-/** The emoji that a server brings to its members. They are a pack like others, of which the server is the owner. */
+/** A server's own emoji. They are a pack with a `chat_id`. */
 export function emoji(service: Service): void {
   const { db, routes } = service;
   const packOf = (id: number): PackRow | undefined =>

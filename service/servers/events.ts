@@ -18,7 +18,7 @@ import type { EventRow } from './tables';
 
 declare module '../base/timers' {
   interface Due {
-    /** An event is near, begins or ends. */
+    /** An event begins soon, begins or ends. */
     'server event': { id: number; moment: 'soon' | 'start' | 'end' };
   }
 }
@@ -42,7 +42,7 @@ export function setEventTimers({ timers }: Service, event: EventRow): void {
 export function events(service: Service): void {
   const { db, routes, timers } = service;
 
-  const tell = (chat_id: number) => tellChat(service, chat_id, 'server:events', { chat_id });
+  const tellEvents = (chat_id: number) => tellChat(service, chat_id, 'server:events', { chat_id });
 
   const recordFor = (event: EventRow, rights: ChatRights, me: UserRow): ServerEvent => {
     const { id, title, description, starts_at, ends_at = null, cover = null, place, created_by, topic_id = null } = event;
@@ -109,35 +109,35 @@ export function events(service: Service): void {
     db.add('server_goers', { event_id: event.id, user_id: me.id });
     setEventTimers(service, event);
     logOnServer(service, id, 'event_create', me, { target: event.title, topic_id: event.topic_id ?? undefined });
-    tell(id);
+    tellEvents(id);
     return recordFor(event, new ChatRights(service, chat), me);
   });
   routes.on('PATCH /api/servers/:id/events/:event_id', ({ me, id, event_id, body }) => {
     const { chat, member, event } = ownEvent(id, event_id, me);
     const changed = db.change('server_events', event, eventFrom({ ...event, ...body }, chat, member));
     setEventTimers(service, changed);
-    tell(id);
+    tellEvents(id);
     return recordFor(changed, new ChatRights(service, chat), me);
   });
   routes.on('DELETE /api/servers/:id/events/:event_id', ({ me, id, event_id }) => {
     const { event } = ownEvent(id, event_id, me);
     db.delete('server_events', event.id);
     logOnServer(service, id, 'event_delete', me, { target: event.title, topic_id: event.topic_id ?? undefined });
-    tell(id);
+    tellEvents(id);
   });
   routes.on('POST /api/servers/:id/events/:event_id/rsvp', ({ me, id, event_id, body }) => {
     const { event } = seenEvent(id, event_id, me);
     if (check.flag(body.going, 'Участие')) db.put('server_goers', { event_id: event.id, user_id: me.id });
     else db.delete('server_goers', event.id, me.id);
-    tell(id);
+    tellEvents(id);
   });
 
   const reminderOf = (event: EventRow, user_id: number) => {
     const left = Math.round((event.starts_at - Date.now()) / MINUTE);
-    // A reminder comes late when the service wasn't running at its time.
+    // After a restart, a reminder may come late.
     const when = left > 0 ? `через ${plural(left, 'минуту', 'минуты', 'минут')}` : left < 0 ? 'уже идёт' : 'начинается';
     const { locked, hidden } = db.get('members', event.chat_id, user_id) ?? {};
-    // The reminder itself stands in a chat that opens without a code.
+    // The reminder appears in a chat without a code, so it must not reveal a protected server.
     if (locked || hidden) return { text: `📅 Событие на защищённом сервере: ${when}` };
     const url = `vantiro://chat/${event.chat_id}`;
     return {
@@ -149,15 +149,15 @@ export function events(service: Service): void {
   timers.on('server event', ({ id, moment }) => {
     const event = db.get('server_events', id);
     if (!event) return;
-    tell(event.chat_id);
-    // After a long pause of the service there is nothing left to come to.
+    tellEvents(event.chat_id);
+    // The event was over before the service started again.
     if (moment === 'end' || endOf(event) < Date.now()) return;
-    // The reminder of the start says it already.
+    // The reminder at the start is enough.
     if (moment === 'soon' && event.starts_at <= Date.now()) return;
     const goers = db.values<number>`
       SELECT server_goers.user_id FROM server_goers
       JOIN members ON chat_id = ${event.chat_id} AND members.user_id = server_goers.user_id WHERE event_id = ${id}`;
-    // Whoever no longer sees the channel learns nothing of what takes place there.
+    // Members who can't see the event's channel any more get no reminder.
     const isPlaced = event.topic_id === 0 || db.get('topics', event.topic_id);
     const readers = isPlaced ? seeing(service, event.chat_id, event.topic_id, goers) : goers;
     for (const reader of readers) tellInTime(service, reader, reminderOf(event, reader));

@@ -13,7 +13,7 @@ import { settings } from './settings';
 import { steps } from './tables';
 import { voice } from './voice';
 
-/** Servers: groups whose topics are channels, in categories, with rules, events, emoji and a catalogue. */
+/** Servers: groups with channels, categories, rules, events and emoji. */
 export default {
   needs: ['roles', 'stickers', 'moderation', 'activity', 'invites', 'calls', 'reminders'],
   steps,

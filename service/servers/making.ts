@@ -13,7 +13,7 @@ import { uploadedFace } from '../uploads/files';
 
 type Channel = [kind: ChannelKind, title: string];
 
-/** What a new server begins with, by category. The general channel stands first everywhere. */
+/** Channels of new servers, by category. The general channel comes before them. */
 const TEMPLATES: Record<string, Record<string, Channel[]>> = {
   gaming: {
     Информация: [
@@ -58,7 +58,7 @@ const TEMPLATES: Record<string, Record<string, Channel[]>> = {
   empty: { Голосовые: [['voice', 'Голосовой']] },
 };
 
-/** Fills a new server with the channels of a template. */
+/** Adds the channels of a template to a new server. */
 export function furnish({ db }: Service, chat: ChatRow, template: string): ChatRow {
   let position = 1;
   for (const [category, channels] of Object.entries(TEMPLATES[template]))

@@ -10,10 +10,10 @@ import { facesOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { serverOf } from './records';
 
-/** Names in the order of these texts are in that of the alphabet. A collator takes a second for 10,000 of them. */
+/** A key for sorting names by the Russian alphabet. `Intl.Collator` takes a second for 10,000 names. */
 const placeOf = (name: string): string => name.toLowerCase().replaceAll('ё', 'е\uffff');
 
-/** Everybody on a server: those who are here by the roles that stand apart, then the others, then who is away. */
+/** The members of a server: those online by role, then the others. */
 export function members(service: Service): void {
   const { db, realtime, routes } = service;
 
@@ -38,7 +38,7 @@ export function members(service: Service): void {
       const own = rights.rolesOf(row);
       const [first] = own;
       const online = face.is_bot || (shown.has(row.user_id) && realtime.online(row.user_id));
-      // The record is changed in place: copying 10,000 of them would double the time.
+      // Changes the record in place: copying 10,000 of them takes twice as long.
       const record: ServerMember = Object.assign(face, {
         name,
         online,

@@ -12,7 +12,7 @@ function entry(value: unknown): Overwrite {
   return { allow: [...new Set(keysOf(sent.allow))].filter((key) => !deny.includes(key)), deny };
 }
 
-/** A set of a channel or category as a request brings it: whole, with the entries that nobody was shown. */
+/** Reads the exceptions of a channel or category from a request. */
 export function overwritesFrom(value: unknown): Overwrites | null {
   if (value === null) return null;
   const sent = check.fields(value, 'Права');
@@ -24,7 +24,7 @@ export function overwritesFrom(value: unknown): Overwrites | null {
   return { everyone: entry(sent.everyone ?? {}), roles: all('roles'), users: all('users') };
 }
 
-/** What a set decides, one line each. */
+/** All decisions in a set of exceptions, as "who allow right" or "who deny right". */
 function decisions(set: Overwrites | null | undefined): Map<string, string> {
   const found = new Map<string, string>();
   const note = (who: string, { allow, deny }: Overwrite) => {
@@ -37,7 +37,7 @@ function decisions(set: Overwrites | null | undefined): Map<string, string> {
   return found;
 }
 
-/** The rights about which two sets don't say the same. */
+/** The rights about which two sets of exceptions differ. */
 export function changedIn(before: Overwrites | null | undefined, after: Overwrites | null | undefined): Set<string> {
   const [was, is] = [decisions(before), decisions(after)];
   const only = (one: Map<string, string>, other: Map<string, string>) => [...one].filter(([line]) => !other.has(line));

@@ -12,13 +12,13 @@ import type { UserRow } from '../people/tables';
 import { topicsFor } from '../topics/records';
 import { comingEvents, isLive } from './coming';
 
-/** A server to which somebody belongs. */
+/** A server with the user's membership. */
 export function serverOf(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
   const found = ownPlace(service, id, me);
   return found.chat.server ? found : refuse(400, 'Это не сервер');
 }
 
-/** The same for whoever has a right there. */
+/** `serverOf` for members with a right. */
 export function serverFor(service: Service, id: number, me: UserRow, right: Right): { chat: ChatRow; member: MemberRow } {
   const found = serverOf(service, id, me);
   need(service, found.chat, found.member, right, 'Это могут администраторы сервера');
@@ -52,7 +52,7 @@ export function channelsFor(service: Service, chat: ChatRow, member: MemberRow):
   });
 }
 
-/** A server as one of its members sees it. */
+/** The record of a server for one member. */
 export function serverRecord(service: Service, chat: ChatRow, member: MemberRow): ServerData {
   const { db } = service;
   const rights = new ChatRights(service, chat);
@@ -65,7 +65,7 @@ export function serverRecord(service: Service, chat: ChatRow, member: MemberRow)
   const categories = chat.categories ?? [];
   const can = (right: Right) => own.has(right);
   const channels = channelsFor(service, chat, member);
-  // Where somebody sees none of the channels, the name alone would tell what they are about.
+  // A category without a visible channel is left out, since its name alone could reveal something.
   const isShown = ({ name }: Category) => can('manage_channels') || channels.some(({ category }) => category === name);
   return {
     chat: record,

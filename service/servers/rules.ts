@@ -10,7 +10,7 @@ import { serverFor, serverOf } from './records';
 
 const NONE: ServerRules = { enabled: false, require: false, welcome: '', text: '', image: null };
 
-/** What the server's log says of each. */
+/** The names of the settings in the server's log. */
 const WORDS = {
   enabled: flipped('экран приветствия'),
   require: flipped('согласие с правилами'),
@@ -19,7 +19,7 @@ const WORDS = {
   image: 'картинка',
 };
 
-/** The rules of a server. Newcomers accept them first, where that is asked of them. */
+/** The rules of a server. If required, newcomers see nothing until they accept them. */
 export function rules(service: Service): void {
   const { db, realtime, routes } = service;
 

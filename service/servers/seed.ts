@@ -13,7 +13,7 @@ const RULES = [
 
 const DAY = 86_400_000;
 
-/** A server in the middle of its life, another one to be found, and somebody who waits to be let in. */
+/** Two servers for the first data, and somebody who asks to join. */
 export function seed(seed: Seed): void {
   const { service, now } = seed;
   const { db } = service;

@@ -13,7 +13,7 @@ useService();
 const GENERAL = 0;
 const none = { allow: [], deny: [] };
 
-/** A public server with a hidden channel for keepers, a plain one, and one person of each standing. */
+/** A public server with a public and a hidden channel, and one person of each rank. */
 async function makeServer() {
   const [owner, admin, keeper, member, former, stranger] = await Promise.all(Array.from({ length: 6 }, newcomer));
   const { chat } = await owner.post<{ chat: Chat }>('/api/servers', {
@@ -177,11 +177,11 @@ test('what is hidden shows nowhere: no list, count, search, mention or frame tel
     overwrites: null,
   });
 
-  // Nor does an answer carry it out.
+  // A reply in another channel must not quote the hidden message.
   expect((await keeper.say(id, 'Отвечаю здесь', { topic_id: open.id, reply_to: secret.id })).reply_to).toBeUndefined();
   expect((await keeper.say(id, 'Отвечаю там', { topic_id: hidden.id, reply_to: secret.id })).reply_to).toMatchObject({ id: secret.id });
 
-  // The one message that is asked for comes, not the one before it.
+  // With a limit of one, the page has the requested message itself.
   expect(await keeper.get(`/api/chats/${id}/messages?around=${secret.id}&limit=1`)).toMatchObject([{ id: secret.id, topic_id: hidden.id }]);
 });
 
@@ -247,7 +247,7 @@ test('what is taken from somebody who talks, or given back, counts at once, and 
   await orderAway('kick');
   keeper.send('gcall:join', { chat_id, video: false, mode: 'room', again: true, back: true });
   expect(await keeper.hear('gcall:ended')).toEqual({ chat_id, reason: 'kicked' });
-  // Nobody is kept from coming again by themselves, but they send no more than they may, and the others know it from the start.
+  // They can join again, but their microphone and camera are off for all others from the start.
   await deny('speak', 'video');
   member.frames.length = 0;
   await join(keeper, { video: true });
@@ -278,7 +278,7 @@ test('whoever is silent for long goes to the channel for that; nobody is sent wh
   };
   const moved = (...all: Person[]) => all.map(({ frames }) => frames.filter(({ t }) => t === 'gcall:move').length);
 
-  // Where somebody shows something, the others listen.
+  // While somebody shares their screen, nobody counts as silent.
   keeper.send('gcall:media', { chat_id: -room, screen: true, video: true });
   await admin.hear('gcall:media');
   await passMinute();
@@ -341,7 +341,7 @@ test('nobody opens, gives or takes what they may not do themselves, by whichever
   const { id, role, open, hidden, people } = await makeServer();
   const { owner, admin, keeper, member } = people;
   const [server, chat] = [`/api/servers/${id}`, `/api/chats/${id}`];
-  // They order channels and roles, but see neither the hidden channel nor what lies in the hidden category.
+  // These roles can edit channels and roles, but can't see the hidden channel and category.
   const perms = { manage_channels: 1, manage_roles: 1, change_info: 1, invite_users: 1 };
   const make = (name: string, given: object) => owner.post<{ id: number }>(`${chat}/roles`, { name, color: '#ff8a1f', perms: given });
   const [boss, strong, key, plain] = [
@@ -381,7 +381,7 @@ test('nobody opens, gives or takes what they may not do themselves, by whichever
     [member, 'PATCH', `${chat}/roles/${plain.id}`, { perms: { speak: 1 } }, 200],
     [member, 'GET', `${server}/check?user=${keeper.me.id}&topic=${hidden.id}`, undefined, 404],
     [keeper, 'POST', `${chat}/members`, { user_ids: [service.db.number`SELECT id FROM users WHERE is_bot LIMIT 1`] }, 403],
-    // Whoever has left can still be kept from coming back.
+    // People can be banned after they have left.
     [admin, 'POST', `${chat}/ban/${stray.me.id}`, {}, 200],
     [stray, 'POST', `${chat}/join`, undefined, 403],
   ];
@@ -391,7 +391,7 @@ test('nobody opens, gives or takes what they may not do themselves, by whichever
   expect(channels.map(({ title }) => title)).not.toEqual(expect.arrayContaining(['тайный']));
   expect(channels.map(({ title }) => title)).not.toEqual(expect.arrayContaining(['клад']));
 
-  // A link lets people in for as long as whoever has made it may do so, and no more of them than it says.
+  // A link works as often as it says, and only while its author has the right to invite.
   const { link } = await member.post<{ link: string }>(`${chat}/invites`, { approval: true, max_uses: 1 });
   const code = link.split('/+')[1];
   const [first, second] = [await newcomer(), await newcomer()];
@@ -421,7 +421,7 @@ test('a right that is taken away counts at once, also for what its owner has mad
   await change({ manage_events: 0 });
   expect([await pin(), await retitle()]).toEqual([403, 403]);
 
-  // Their bot speaks for nobody who may not speak, and stays nowhere where they may not be.
+  // A bot can't write for a silenced owner, and leaves with them.
   const bot = await member.post<Bot>('/api/mybots', { name: 'Рупор', username: 'horn_bot' });
   await owner.post(`${chat}/bots`, { bot_id: bot.id });
   const speak = async () => (await fetch(`${service.url}/bot${bot.token}/sendMessage?chat_id=-${id}&text=Я`)).status;
@@ -434,7 +434,7 @@ test('a right that is taken away counts at once, also for what its owner has mad
   await owner.post(`${chat}/ban/${member.me.id}`);
   expect(service.db.get('members', id, bot.id)).toBeUndefined();
 
-  // Whoever was an administrator doesn't stay one through a bot of theirs.
+  // Somebody who was an administrator doesn't stay one through their bot.
   const { admin } = people;
   const rank = (given: object) => owner.post(`${chat}/admins/${admin.me.id}`, given);
   await rank({ admin: true, rights: { add_admins: 1, delete_messages: 1, invite_users: 1 } });
@@ -445,7 +445,8 @@ test('a right that is taken away counts at once, also for what its owner has mad
     return (await fetch(`${service.url}/bot${hand.token}/deleteMessage?chat_id=-${id}&message_id=${order.id}`)).status;
   };
   expect(await wipe()).toBe(200);
-  // A title and a colour from somebody else don't make it theirs, and nobody gives it what its owner lacks.
+  // Another administrator's title or colour doesn't lift the owner's limits from the bot, and can't add rights that the owner
+  // lacks.
   const dye = await owner.post<{ id: number }>(`${chat}/roles`, { name: 'Синие', color: '#3d9bff', perms: {} });
   await owner.post(`${chat}/members/${hand.id}/roles`, { role_ids: [dye.id] });
   await owner.post(`${chat}/admins/${hand.id}`, { admin: true, title: 'Помощник' });
@@ -488,7 +489,7 @@ test('categories carry their rights: to channels that follow, under a new name, 
   expect(new Set(left.channels.map(({ position }) => position)).size).toBe(left.channels.length);
   expect((await owner.ask('POST', `/api/servers/${id}/layout`, { categories: ['А', 'А'] })).status).toBe(400);
 
-  // Whoever gives a channel the set that it followed gives nothing new, even what they lack themselves.
+  // Giving a channel the exceptions that it already follows is no change of rights.
   const loud = { everyone: { allow: ['mention_all'], deny: [] }, roles: {}, users: {} };
   await owner.post(`/api/servers/${id}/categories/overwrites`, { category: 'Голосовые', overwrites: loud });
   await owner.ask('PATCH', `/api/servers/${id}/channels/${channel}`, { category: 'Голосовые', overwrites: null });
@@ -503,7 +504,7 @@ test('a newcomer accepts the rules before anything else is there', async () => {
   const { owner, member, stranger } = people;
   await owner.say(id, 'До правил');
   await owner.post(`/api/servers/${id}/rules`, { enabled: true, require: true, welcome: 'Привет', text: '1. Тихо', image: null });
-  // Whoever was there already isn't asked.
+  // Existing members don't have to accept new rules.
   expect((await member.get<ServerData>(`/api/servers/${id}`)).rules_pending).toBe(false);
   expect(await stranger.get(`/api/chats/${id}/messages`)).toEqual([]);
   await stranger.post(`/api/chats/${id}/join`);
@@ -608,7 +609,7 @@ test('topics of a group: read one by one, silenced, closed, and gone with their 
   expect(await anna.post(`/api/chats/${id}/forum`, { enabled: true })).toMatchObject({ forum: true });
   const topic = await boris.post<Topic>(`/api/chats/${id}/topics`, { title: 'Книги', icon: '📚', color: 3 });
   const said = await anna.say(id, 'Читаю', { topic_id: topic.id });
-  // Whoever was called knows of it.
+  // An answered call doesn't count as unread.
   post(service, { chat_id: id, sender_id: anna.me.id, type: 'call', media: { status: 'done' } });
   const general = await anna.say(id, 'Всем');
   const topics = async () => (await boris.get<{ topics: Topic[] }>(`/api/chats/${id}/topics`)).topics;
@@ -731,7 +732,7 @@ test('whoever reads one channel has read it, whatever waits for them in others',
   expect([await readers(here), await readers(there)]).toEqual([[boris.me.id], []]);
   expect([await ticks(talk), await ticks(news)]).toEqual([true, false]);
 
-  // Reading everything at once is reading each; what was read before counts once.
+  // Reading the whole chat counts as reading each channel. Messages read before aren't counted twice.
   await boris.post(`/api/chats/${id}/read`, { message_id: here.id });
   await vera.post(`/api/chats/${id}/read`, { message_id: here.id });
   expect(await readers(there)).toEqual([boris.me.id, vera.me.id]);
@@ -774,7 +775,7 @@ test('who goes to an event is reminded of it in a chat of theirs', async () => {
   await expect.poll(() => reminders(boris)).toEqual(['📅 **Турнир** — через 15 минут\nСервер «Друзья»']);
   expect(await reminders(vera)).toEqual([]);
 
-  // The service comes back when it goes on already, in a channel that Boris no longer sees.
+  // The service was down when the event began, in a channel that Boris can't see any more.
   const { id: topic_id } = await anna.post<Topic>(`/api/servers/${id}/channels`, { title: 'арена', kind: 'text', category: null });
   await anna.ask('PATCH', `/api/servers/${id}/channels/${topic_id}`, {
     overwrites: { everyone: { allow: [], deny: ['view_channel'] }, roles: {}, users: {} },

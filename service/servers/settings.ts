@@ -14,7 +14,7 @@ import { serverFor, serverOf } from './records';
 
 const ALL = SERVER_RIGHTS.flatMap(([, keys]) => keys);
 
-/** What the log calls the settings. */
+/** The names of the settings in the server's log. */
 const WORDS = {
   website: 'сайт',
   voice_sounds: 'звуки в голосовых',
@@ -31,7 +31,7 @@ function siteFrom(value: unknown): string | null {
   return /^https?:$/.test(URL.canParse(whole) ? new URL(whole).protocol : '') ? whole : refuse(400, 'Сайт: нужен адрес вида https://…');
 }
 
-/** What those decide who run a server: for all of it, and for everybody there. */
+/** Requests to change the settings of a server. */
 export function settings(service: Service): void {
   const { db, events, routes } = service;
 
@@ -85,14 +85,14 @@ export function settings(service: Service): void {
 
   routes.on('POST /api/servers/:id/everyone', ({ me, id, body }) => {
     const { chat, member } = serverFor(service, id, me, 'manage_roles');
-    // All rights but this can be given to everybody.
+    // All rights but `administrator` can be given to everybody.
     const keys = ALL.filter((key) => key !== 'administrator');
     const changed = db.change('chats', chat, { perms: everyoneFrom(service, chat, member, body.perms, keys) });
     logOnServer(service, id, 'perms', me, { details: { changed: changedInWords(everyoneIn(chat), everyoneIn(changed)) } });
     tellRights(service, changed);
   });
 
-  /** What somebody may do on the whole server, or in the channel that `topic` names; 0 is the general one. */
+  /** The rights of a member on the whole server, or in the channel `topic`, 0 being the general one. */
   routes.on('GET /api/servers/:id/check', ({ me, id, query }): PermsCheck => {
     const { chat, member } = serverFor(service, id, me, 'manage_roles');
     const other = db.get('members', id, check.number(query.get('user'), 0)) ?? refuse(404, 'Этого человека здесь уже нет');

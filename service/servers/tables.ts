@@ -5,12 +5,12 @@ interface EventRow extends Pick<ServerEvent, 'id' | 'title' | 'description' | 's
   chat_id: number;
   created_by: number;
   ends_at?: number | null;
-  /** The channel where it takes place; 0 is the general one. */
+  /** The channel of the event, 0 for the general one. */
   topic_id?: number | null;
   cover?: string | null;
 }
 
-/** A server that can be found by its games and topics. */
+/** A server's entry in the catalogue. */
 interface ListingRow {
   chat_id: number;
   listed: boolean;
@@ -31,7 +31,7 @@ declare module '../chats/tables' {
   interface ChatRow {
     website?: string | null;
     voice_sounds?: boolean;
-    /** Where those go who are silent in a voice channel for so many minutes. */
+    /** Where members of voice channels are moved after so many minutes of silence. */
     afk_channel?: number | null;
     afk_timeout?: number | null;
   }
@@ -39,7 +39,7 @@ declare module '../chats/tables' {
 
 declare module '../stickers/tables' {
   interface StickerRow {
-    /** What an emoji of a server is called. */
+    /** The name of a server's emoji. */
     name?: string;
   }
 }

@@ -14,7 +14,7 @@ test('two who have the same page of a server open: neither undoes what the other
     expect([path, body, (await owner.ask(method, path, body)).status]).toEqual([path, body, 200]);
   const server = `/api/servers/${id}`;
 
-  // One closes a channel while the other gives somebody the right to write there.
+  // One administrator closes a channel while another lets somebody write there.
   const nothing = { everyone: { allow: [], deny: [] }, roles: {}, users: {} };
   const seen = { overwrites: nothing };
   const closed = { ...nothing, everyone: { allow: [], deny: ['view_channel'] } };
@@ -23,10 +23,10 @@ test('two who have the same page of a server open: neither undoes what the other
   await send('PATCH', `${server}/channels/0`, { overwrites: writes, seen });
   const { channels } = await owner.get<ServerData>(server);
   expect(channels.find((channel) => channel.id === 0)?.overwrites).toEqual({ ...closed, users: writes.users });
-  // Nor does it follow its category again, for somebody who hasn't seen that it was closed.
+  // Removing all exceptions is refused to somebody who hasn't seen that the channel was closed.
   const follow = (known: object) => owner.ask('PATCH', `${server}/channels/0`, { overwrites: null, seen: { overwrites: known } });
   expect((await follow(nothing)).status).toBe(409);
-  // The same right on two sides: who decides last wins.
+  // If both change the same right, the last one wins.
   await send('PATCH', `${server}/channels/0`, { overwrites: { ...nothing, everyone: { allow: ['view_channel'], deny: [] } }, seen });
   expect((await owner.get<ServerData>(server)).channels[0].overwrites?.everyone).toEqual({ allow: ['view_channel'], deny: [] });
 
@@ -47,7 +47,7 @@ test('two who have the same page of a server open: neither undoes what the other
   expect(changed).toMatchObject({ name: 'Мостик', color: '#ff8a1f', perms: { speak: 1, video: 1 } });
 
   await owner.post(`/api/chats/${id}/members`, { user_ids: [boris.me.id] });
-  // Whoever keeps order hears when another one has changed something, and can look again.
+  // The others who manage the server are told of a change, and can load it again.
   await owner.listen();
   await send('POST', `${server}/automod`, { caps: 1, seen: { caps: 0 } });
   expect(await owner.hear('server:kept')).toEqual({ chat_id: id });
@@ -78,14 +78,14 @@ test('two who order the channels of a server: what one has closed doesn’t open
   const { categories, channels } = await owner.get<ServerData>(server);
   const seen = { categories, channels: channels.map(({ id, category }) => ({ id, category })) };
 
-  // One renames a category, makes a closed one, and puts a channel into it.
+  // One renames a category, adds a hidden one, and moves a channel there.
   await save({ categories: ['А', 'В'], seen });
   await save({ categories: ['А', 'Тайна', 'В'], seen: { ...seen, categories: ['А', 'В'] } });
   const overwrites = { everyone: { allow: [], deny: ['view_channel'] }, roles: {}, users: {} };
   await owner.post(`${server}/categories/overwrites`, { category: 'Тайна', overwrites });
   await owner.ask('PATCH', `${server}/channels/${plan}`, { category: 'Тайна' });
 
-  // The other adds a category, and turns two channels round.
+  // The other, with the old page, adds a category and swaps two channels.
   await save({ categories: [...categories, 'Новая'], seen });
   const turned = [talk, plan].map((id, at) => ({ id, category: 'А', position: at + 1 }));
   const now = await save({ categories, channels: turned, seen });

@@ -12,11 +12,11 @@ import { serverOf } from './records';
 
 const ACTIONS = { mute: 'mute_members', deafen: 'deafen_members', move: 'move_members', kick: 'mute_members' } as const;
 
-/** Everything about voice channels but the calls themselves. */
+/** Voice channels, except for the calls themselves. */
 export function voice(service: Service): void {
   const { db, events, routes } = service;
 
-  // Whoever leaves a server, or has to, leaves its voice channels too.
+  // Members who leave a server also leave its voice channels.
   events.on('left', ({ chat, member: { user_id } }) => {
     if (!chat.server) return;
     for (const id of db.values<number>`SELECT id FROM topics WHERE chat_id = ${chat.id} AND kind IN ('voice', 'video')`)

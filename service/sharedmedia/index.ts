@@ -8,7 +8,7 @@ import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { visibleTo } from '../messages/visible';
 
-/** Most messages are in none of the lists, so each list has an index of its own: a query finds it by the same words. */
+/** The condition of a list. Each list has a partial index, which SQLite only uses for exactly the same condition. */
 const isIn = (list: keyof typeof SHARED): Sql => new Sql([`type IN (${SHARED[list].map((type) => `'${type}'`).join(', ')})`], []);
 
 export default {
@@ -20,7 +20,7 @@ export default {
   ],
   start(service) {
     const { db, routes } = service;
-    /** The newest first; a page `before` a message. */
+    /** A page of shared media, newest first. */
     routes.on('GET /api/chats/:id/media', ({ me, id, query }) => {
       const { chat, member } = seenChat(service, id, me);
       const list = check.oneOf(query.get('kind'), ['media', 'files', 'voice'], 'Вложения');

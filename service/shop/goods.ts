@@ -1,7 +1,7 @@
 import { FRAMES } from '#common/people/frames';
 import type { ShopItem } from '#common/records/shop';
 
-/** What each frame costs, in rubles. */
+/** The prices of frames, in rubles. */
 const FRAME_PRICES: Record<string, number> = {
   frame_gold: 290,
   frame_neon: 240,
@@ -15,7 +15,7 @@ const FRAME_PRICES: Record<string, number> = {
 
 const glow = (at: string, colour: string, reach: number): string => `radial-gradient(circle at ${at}, ${colour}, transparent ${reach}%)`;
 
-/** Backgrounds of conversations. Their keys stand in the settings of whoever has bought them, so they stay. */
+/** Chat backgrounds. Never change a key: it is stored in the settings of buyers. */
 const BACKGROUNDS: [key: string, title: string, price: number, css: string][] = [
   ['polar', 'Полярная ночь', 190, `${glow('20% 10%', '#3be0c2', 55)}, ${glow('90% 30%', '#6a5cff', 60)}, #0a1030`],
   ['bay', 'Закат над заливом', 190, 'linear-gradient(170deg, #35204f, #a63d5c 45%, #f0813c 78%, #ffc56b)'],

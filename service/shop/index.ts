@@ -9,7 +9,7 @@ import { GOODS } from './goods';
 import { keeping, steps as keepingSteps } from './keeping';
 import { officialPacks } from './officialpacks';
 
-/** Somebody has bought a frame or a background. */
+/** A frame or background that somebody has bought. */
 interface BoughtRow {
   user_id: number;
   item: string;
@@ -23,7 +23,7 @@ declare module '../base/database' {
 
 declare module '../people/tables' {
   interface UserRow {
-    /** The frame that they wear around their avatar. */
+    /** The frame around their avatar. */
     frame?: string | null;
   }
 }
@@ -40,7 +40,7 @@ const steps = [
 
 const offerOf = ({ price, title, css }: ShopItem): Offer => ({ price, what: { title, css } });
 
-/** What the service itself sells to people for their looks: frames, backgrounds, packs of stickers. */
+/** The service's own shop: frames, backgrounds and sticker packs. */
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
 
@@ -76,7 +76,7 @@ function start(service: Service): void {
   keeping(service);
 }
 
-/** What people of the first start have bought, and the frame that they wear. */
+/** Purchases in the first data, and the frame that people wear. */
 const BOUGHT: Record<string, [items: string[], frame?: string]> = {
   anya: [['frame_ice', 'polar']],
   marina: [['frame_galaxy', 'lavender_field'], 'frame_galaxy'],

@@ -34,7 +34,7 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
     ['__MACOSX/Коты/._2.png', 'x'],
   ]);
   expect(body.made).toHaveLength(2);
-  // An archive whose answer was lost is uploaded and taken in anew.
+  // Sent twice, as after a lost answer.
   const again = () => take([['Лоси/1.png', 'elk']], { key: 'elks' });
   expect((await again()).body).toEqual((await again()).body);
   expect((await shop()).filter((title) => title === 'Лоси')).toHaveLength(1);
@@ -51,7 +51,7 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
   await ilya.post(`/api/admin/stickers/${cats.id}`, { ...terms, active: false });
   expect(await shop()).not.toContain('Кошки');
   await anna.hear('stickers_changed');
-  // Somebody else still sees it in the shop, and changes its name only.
+  // The old page changes only the title, and doesn't put the pack back into the shop.
   await ilya.post(`/api/admin/stickers/${cats.id}`, { ...terms, title: 'Котики', seen: terms });
   expect((await ilya.get<OfficialPack[]>('/api/admin/stickers')).find(({ id }) => id === cats.id)).toMatchObject({
     title: 'Котики',
@@ -62,7 +62,7 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
 
   const dogs = list.find(({ title }) => title === 'Псы')!;
   await anna.post(`/api/stickers/store/${dogs.id}/add`, { price: 59.5 });
-  // Somebody has paid for it, though they have put it away for now.
+  // A bought pack counts as sold even while its buyer has removed it.
   await anna.ask('DELETE', `/api/stickers/packs/${dogs.id}`);
   expect((await ilya.get<OfficialPack[]>('/api/admin/stickers')).find(({ id }) => id === dogs.id)).toMatchObject({ users: 1, sold: true });
   await ilya.ask('DELETE', `/api/admin/stickers/${dogs.id}`);
@@ -74,7 +74,7 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
   await anna.post(`/api/chats/${chat}/messages`, { type: 'sticker', media: open.stickers[0] });
   await ilya.ask('DELETE', `/api/admin/stickers/${cats.id}`);
   await anna.hear('stickers_changed');
-  // Who has got one of them in a conversation goes on seeing it.
+  // A sticker of a deleted pack that was sent in a chat still shows there.
   const there = () => Promise.all(open.stickers.map(async ({ url }) => (await fetch(service.url + url)).status));
   await expect.poll(there, { timeout: 10_000 }).toEqual([200, 404]);
 });

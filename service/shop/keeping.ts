@@ -8,16 +8,16 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { onDuty } from '../duty/roles';
-import { Archive, type Entry } from '../importer/archive';
+import { Archive, type ArchiveEntry } from '../importer/archive';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, stickersOf } from '../stickers/tables';
 import { mimeOf, storeUpload, uploaded, uploadFolder } from '../uploads/files';
 
 declare module '../stickers/tables' {
   interface PackRow {
-    /** Administrators have taken it off the shop. Whoever has it keeps it. */
+    /** Taken from the shop. Its owners keep it. */
     hidden?: boolean;
-    /** Its place in the shop: the lowest comes first, then the newest. None is 0. */
+    /** The position in the shop. The lowest comes first, then the newest. */
     sort?: number;
   }
 }
@@ -28,9 +28,9 @@ const MOST_STICKERS = 200;
 const LARGEST = 4 * 1024 * 1024;
 const KINDS = ['.tgs', '.webm', '.webp', '.png'];
 
-/** The stickers of an archive by the folder that they lie in. What systems add by themselves stays outside. */
-function foldersOf(archive: Archive): Map<string, Entry[]> {
-  const folders = new Map<string, Entry[]>();
+/** The pictures of an archive by folder, without files that operating systems add. */
+function foldersOf(archive: Archive): Map<string, ArchiveEntry[]> {
+  const folders = new Map<string, ArchiveEntry[]>();
   for (const entry of archive.entries.values()) {
     const title = basename(dirname(entry.path));
     const isSticker = KINDS.includes(extname(entry.path).toLowerCase()) && !/(?:^|\/)(?:__MACOSX|\.)/.test(entry.path);
@@ -42,14 +42,14 @@ function foldersOf(archive: Archive): Map<string, Entry[]> {
   return folders.size ? folders : refuse(400, 'В архиве нет папок со стикерами .tgs, .webm, .webp или .png');
 }
 
-/** Administrators keep the service's own packs of stickers. */
+/** Requests of administrators to edit the service's own sticker packs. */
 export function keeping(service: Service): void {
   const { db, realtime, routes } = service;
   const found = (id: number): PackRow => {
     const pack = db.get('packs', id);
     return pack?.official ? pack : refuse(404, 'Такого набора больше нет');
   };
-  /** Those who have a pack; buyers have theirs also while they have put it away. */
+  /** Everybody with the pack, and buyers who have removed it for now. */
   const usersOf = (id: number) =>
     db.values<number>`SELECT user_id FROM packs_added WHERE pack_id = ${id} UNION SELECT user_id FROM packs_taken WHERE pack_id = ${id}`;
   const isSold = (id: number) => !!db.number`SELECT 1 FROM packs_taken WHERE pack_id = ${id} LIMIT 1`;
@@ -109,7 +109,7 @@ export function keeping(service: Service): void {
             for (const [name, content] of files) {
               const ending = extname(name).toLowerCase();
               const url = storeUpload(service, content, ending === '.tgs' ? 'application/gzip' : (mimeOf(name) as string), name);
-              // The emoji of a sticker may stand in the name of its file.
+              // The file's name may have the emoji of the sticker.
               const emoji = /\p{Extended_Pictographic}/u.exec(name)?.[0];
               db.add('stickers', { pack_id: pack.id, url, kind: ending.slice(1), emoji });
             }
@@ -139,7 +139,7 @@ export function keeping(service: Service): void {
   routes.on('DELETE /api/admin/stickers/:id', ({ me, id }) => {
     onDuty(me, 'service');
     const pack = found(id);
-    // What somebody has paid for leaves the shop only.
+    // A pack that somebody has bought is only taken from the shop.
     if (isSold(id)) return void db.change('packs', pack, { hidden: true });
     const users = usersOf(id);
     db.delete('packs', id);

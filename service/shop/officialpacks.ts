@@ -9,7 +9,7 @@ import { markOf } from '../wallet/offers';
 
 const SAMPLE = 5;
 
-/** The service's own packs of stickers: free ones, those of the subscription, and those for sale. */
+/** Requests to look at the service's own sticker packs and to get them. */
 export function officialPacks(service: Service): void {
   const { db, routes } = service;
 

@@ -35,10 +35,10 @@ test('official packs are free, part of the subscription, or for sale', async () 
   );
   const add = async (who: Person, { id }: StorePack) => (await who.ask('POST', `/api/stickers/store/${id}/add`)).status;
   expect([await add(anna, free), await add(anna, premium), await add(vera, premium)]).toEqual([200, 403, 200]);
-  // The free way to add a pack that somebody sent doesn't lead past the shop.
+  // The request that adds a pack from a chat must not get around the price.
   expect((await anna.ask('POST', `/api/stickers/packs/${premium.id}/install`)).status).toBe(403);
   expect((await anna.ask('POST', `/api/stickers/packs/${paid.id}/install`)).status).toBe(402);
-  // The price has risen since somebody saw it, or their subscription has ended.
+  // The price has risen since it was shown.
   const seen = { price: paid.price - 1 };
   expect([(await anna.ask('POST', `/api/stickers/store/${paid.id}/add`, seen)).status, await balance(anna)]).toEqual([409, 1000]);
   expect([await add(anna, paid), await add(anna, paid), await balance(anna)]).toEqual([200, 200, 1000 - paid.price]);

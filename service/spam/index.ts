@@ -10,11 +10,11 @@ import type { UserRow } from '../people/tables';
 import { isLocal } from '../staff/addresses';
 import { ban } from '../staff/bans';
 
-/** Keeps off those who flood groups, and those who make accounts by the dozen. */
+/** Limits for flooding and for mass sign-ups. */
 
 interface StrikeRow {
   user_id: number;
-  /** How often they have flooded. */
+  /** How often they have flooded groups. */
   count: number;
 }
 
@@ -26,18 +26,18 @@ declare module '../base/database' {
 
 const DAY = 86_400_000;
 const WINDOW = 10_000;
-/** Minutes in which they can't write there: the first time, and each further one. */
+/** Minutes of silence for the first offence, and for each further one. */
 const SILENCES = [60, 1440];
 const REASON = 'Слишком много сообщений подряд';
 
 function start(service: Service): void {
   const { db, events } = service;
   const written = new Map<number, number[]>();
-  /** To somebody who has never written back: all that one has to say at once, and then a message each second. */
+  /** Messages to people who have never answered: 100 at once, and then one a second. */
   const unasked = new Allowance(100, 1);
 
   events.on('signing up', ({ address }) => {
-    // Here and behind a server in front everybody comes from the same address.
+    // On the same machine, or behind a proxy that isn't set up, everybody has the same address.
     if (isLocal(address)) return;
     const made = db.number`
       SELECT count(*) FROM addresses JOIN users ON users.id = user_id WHERE ip = ${address} AND created_at > ${Date.now() - DAY}`;

@@ -14,17 +14,17 @@ import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 
-/** What is counted of groups and channels as it happens: who came and went, who read when, and what it brought in. */
+/** Statistics of groups and channels. */
 
 type Source = keyof ChatStats['revenue_by_source'];
 
 interface DayRow {
   chat_id: number;
-  /** Days since the epoch, as Moscow counts them. */
+  /** Days in Moscow since 1970. */
   day: number;
   joins: number;
   leaves: number;
-  /** Kopecks, after the service's share. */
+  /** Kopecks, without the service's share. */
   subscriptions: number;
   paid_posts: number;
   tips: number;
@@ -35,7 +35,7 @@ interface VisitRow {
   day: number;
   hour: number;
   user_id: number;
-  /** How many messages they read then. */
+  /** How many messages they have read that day. */
   views: number;
 }
 
@@ -48,14 +48,14 @@ declare module '../base/database' {
 
 declare module '../base/service' {
   interface Happenings {
-    /** A chat has brought its owner some kopecks. */
+    /** The owner has earned kopecks with a chat. */
     earned: { chat_id: number; source: Source; amount: number };
   }
 }
 
 const HOUR = 3_600_000;
 const SOURCES: Source[] = ['subscriptions', 'paid_posts', 'tips'];
-/** The posts of which the best are shown, and the usual reach is told. */
+/** The best posts and the average reach are found among so many. */
 const MOST_POSTS = 300;
 
 const sum = (list: number[]): number => list.reduce((all, one) => all + one, 0);
@@ -83,7 +83,7 @@ function start(service: Service): void {
     db.put('chat_visits', { ...key, views: before + views });
   });
 
-  /** The posts of a time, the most seen first. */
+  /** The posts since a time, the most viewed first. */
   const postsSince = (chat: ChatRow, since: number, reader: number): NonNullable<ChatStats['top']> => {
     const posts = db.all<MessageRow>`
       SELECT * FROM messages WHERE chat_id = ${chat.id} AND created_at >= ${since} AND type <> 'system' ORDER BY id DESC LIMIT ${MOST_POSTS}`;
@@ -119,7 +119,7 @@ function start(service: Service): void {
     const [joins, leaves] = [series('joins'), series('leaves')];
     const members: number[] = [];
     let there = countMembers(service, chat);
-    // Before its first member and its first word there was no such chat.
+    // The chat's first day is that of its first member or message.
     const began = db.number`
       SELECT min(at) FROM (
         SELECT min(coalesce(joined_at, 0)) AS at FROM members WHERE chat_id = ${id}
@@ -146,7 +146,7 @@ function start(service: Service): void {
       ),
     );
     const weekdays = Array<number>(7).fill(0);
-    // Weeks begin on Monday here, and day 0 of 1970 was a Thursday.
+    // Monday is 0. Day 0, 1 January 1970, was a Thursday.
     days.forEach((day, at) => {
       weekdays[(day + 3) % 7] += views[at];
     });

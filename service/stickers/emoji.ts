@@ -6,7 +6,7 @@ import { type PackRow, packsOf, type StickerRow, stickersOf } from './tables';
 
 const emojiFor = ({ id, name, emoji, url, kind, preview }: StickerRow): CustomEmoji => ({ id, name, emoji, url, kind, preview });
 
-/** Emoji that people bring themselves: alone by their numbers, and in the packs that somebody can choose from. */
+/** Requests for custom emoji: single ones by id, and packs to choose from. */
 export function customEmoji(service: Service): void {
   const { db, routes } = service;
   const packFor = ({ id, title, chat_id }: PackRow, me: UserRow): EmojiPack => ({

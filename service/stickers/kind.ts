@@ -10,11 +10,11 @@ import { uploaded } from '../uploads/files';
 import { ANIMATION } from '../uploads/telling';
 import type { StickerRow } from './tables';
 
-/** What an uploaded file is as a sticker: "tgs", "webm", or the type of its picture. */
+/** The kind of an uploaded sticker: "tgs", "webm", or the type of its picture. */
 export function stickerKind(service: Service, url: unknown): string {
   const { file } = uploaded(service, url);
   const [family, type] = file.mime.split('/');
-  // What came before animations were looked at has another type, and comes again.
+  // Older uploads of animations have another type. They have no `user_id`.
   const isAnimation = extname(file.id) === '.tgs' && (file.mime === ANIMATION || !file.user_id);
   const kind = isAnimation ? 'tgs' : family === 'image' || file.mime === 'video/webm' ? type : '';
   return kind && !file.virus && (file.pixels ?? 0) <= MOST_FACE_PIXELS
@@ -22,7 +22,7 @@ export function stickerKind(service: Service, url: unknown): string {
     : refuse(400, 'Стикером может стать картинка или короткая анимация');
 }
 
-/** What any pack knows of a file, the given pack first. */
+/** A sticker with this file from any pack, preferably from the given one. */
 export const knownSticker = ({ db }: Service, url: string, pack = 0): StickerRow | undefined =>
   db.one<StickerRow>`SELECT * FROM stickers WHERE url = ${url} ORDER BY pack_id <> ${pack} LIMIT 1`;
 

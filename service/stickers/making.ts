@@ -7,7 +7,7 @@ import { uploaded } from '../uploads/files';
 import { knownSticker, stickerKind } from './kind';
 import { type PackRow, type StickerRow, stickersOf } from './tables';
 
-/** What people do with packs of their own, wherever they do it. */
+/** Making packs, whether in a chat or for the market. */
 
 const MOST_PACKS = 100;
 const MOST_STICKERS = 120;
@@ -23,7 +23,7 @@ export function ownPack({ db }: Service, id: number, me: UserRow): PackRow {
   return pack.owner_id === me.id ? pack : refuse(403, 'Это не ваш набор');
 }
 
-/** Adds a picture; one that is there already stays the only one. */
+/** Adds a picture to a pack. The same one isn't added twice. */
 export function addSticker(service: Service, pack: PackRow, url: unknown, emoji?: string): StickerRow {
   uploaded(service, url, pack.owner_id);
   const kind = stickerKind(service, url);
@@ -36,7 +36,7 @@ export function addSticker(service: Service, pack: PackRow, url: unknown, emoji?
   if (pack.listed && uploaded(service, url).file.user_id !== pack.owner_id)
     refuse(403, 'В набор из маркета можно добавить только свои картинки');
   if (out) return service.db.change('stickers', out, { out_at: null });
-  // One that somebody sent keeps its still picture.
+  // If the picture is known from another pack, its still picture and emoji are used again.
   const known = knownSticker(service, address);
   return service.db.add('stickers', { pack_id: pack.id, url: address, kind, preview: known?.preview, emoji: emoji ?? known?.emoji });
 }

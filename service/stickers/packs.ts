@@ -21,7 +21,7 @@ function packFor(service: Service, pack: PackRow, me: UserRow): StickerPack {
   };
 }
 
-/** Packs of stickers: those of the shop, and those that people make themselves. */
+/** Requests for people's sticker packs. */
 export function packs(service: Service): void {
   const { db, events, routes } = service;
   const found = (id: number): PackRow => db.get('packs', id) ?? refuse(404, 'Такого набора больше нет');
@@ -53,6 +53,6 @@ export function packs(service: Service): void {
     db.delete('packs', id);
   });
 
-  // What others have got from the market outlives the account of its maker.
+  // When an account is closed, its sold packs stay with their buyers.
   events.on('leaving', ({ id }) => void db.run`UPDATE packs SET owner_id = NULL, listed = FALSE WHERE owner_id = ${id} AND sales > 0`);
 }

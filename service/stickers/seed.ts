@@ -16,15 +16,15 @@ interface Given {
   type: PackRow['type'];
   title: string;
   drawings: Record<string, [emoji: string, drawing: Drawing]>;
-  /** Drawn to stand still. */
+  /** Not animated. */
   still?: boolean;
-  /** Who made it; those of the shop are nobody's. */
+  /** The author. Missing for packs of the shop. */
   owner?: string;
-  /** Whose members have it. */
+  /** The chat whose members all have it. */
   chat?: string;
   added?: string;
   price?: number;
-  /** It comes with the subscription. */
+  /** Free for subscribers. */
   premium?: boolean;
 }
 
@@ -46,7 +46,7 @@ const PACKS: Record<string, Given> = {
 type Drawn = Map<string, StickerRow>;
 const made = new WeakMap<Seed, Map<string, Drawn>>();
 
-/** The packs by their names here, and in each the stickers by theirs. The first call draws them. */
+/** The packs and their stickers by name. The first call draws them. */
 function packsOf(seed: Seed): Map<string, Drawn> {
   const found = made.get(seed);
   if (found) return found;
@@ -81,7 +81,7 @@ function packsOf(seed: Seed): Map<string, Drawn> {
   return packs;
 }
 
-/** A line with `.pack cat soup` is that sticker. */
+/** The note `.pack cat soup` of a dialogue sends the sticker `soup`. */
 export const notes = {
   pack(seed: Seed, value: string): [MessageType, MediaOf[MessageType]] {
     const [pack, name] = value.split(' ');
@@ -91,7 +91,7 @@ export const notes = {
   },
 };
 
-/** Gives the packs of a chat to its members, and puts the emoji into texts that name them: `:tent:`. */
+/** Gives the packs of a chat to its members, and replaces names as `:tent:` in texts by the emoji. */
 export function seedPacks(seed: Seed): void {
   const { db, events } = seed.service;
   const packs = packsOf(seed);

@@ -8,19 +8,19 @@ export interface PackRow extends Pick<StickerPack, 'id' | 'title' | 'official' |
   type: PackType;
   /** All members of this chat have it. */
   chat_id?: number;
-  /** Rubles; nothing for one that is free. */
+  /** In rubles, 0 for a free one. */
   price: number;
-  /** Subscribers have it for nothing. */
+  /** Free for subscribers. */
   premium?: boolean;
-  /** Its maker offers it in the market, since then. */
+  /** Whether and since when it is in the market. */
   listed?: boolean;
   listed_at?: number;
-  /** The fee on its sales that its maker was told then, in percent. */
+  /** The service's share in percent, as its author was told when offering it. */
   fee?: number;
-  /** A moderator has taken it off the market. */
+  /** Moderators have taken it off the market. */
   banned?: boolean;
   description?: string;
-  /** How many have taken it from the market, and the kopecks that its maker got. */
+  /** How many people have got it from the market, and the author's income in kopecks. */
   sales: number;
   earned: number;
 }
@@ -28,22 +28,22 @@ export interface PackRow extends Pick<StickerPack, 'id' | 'title' | 'official' |
 export interface StickerRow extends Sticker {
   id: number;
   pack_id: number;
-  /** When its maker took it out of the pack: those who had that by then keep it. */
+  /** When its author removed it. Earlier buyers of the pack keep it. */
   out_at?: number | null;
 }
 
-/** Somebody has added a pack. */
+/** A pack that somebody has added. */
 interface AddedRow {
   user_id: number;
   pack_id: number;
   added_at: number;
 }
 
-/** Somebody has a right to a pack for good: they may remove it and have it again. */
+/** A pack that somebody has paid for. They can remove it and add it again. */
 interface TakenRow {
   user_id: number;
   pack_id: number;
-  /** When it was taken. Missing where that wasn't written down yet. */
+  /** Missing in old rows. */
   taken_at?: number;
 }
 
@@ -106,7 +106,7 @@ export const steps: Step[] = [
   'ALTER TABLE packs ADD COLUMN fee REAL',
 ];
 
-/** What is in a pack; for somebody who has taken it, also what was in it then. */
+/** The stickers of a pack. A buyer also gets those that were in it when they bought it. */
 export const stickersOf = ({ db }: Service, pack: number, reader?: number): StickerRow[] =>
   db.all<StickerRow>`
     SELECT * FROM stickers
@@ -114,7 +114,7 @@ export const stickersOf = ({ db }: Service, pack: number, reader?: number): Stic
       AND (out_at IS NULL OR out_at >= (SELECT taken_at FROM packs_taken WHERE user_id = ${reader} AND pack_id = ${pack}))
     ORDER BY id`;
 
-/** The packs that somebody has added, in that order, and then those they made. */
+/** The packs that somebody has added, in that order, followed by their own. */
 export const packsOf = ({ db }: Service, user: number, type: PackRow['type']): PackRow[] =>
   db.all<PackRow>`
     SELECT packs.* FROM packs LEFT JOIN packs_added ON pack_id = packs.id AND user_id = ${user}

@@ -11,7 +11,7 @@ import { type PackRow, stickersOf } from './tables';
 export const has = ({ db }: Service, { id, owner_id }: PackRow, me: UserRow): boolean =>
   owner_id === me.id || !!db.get('packs_added', me.id, id);
 
-/** Rubles that somebody would have to pay for a pack: nothing when it is theirs already, or comes with their subscription. */
+/** What a pack would cost somebody, in rubles: 0 if they have it or get it with the subscription. */
 export function priceFor(service: Service, { id, owner_id, price, premium }: PackRow, me: UserRow): number {
   if (!price || owner_id === me.id || service.db.get('packs_taken', me.id, id)) return 0;
   return premium && premiumUntil(service, me.id) ? 0 : price;
@@ -22,14 +22,14 @@ export const packOffer = (service: Service, pack: PackRow, me: UserRow): Offer =
   what: { title: pack.title, about: pack.description, items: stickersOf(service, pack.id).map(({ url, emoji }) => [url, emoji]) },
 });
 
-/** Whether a pack has pictures in it that others have drawn and sell. It is for its maker alone, or nobody would pay for them. */
+/** Whether a pack has pictures that others sell. Only its owner can use such a pack, or nobody would buy the original. */
 const hasSold = ({ db }: Service, { id, owner_id }: PackRow): boolean =>
   !!db.number`
     SELECT 1 FROM stickers AS own JOIN stickers AS sold ON sold.url = own.url JOIN packs ON packs.id = sold.pack_id
       JOIN uploads ON uploads.id = substr(own.url, 10) AND (official OR user_id = packs.owner_id)
     WHERE own.pack_id = ${id} AND own.out_at IS NULL AND price > 0 AND packs.id <> ${id} AND owner_id IS NOT ${owner_id} LIMIT 1`;
 
-/** Puts a pack among somebody's own, and has them pay what it costs. */
+/** Adds a pack for somebody, and takes its price. */
 export function take(service: Service, pack: PackRow, me: UserRow, body: Body = {}): void {
   const { db } = service;
   const { id, title, price, premium, listed, owner_id, fee: told } = pack;

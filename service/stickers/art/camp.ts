@@ -1,7 +1,7 @@
 import type { Drawing } from './drawing';
 import { oval } from './path';
 
-/** Small signs for the words of people who sleep in tents. */
+/** Emoji for campers. */
 
 const WOOD = '#8a5a34';
 

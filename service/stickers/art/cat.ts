@@ -1,7 +1,7 @@
 import type { Drawing, Move, Part, Shape } from './drawing';
 import { oval } from './path';
 
-/** Борщ, a cat who has seen the bottom of every pot. */
+/** The cat Борщ. */
 
 const HEAD = 'M18 36 16 10c0-5 4-6 8-3l16 12c7-2 13-2 20 0L76 7c4-3 8-2 8 3l-2 26c6 7 9 15 9 24 0 20-17 32-41 32S9 80 9 60c0-9 3-17 9-24Z';
 const INK = '#33231c';

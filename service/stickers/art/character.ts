@@ -1,21 +1,21 @@
 import type { Drawing, Part, Shape } from './drawing';
 import { oval, type Point } from './path';
 
-/** What a character is before it feels anything. */
+/** A character without a mood. */
 interface Character {
-  /** Its whole outline, which gets the white edge of a sticker. */
+  /** The outline, which gets the white border of a sticker. */
   outline: string;
-  /** What is drawn of it, from back to front. */
+  /** Its shapes, from back to front. */
   body: Shape[];
-  /** The middle between its eyes, and how far each is from there. */
+  /** The middle between the eyes, and their distance from there. */
   face: Point;
   apart?: number;
   ink?: string;
 }
 
-/** The moods of a character, each with a movement of its own. */
+/** Draws a character in all moods, each with its own animation. */
 export function moodsOf({ outline, body, face: [x, y], apart = 12, ink = '#2b2024' }: Character): Record<string, [string, Drawing]> {
-  /** A path that begins so far from the middle of the face. */
+  /** A path that begins at this distance from the middle of the face. */
   const from = (dx: number, dy: number, rest: string): string => `M${x + dx} ${y + dy}${rest}`;
   const twice = (draw: (dx: number) => string): string => draw(-apart) + draw(apart);
   const line = (d: string, width = 3.4): Part => ({ shapes: [{ d, line: ink, width }] });

@@ -1,26 +1,26 @@
 import { gzipSync } from 'node:zlib';
 import { type Curve, curvesOf, type Point } from './path';
 
-/** One path with its colours, in a box of 100 × 100. */
+/** A path with its colours, in a box of 100 × 100. */
 export interface Shape {
   d: string;
-  /** One colour, or two that run from top to bottom. */
+  /** A colour, or a gradient from top to bottom. */
   fill?: string | [top: string, bottom: string];
   line?: string;
   width?: number;
   opacity?: number;
 }
 
-/** Values evenly spread over the loop; the last one is the first again. */
+/** An animation. Values are spread evenly over the loop; the last one equals the first. */
 export interface Move {
-  /** The point that stays where it is. */
+  /** The fixed point. */
   about?: Point;
   turn?: number[];
   x?: number[];
   y?: number[];
-  /** 1 is the size as drawn; a pair is width and height. */
+  /** 1 is the original size. A pair is width and height. */
   size?: (number | Point)[];
-  /** From 0 to 1. */
+  /** Opacity, from 0 to 1. */
   seen?: number[];
 }
 
@@ -30,22 +30,22 @@ export interface Part {
   move?: Move;
 }
 
-/** A picture that moves: its parts from back to front, and how all of it moves. */
+/** An animated picture: its parts from back to front, and a movement of the whole. */
 export interface Drawing {
   parts: Part[];
   move?: Move;
-  /** How long it takes until it begins anew, in seconds. */
+  /** The length of the loop. */
   seconds?: number;
 }
 
-/** Room around the box for what reaches out of it. */
+/** Space around the box for parts that reach out of it. */
 const ROOM = 9;
 const SIZE = 100 + 2 * ROOM;
 const RATE = 30;
 
 const pair = (size: number | Point): Point => (typeof size === 'number' ? [size, size] : size);
 
-/** The drawing as it stands at the start of its loop. */
+/** The first frame as an SVG. */
 export function stillOf({ parts, move }: Drawing): string {
   const colours = new Map<string, string>();
   const paint = (fill: Shape['fill']): string => {
@@ -65,7 +65,7 @@ export function stillOf({ parts, move }: Drawing): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="512" height="512" viewBox="${-ROOM} ${-ROOM} ${SIZE} ${SIZE}" stroke-linecap="round" stroke-linejoin="round"><defs>${[...colours.values()].join('')}</defs>${drawn}</svg>`;
 }
 
-/** The same drawing as a packed vector animation. */
+/** The drawing as a gzipped Lottie animation. */
 export function animationOf({ parts, move, seconds = 2 }: Drawing): Buffer {
   const end = seconds * RATE;
   const changing = <V>(values: V[], k: (value: V) => number | number[]) => {
@@ -94,7 +94,7 @@ export function animationOf({ parts, move, seconds = 2 }: Drawing): Buffer {
       h: SIZE,
       ddd: 0,
       assets: [],
-      // Layers come from front to back; all hang on the last one, which draws nothing itself.
+      // Lottie wants the front layer first. All layers have the last one, which is empty, as their parent.
       layers: [
         ...parts
           .map((part, i) => ({

@@ -1,7 +1,7 @@
 import type { Drawing, Part, Shape } from './drawing';
 import { oval } from './path';
 
-/** Уголёк, a spark that jumped out of the fire. */
+/** The spark Уголёк. */
 
 const FLAME = 'M51 4c3 15 13 20 22 31 8 9 12 17 11 28-1 19-15 32-34 32S17 82 16 63c0-13 7-20 13-28 3 5 5 8 9 10 1-14 5-29 13-41Z';
 const INK = '#2b1204';

@@ -1,7 +1,7 @@
 import { moodsOf } from './character';
 import { oval } from './path';
 
-/** Those who have moods: everybody is an outline, a few colours and a place for the face. */
+/** Characters with moods. */
 
 const GHOST = 'M12 50C12 22 28 6 50 6s38 16 38 44v40c-4 7-10 5-13-1-4 7-11 7-14 0-3 7-10 8-13 0-3 7-10 7-14 0-3 6-18 8-22 1Z';
 export const ghost = moodsOf({

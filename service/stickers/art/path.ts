@@ -1,22 +1,22 @@
 export type Point = [x: number, y: number];
 
-/** A line as animations hold it: its points, and where the curve enters and leaves each, as seen from there. */
+/** A path as Lottie stores it: its points, with the handles before and after each, relative to it. */
 export interface Curve {
   v: Point[];
   i: Point[];
   o: Point[];
-  /** Whether it ends where it began. */
+  /** Whether it is closed. */
   c: boolean;
 }
 
-/** How many numbers each command of a path takes. */
+/** How many numbers each command of an SVG path takes. */
 const TAKES: Record<string, number> = { M: 2, L: 2, H: 1, V: 1, C: 6, S: 4, Q: 4, T: 2, Z: 0 };
 
-/** Reads the lines of an SVG path; arcs are left out, `oval` draws round things. */
+/** Converts an SVG path. Arcs aren't supported: use `oval`. */
 export function curvesOf(path: string): Curve[] {
   const curves: Curve[] = [];
   let at: Point = [0, 0];
-  /** The last handle as seen from `at`: a smooth curve goes on in its direction. */
+  /** The last handle, relative to `at`, which smooth curves continue. */
   let handle: Point = [0, 0];
   const to = (point: Point, leave: Point = at, enter: Point = point) => {
     const { v, i, o } = curves[curves.length - 1];
@@ -57,7 +57,7 @@ export function curvesOf(path: string): Curve[] {
   return curves;
 }
 
-/** The path of a round shape about a point. */
+/** The path of an ellipse. */
 export function oval(x: number, y: number, rx: number, ry = rx): string {
   const [bx, by] = [rx, ry].map((radius) => Math.round(radius * 55.2) / 100);
   return (

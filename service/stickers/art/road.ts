@@ -1,7 +1,7 @@
 import type { Drawing } from './drawing';
 import { oval } from './path';
 
-/** Small signs for the words of somebody who is always on the road. */
+/** Emoji for travellers. */
 
 export const road: Record<string, [emoji: string, drawing: Drawing]> = {
   train: [

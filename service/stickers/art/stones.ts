@@ -1,7 +1,7 @@
 import type { Drawing, Shape } from './drawing';
 import { oval } from './path';
 
-/** Stones with holes in them, as somebody drew them who collects such. They don't move. */
+/** Stones with holes. They aren't animated. */
 
 const INK = '#2f3136';
 
