@@ -6,17 +6,17 @@ import { $, type Html, html } from '#kit/html';
 interface Question {
   title: string;
   text?: string;
-  /** What the button says that goes on. */
+  /** The label of the button that confirms. */
   button: string;
-  /** Between the text and the field, or beneath it. */
+  /** Content between the text and the field, and below the field. */
   before?: Html;
   after?: Html;
   label?: string;
-  /** What stands in the field already. */
+  /** The initial text of the field. */
   value?: string;
 }
 
-/** Asks for the reason of something that hurts. None given is an empty one; only who doesn't go on gives null. */
+/** Asks for a reason before a sanction. Without one it resolves with an empty text, and with null only when the staff member cancels. */
 export const askReason = ({ title, text, button, before, after, label = 'Причина', value }: Question): Promise<string | null> =>
   modal({
     title,

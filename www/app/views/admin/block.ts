@@ -6,18 +6,18 @@ import type { Tab } from './tab';
 interface Options<A> {
   title?: string | Html;
   load(): Promise<A>;
-  /** Makes what stands beneath the title, or changes it by itself. What is being filled in stays when it comes anew. */
+  /** Draws the answer, and updates the part when it comes again. Fields that are being filled in keep their text. */
   draw(answer: A): unknown;
 }
 
 export interface Block {
   el: HTMLElement;
-  /** What `draw` has made. */
+  /** The element that `draw` fills. */
   body: HTMLElement;
   reload(): Promise<void>;
 }
 
-/** A part of a tab with a request of its own: it fails alone, with "Повторить" in its place. */
+/** A part of a tab with its own request. If that fails, only this part shows an error with "Повторить". */
 export function block<A>({ signal }: Pick<Tab, 'signal'>, { title, load, draw }: Options<A>): Block {
   const el = h(html`<section class="adm-block">${title && html`<h2 class="section">${title}</h2>`}<div class="adm-box"></div></section>`);
   const body = $('.adm-box', el)!;

@@ -13,7 +13,7 @@ import { toast } from '#kit/toast';
 
 const read = all(record<Broadcast>({ id: number, text, image: text, created_at: time }, ['id'], { text: '', created_at: 0 }));
 
-/** What goes out, as it will be read. */
+/** The preview of a broadcast. */
 export const broadcastQuote = (words: string, image?: string | null): Html =>
   html`<div class="adm-quote">${image && html`<img src="${mediaUrl(image)}" alt="Картинка рассылки">`}${words}</div>`;
 
@@ -24,7 +24,7 @@ const row = ({ id, text: words, image, created_at }: Broadcast): Html => html`
     <button type="button" class="icon-btn danger" data-act="retract" data-id="${id}" aria-label="Отозвать">${icon('trash', 20)}</button>
   </div>`;
 
-/** The last broadcasts: each can be corrected, and taken back from everybody. */
+/** The latest broadcasts, which can be edited or deleted for everybody. */
 export function lastBroadcasts(signal: AbortSignal): { el: HTMLElement; reload(): void } {
   const el = h(html`<div class="adm-box adm-block"></div>`);
   let list: Broadcast[] = [];

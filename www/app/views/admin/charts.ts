@@ -8,7 +8,7 @@ const HEIGHT = 96;
 const GAP = 2;
 const HIGHEST = 90;
 
-/** Bars for the days of a series, in one colour: today's stands out, and a day without anything is a hint of a bar. */
+/** A bar chart over days. Today's bar is highlighted, and days with 0 have a tiny one. */
 export function chartSvg(series: readonly number[], colour: string, labels: readonly string[]): Html {
   const max = Math.max(1, ...series);
   const width = (WIDTH - GAP * (series.length - 1)) / Math.max(1, series.length);
@@ -38,7 +38,7 @@ const CHARTS: [series: Series, title: string, icon: IconName, value: (series: re
   ['premium', 'Продажи Premium, ₽', 'crown', sum, 'за 30 дней'],
 ];
 
-/** A card for each series that is there. */
+/** A card for each series in the answer. */
 export function chartCards(charts: AdminCharts): Html {
   const { labels } = charts;
   const card = ([key, title, sign, value, note]: (typeof CHARTS)[0]): Html | false => {

@@ -13,14 +13,14 @@ import { toast } from '#kit/toast';
 import { TIERS } from './tables';
 import { uploadField } from './uploadfield';
 
-/** Whether a file that was picked is a film. Some devices know it only by its name. */
+/** Whether a file is a video. Some devices give no type, only the name. */
 export const isFilm = ({ type, name }: Pick<File, 'type' | 'name'>): boolean =>
   type.startsWith('video/') || /\.(?:mp4|webm|mov)$/i.test(name);
 
 const tint = (name: string, label: string, value: string) =>
   html`<label>${label}<input type="color" name="${name}" value="${value}"></label>`;
 
-/** Makes a gift, or changes one. `onDone` is called once the service has it. */
+/** Creates a gift or edits one. `onDone` runs after it was saved. */
 export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
   const [light = '#ffe7b0', bright = '#ff9f0a'] = gift?.bg ?? [];
   let { media = null, media_type } = gift ?? {};
@@ -71,7 +71,7 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
     hint: 'MP4 / WebM (анимация, лучше квадрат с прозрачным или однотонным фоном), GIF, PNG, WebP',
     accept: 'video/mp4,video/webm,image/gif,image/png,image/webp,image/jpeg',
     refuse: ({ size }) => size > LARGEST_FILE.face && 'Файл больше 15 МБ',
-    // A picture that can't be shown would be an empty place in everybody's shop.
+    // A broken picture would leave an empty place in the shop.
     async prepare(file) {
       if (!isFilm(file) && !(await isPicture(file))) throw new ApiError('Эту картинку не удалось открыть');
       return file;
@@ -101,7 +101,7 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
       limit: !/^\d*$/.test(limit) && 'Введите целое число или оставьте пустым',
     }),
     async submit() {
-      // The picture that was picked last belongs to it, and so does what was typed while it was on its way.
+      // Waits for the upload first. The fields are read afterwards, since they may have changed meanwhile.
       await file.result();
       const [name, emoji, price, limit, light, bright] = ['name', 'emoji', 'price', 'limit', 'light', 'bright'].map(value);
       const kind = { name, emoji, price: rublesOf(price), limit: Number(limit), tier: tiers.value, bg: [light, bright], media };

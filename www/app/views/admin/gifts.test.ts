@@ -74,7 +74,7 @@ test('the picture that was picked last belongs to a gift, and saving waits for i
   await toasted('Подарок обновлён');
   expect(done).toHaveBeenCalledOnce();
 
-  // Whoever closes the editor meanwhile, or whose picture doesn't arrive, hasn't made a gift without it.
+  // When the editor is closed or the upload fails, no gift may be created without its picture.
   const closed = () => press('Закрыть').then(() => sent.at(-1)!.onabort?.(new ProgressEvent('abort')));
   const lost = () => sent.at(-1)!.onerror?.(new ProgressEvent('error'));
   for (const [before, end] of [closed, lost].entries()) {

@@ -9,10 +9,10 @@ import { $, each, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 
-/** A numbered edition looks like one, however rare it would be without its numbers. */
+/** A limited gift is shown as such, whatever its tier. */
 export const tierOf = ({ lim, tier }: Pick<AdminGift, 'lim' | 'tier'>): GiftTier | undefined => (lim ? 'limited' : tier);
 
-/** Gives somebody one of these gifts, or several copies of it, at nobody's cost. */
+/** Gives somebody one or several copies of a gift for free. */
 export function grantGift(gifts: readonly AdminGift[], chosen = gifts[0]?.key): void {
   const { el, body, close } = sheet({
     title: 'Выдать подарок',

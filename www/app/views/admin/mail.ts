@@ -18,7 +18,7 @@ const USUAL: MailSettings = {
   from: '',
   has_pass: false,
 };
-/** What stands in the fields as an example. */
+/** Example values in the empty fields. */
 const HOST = 'smtp.example.org';
 const SUPPORT = 'help@example.org';
 
@@ -42,7 +42,7 @@ const content = ({ enabled, from_env, last_error, host, port, user, from, has_pa
   <button type="button" class="btn" data-act="diagnose">${icon('refresh', 20)}Проверить подключение</button>
   <div class="wide" data-part="probes"></div>`;
 
-/** What the tries at the ports come to. */
+/** What the test of the ports means. */
 export function verdict(probes: readonly MailProbe[]): string {
   if (probes.some(({ ok }) => ok)) return 'Есть рабочий вариант — сервер будет использовать его сам. Отправьте тестовое письмо.';
   if (probes.every(({ stage }) => stage === 'connect' || stage === 'greeting'))
@@ -54,12 +54,12 @@ const probeRow = ({ port, secure, ok, error }: MailProbe): Html => html`
   <div class="item"><span class="grow">${ok ? '✅' : '❌'} ${port} · ${secure === 'tls' ? 'SSL/TLS' : 'STARTTLS'}
     <small class="${ok && 'adm-plus'}">${ok ? 'подключение и вход — работает' : error}</small></span></div>`;
 
-/** The mail server through which codes go out. `saved` draws everything anew. */
+/** The settings of the mail server that sends codes. `saved` redraws the whole part. */
 export function mailForm(settings: MailSettings = USUAL, saved: () => Promise<unknown>): HTMLElement {
   const el = h(html`<div class="card adm-form">${content(settings)}</div>`);
   const typed = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, el)!.value.trim();
   const probes = $('[data-part="probes"]', el)!;
-  const tell = (text: string) => fill(probes, html`<p class="note">${text}</p>`);
+  const note = (text: string) => fill(probes, html`<p class="note">${text}</p>`);
   onActs(el, {
     save: (button) =>
       void busy(button, async () => {
@@ -76,12 +76,12 @@ export function mailForm(settings: MailSettings = USUAL, saved: () => Promise<un
       }),
     diagnose: (button) =>
       void busy(button, async () => {
-        tell('Проверяю порты 587, 465, 2525, 25… до 40 секунд');
+        note('Проверяю порты 587, 465, 2525, 25… до 40 секунд');
         try {
           const { results } = await api.post<{ results: MailProbe[] }>('/api/admin/mail/diagnose', {}, { held: true });
           fill(probes, html`<div class="list">${results.map(probeRow)}</div><p class="note">${verdict(results)}</p>`);
         } catch (error) {
-          tell((error as Error).message);
+          note((error as Error).message);
         }
       }),
   });

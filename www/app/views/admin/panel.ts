@@ -19,21 +19,21 @@ import './admin.css';
 
 const FOUND = Object.values(import.meta.glob<StaffTab>(['./tabs/*.ts', '!./tabs/*.test.ts'], { import: 'default', eager: true }));
 
-/** As they are offered, one after the other. */
+/** The tabs in their order. */
 const TABS = new Map(
   FOUND.map((tab) => ({ tab, at: tab.place ? GROUPS.indexOf(tab.place[0]) * 100 + tab.place[1] : Number.POSITIVE_INFINITY }))
     .sort((a, b) => (a.at < b.at ? -1 : 1))
     .map(({ tab }) => [tab.key, tab]),
 );
 
-/** The tabs of somebody's role, by their keys; none for those who aren't of the staff. */
+/** The keys of the tabs that a user's role allows; empty for users who aren't staff. */
 export function tabsOf(me: Me | null | undefined): readonly string[] {
   const role = me?.is_admin ? 'admin' : me?.staff_role;
   const duties = role ? (own(DUTIES, role) ?? DUTIES.admin) : [];
   return [...TABS.values()].filter(({ duty }) => duties.includes(duty)).map(({ key }) => key);
 }
 
-// The settings show how much waits, whether or not the panel is open.
+// The settings show the number of open requests even when the panel is closed.
 bus.on('ws:admin', ({ counts }) => state.me?.is_admin && bus.emit('admin:counts', counts));
 
 function menu(keys: readonly string[]): readonly Html[] {
@@ -76,7 +76,7 @@ export function openAdmin(wanted?: string): void {
   let reloads: (() => unknown)[] = [];
   signal.addEventListener('abort', () => {
     life.abort();
-    // A question about somebody's money isn't left standing over what comes next.
+    // An open dialog belongs to the previous tab: confirming it now could hit the wrong account.
     closePanels();
   });
 
@@ -108,7 +108,7 @@ export function openAdmin(wanted?: string): void {
     mark();
     $('h2', work)!.textContent = title;
     $('small', work)!.textContent = sub;
-    // Whatever still comes for the tab before finds a box that is no longer shown.
+    // Late answers of the previous tab go into its old box, which is no longer in the page.
     const box = h(html`<div class="adm-box" data-tab="${key}"><span class="spin"></span></div>`);
     $('.adm-box', work)!.replaceWith(box);
     if (isDesk()) work.scrollTop = 0;
@@ -147,7 +147,7 @@ export function openAdmin(wanted?: string): void {
     },
     { signal },
   );
-  // Frames that came while the line was down are lost.
+  // Frames about new requests were lost with the connection.
   bus.on(
     'resync',
     () => {
@@ -156,7 +156,7 @@ export function openAdmin(wanted?: string): void {
     },
     { signal },
   );
-  // Somebody has got another role: what isn't theirs any more closes, and what has become theirs is there at once.
+  // The user's role has changed: tabs may appear, or the open one may have to close.
   bus.on(
     'me:changed',
     () => {

@@ -1,4 +1,4 @@
 import { opens } from '#kit/opens';
 
-/** Opens the panel on a tab, or on the first that the user's role has. */
+/** Opens the staff's panel on a tab, by default on the first one of the user's role. */
 export const openAdmin = opens(async () => (await import('./panel')).openAdmin);

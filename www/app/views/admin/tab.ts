@@ -2,37 +2,40 @@ import type { Duty } from '#common/duties';
 import type { StaffCounts, StaffNews } from '#common/records/admin';
 import type { IconName } from '#kit/icons';
 
-/** In the order in which they stand. */
+/** The groups of the menu, in their order. */
 export const GROUPS = ['Главное', 'Модерация', 'Деньги', 'Контент', 'Система'] as const;
 
-/** A tab of the panel, as its module in `tabs/` gives it by default. Nothing else has to know of it. */
+/** A tab of the panel. Each module in `tabs/` exports one by default, and `panel.ts` finds it there. */
 export interface StaffTab {
-  /** By this others open it: `show('wd')`. */
+  /** Identifies the tab, as in `show('wd')`. */
   key: string;
   title: string;
   icon: IconName;
-  /** Beneath the title. */
+  /** The line below the title. */
   sub?: string;
-  /** Where its button stands. A tab without one is only opened by others. */
+  /** The place in the menu. A tab without one is only opened from others. */
   place?: [group: (typeof GROUPS)[number], at: number];
-  /** Who sees it: those who look after this. */
+  /** The duty that a role needs for this tab. */
   duty: Duty;
-  /** What waits there, by its name in the counts. */
+  /** The field of `StaffCounts` with the number of open requests. */
   waits?: keyof StaffCounts;
-  /** The news that it shows. */
+  /** The kind of news that reloads the tab. */
   news?: StaffNews | 'all';
-  /** Fills the box, and may take its time. */
+  /** Fills the box. May be asynchronous. */
   draw(box: HTMLElement, tab: Tab): unknown;
 }
 
-/** What a tab gets to know of the panel around it. */
+/** What a tab can use of the panel around it. */
 export interface Tab {
-  /** Fires when another one takes its place, and when the panel closes. Whatever the tab starts takes it. */
+  /** Fires when another tab opens or the panel closes. Everything that the tab starts takes this signal. */
   signal: AbortSignal;
-  /** Leaves for another tab, or draws this one anew. */
+  /** Opens another tab, or draws this one again. */
   show(key: string): void;
-  /** Puts numbers of what waits beside the names of the tabs. What the counts don't name keeps its number. */
+  /** Updates the numbers beside the tabs. Missing fields keep their number. */
   setCounts(counts?: StaffCounts | null): void;
-  /** What to do when something has come for this tab or may have been missed: chip, ticks and scrolling stay as they are. */
+  /**
+   * Sets the function that reloads the tab after news, or when news may have been lost. It must keep filters, selections
+   * and the scroll position.
+   */
   onNews(reload: () => unknown): void;
 }

@@ -1,9 +1,7 @@
 import type { StaffAction } from '#common/records/admin';
 import type { GiftTier, OperationKind } from '#common/types';
 
-/** Words that several tabs use. */
-
-/** What an operation of somebody's wallet was. */
+/** The names of wallet operations. */
 export const KIND: Record<OperationKind | 'bonus', string> = {
   transfer: 'Перевод',
   gift: 'Подарок',
@@ -67,7 +65,7 @@ export const ACTIONS: Record<StaffAction, string> = {
 
 export type Tone = 'bad' | 'wait' | 'ok';
 
-/** What becomes of a report about a fault, in the order of the filter. */
+/** The states of a bug report, in the order of the filter. */
 export const BUG_ST = {
   new: { label: 'Новые', tone: 'bad' },
   work: { label: 'В работе', tone: 'wait' },
@@ -82,7 +80,7 @@ export const TIERS = {
   legendary: 'Легендарный',
 } as const satisfies Partial<Record<GiftTier, string>>;
 
-/** The version after this one: "1.9.9" is followed by "1.9.10". */
+/** The next version: "1.9.9" is followed by "1.9.10". */
 export function bump(version: string | null | undefined): string {
   const parts = (version || '1.0.0').split('.').map((part) => Number.parseInt(part, 10) || 0);
   while (parts.length < 3) parts.push(0);

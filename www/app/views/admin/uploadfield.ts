@@ -9,19 +9,19 @@ import { toast } from '#kit/toast';
 
 interface Options {
   title: string;
-  /** What to know before picking a file. */
+  /** The text before a file is chosen. */
   hint: string;
   accept: string;
-  /** Why a file can't be taken. */
+  /** The reason why a file can't be used; false when it can. */
   refuse?(file: File): string | false;
-  /** Makes it ready to be sent: a picture smaller, for example. */
+  /** Prepares the file for the upload, for example by compressing a picture. */
   prepare?(file: File): Promise<Blob>;
-  /** Another one was picked: whatever was known of the one before doesn't hold any more. */
+  /** Called when another file was chosen: what was known about the previous one is outdated. */
   onPick?(file: File): void;
   onDone?(result: UploadResult, file: File): void;
-  /** Shows the picture that was picked, in the place of a sign that it is there. */
+  /** Shows the chosen picture, not just an icon. */
   picture?: boolean;
-  /** Beneath its name, once it is there. */
+  /** The text below the file's name after the upload. */
   done?(result: UploadResult, file: File): string;
   failed?: string;
   signal: AbortSignal;
@@ -30,24 +30,24 @@ interface Options {
 export interface UploadField {
   readonly el: HTMLElement;
   /**
-   * The file that was picked last, once it is there; nothing without one. Whatever waits for it stops, without a word, when
-   * it fails on the way or its place is left: it wasn't meant to go without.
+   * Waits for the upload of the chosen file; undefined without one. If the upload fails or the page closes, it rejects
+   * with an `AbortError`, which shows no message: the form must not be sent without its file.
    */
   result(): Promise<UploadResult | undefined>;
-  /** Tells something beneath the name. */
-  tell(text: string): void;
-  /** No file counts any more, not even one that is on its way. */
+  /** Shows a text below the file's name. */
+  showHint(text: string): void;
+  /** Removes the file, also during its upload. */
   clear(): void;
 }
 
 const NOTHING = Promise.resolve(undefined);
 
-/** A place for one file, sent as soon as it is picked. Only the latest pick counts. */
+/** A field for one file, which is uploaded as soon as it is chosen. A new choice replaces the old one. */
 export function uploadField({ title, hint, signal, ...options }: Options): UploadField {
   const look = (sign: IconName | Html, label: string, text: string, more?: Html) =>
     html`${sign instanceof Html ? sign : icon(sign, 24)}<span class="grow">${label}<small>${text}</small></span>${more}`;
   const el = h(html`<button type="button" class="adm-drop">${look('upload', title, hint)}</button>`);
-  const tell = (text: string) => {
+  const showHint = (text: string) => {
     $('small', el)!.textContent = text;
   };
   let life = new AbortController();
@@ -62,7 +62,7 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
       const progress = (part: number) => {
         if (own.aborted) return;
         $('.progress', el)!.style.setProperty('--p', String(part));
-        tell(`Загрузка… ${Math.round(part * 100)}%`);
+        showHint(`Загрузка… ${Math.round(part * 100)}%`);
       };
       const result = await upload(ready, file.name, progress, own);
       if (own.aborted) return undefined;
@@ -88,7 +88,7 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
     life = new AbortController();
     options.onPick?.(file);
     const sending = (coming = send(file, life));
-    // Trying once more is a decision to go without it.
+    // After a failure the field counts as empty: pressing the form's button again means to go on without the file.
     sending.catch(() => {
       if (coming === sending) coming = NOTHING;
     });
@@ -96,7 +96,7 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
 
   return {
     el,
-    tell,
+    showHint,
     clear() {
       life.abort();
       coming = NOTHING;
@@ -108,7 +108,7 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
         const waited = coming;
         const result = await waited;
         signal.throwIfAborted();
-        // Another one may have been picked meanwhile.
+        // Another file may have been chosen meanwhile.
         if (waited === coming) return result;
       }
     },

@@ -4,10 +4,10 @@ import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { vb } from '#kit/names';
 
-/** "1997-01-31" as Russians write it. */
+/** "1997-01-31" in the Russian format. */
 export const writtenDay = (date: string): string => (/^\d{4}-\d\d-\d\d$/.test(date) ? date.split('-').reverse().join('.') : date);
 
-/** Who has asked, and when; closed accounts have left no name. `end` stands across from it. */
+/** The author and time of a request. Deleted accounts have no name. `end` stands at the other side. */
 export const asker = (user: User | undefined, created_at: number, end?: Html, badges = true): Html => html`
   <div class="item">
     ${user && avatar(user, 40)}

@@ -22,7 +22,7 @@ interface OpenDocument {
   host: EditorHost;
   source: OfficeSource;
   unsaved: Unsaved;
-  /** Losses that the user has already been reported about. */
+  /** Losses that the user already knows about. */
   reported: Set<string>;
 }
 

@@ -7,12 +7,12 @@ import { hostInfo } from './answers';
 import type { LogLines } from './console/lines';
 
 export interface HostRecord {
-  /** The last record; null until the first one has come. */
+  /** The latest record; null before the first one has loaded. */
   readonly info: BotHostInfo | null;
   load(): Promise<BotHostInfo>;
-  /** Sends a change, after those before it, and takes over the record that it answers. */
+  /** Sends a change after all earlier ones, and takes over the record in its answer. */
   change(path: string, body?: object, method?: 'POST' | 'PUT'): Promise<BotHostInfo>;
-  /** Starts the program, with an empty journal. Refused, what it wrote before can still be read. */
+  /** Starts the program and clears the log. If the service refuses, the old lines come back. */
   start(journal: Pick<LogLines, 'clear' | 'addAll'>): Promise<void>;
 }
 
@@ -20,12 +20,12 @@ export interface HostRecord {
 export const isAlive = (status?: string): boolean => status === 'running' || status === 'starting';
 
 interface Options {
-  /** Called whenever the record is another one. */
+  /** Called when the record has changed. */
   show(): void;
   signal: AbortSignal;
 }
 
-/** Keeps the record of a bot whose code the service runs. An answer that was held up undoes nothing that came to be known since. */
+/** Loads and updates the record of a hosted bot. Late answers don't overwrite newer data. */
 export function hostRecord(bot: number, { show, signal }: Options): HostRecord {
   const thing = `hosted bot ${bot}`;
   const begin = latest();

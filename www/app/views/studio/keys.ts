@@ -21,7 +21,7 @@ const actOf = (event: KeyboardEvent): ((studio: Studio) => unknown) | undefined 
   return undefined;
 };
 
-/** The keys of the whole window. They come before those of editor and terminal. */
+/** The shortcuts of the whole window. They come before those of the editor and the terminal. */
 export function studioKeys(studio: Studio): void {
   const onKey = (event: KeyboardEvent) => {
     if (!(event.ctrlKey || event.metaKey) || event.altKey || stack.at(-1) !== studio.entry) return;

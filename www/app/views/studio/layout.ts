@@ -22,7 +22,7 @@ const bar = (panels: StudioPanel[], label: string): Html => html`
 
 /** The panels of a narrow window, one at a time. */
 export const mobileBar = bar(ALL, 'Части студии');
-/** What shares the place beneath the editor of a wide one. */
+/** The panels below the editor of a wide window. */
 export const bottomBar = bar(BOTTOM, 'Под редактором');
 
 export function layout(studio: Studio): Layout {
@@ -35,7 +35,7 @@ export function layout(studio: Studio): Layout {
   };
 
   const front = (): StudioPanel => (isDesk() ? state.bottom : state.mobile);
-  /** Something has come into sight. */
+  /** Runs when another panel becomes visible. */
   const arrive = () => {
     if (front() === 'logs') {
       mark(false);

@@ -47,7 +47,7 @@ const pageOf = ({ name, username }: StudioBot): HTMLElement =>
       </div>
     </section>`);
 
-/** Loads everything and opens the file that a start runs, unless the user was faster. */
+/** Loads everything and opens the main file, unless the user has already opened another one. */
 async function begin(studio: Studio): Promise<void> {
   const { state } = studio;
   const listed = studio.loadFiles();
@@ -59,13 +59,13 @@ async function begin(studio: Studio): Promise<void> {
   if (main && !state.cur && !studio.signal.aborted) await studio.openFile(main.path, true);
 }
 
-/** Frames that were lost told of states and lines that the record still has. */
+/** Frames lost with the connection are made up for by the record, which contains state and log. */
 async function catchUp(studio: Studio): Promise<void> {
   const info = await studio.loadInfo();
   if (info) studio.addLogs(info.logs, true);
 }
 
-/** Opens the place where the owner of a bot writes, runs and watches its program. `onChange` runs when it closes. */
+/** Opens the studio, in which the owner of a bot writes and runs its program. `onChange` runs when it closes. */
 export function openDevStudio(bot: StudioBot, onChange?: () => void): void {
   const el = pageOf(bot);
   const entry = push(el, { overList: true, onClose: onChange, mayLeave: () => unsaved.mayLeave() });

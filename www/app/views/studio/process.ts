@@ -9,7 +9,7 @@ import { haptic } from '#kit/touch';
 import { hostRecord, isAlive } from './hostrecord';
 import type { Process, Studio } from './studio';
 
-/** The bot's process: its state at the top of the window, and the buttons beside it. */
+/** The state of the bot's process and the buttons beside it. */
 export function botProcess(studio: Studio): Process & { acts: Record<'run' | 'save' | 'restart' | 'more', () => void> } {
   const { bot, state, signal } = studio;
   const button = (act: string) => $(`[data-act="${act}"]`, studio.entry.el)!;

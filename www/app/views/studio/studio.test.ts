@@ -35,7 +35,7 @@ const LISTING = {
   usage: 10,
   quota: 100,
 };
-/** What answers itself. A test takes out what it wants to hold up. */
+/** Requests that are answered automatically. Tests remove those that they want to delay. */
 let answers: Record<string, unknown>;
 
 afterAll(() => browser.viewport(390, 844));
@@ -77,7 +77,7 @@ test('the state of the bot is the newest that came to be known', async () => {
   status('running', '', 8);
   expect(pill()).toContain('Ошибка');
 
-  // A question that was asked before a change can't undo it.
+  // An answer to a request from before the change must not undo it.
   bus.emit('resync');
   const old = await asked('GET script');
   await press('Запустить');
@@ -109,7 +109,7 @@ test('a new file never empties one that is there, also one that nobody has liste
   await answerDialog('tools//b.js');
   const write = await asked('PUT file');
   expect(write.body).toEqual({ path: 'tools/b.js', text: '// b.js\n\nmodule.exports = {};\n' });
-  // What is refused can be mended in the dialog.
+  // After a refusal, the name can be corrected in the dialog.
   write.answer({ error: 'Нет места' }, 400);
   await until(() => expect($('.modal [role="alert"]')!.textContent).toBe('Нет места'));
 });
@@ -155,7 +155,7 @@ test('the hosting panel keeps what is being typed, and a switch its last turn', 
   expect(off.body).toEqual({ site: false });
   site().click();
   site().click();
-  // A question that was on its way is asked anew after a change.
+  // This request was sent before the change, so another one follows.
   answers['GET script'] = { ...INFO, site: false };
   off.answer(answers['GET script']);
   await toasted('Сохранено');
@@ -214,7 +214,7 @@ test('nothing is typed that the files of an archive would take away', async () =
   await choose(new File(['x'], 'rain.zip'));
   await press('Добавить к проекту');
   await until(() => expect(sent).toHaveLength(1));
-  // Neither in the open file nor in one that is opened now.
+  // Both the open file and one that is opened now are read-only.
   for (const file of ['main.js', 'lib/a.js']) {
     $(`.ds-tree [data-act="open"][data-id="${file}"]`)!.click();
     await until(() => expect(field().ariaLabel).toBe(file));
@@ -245,7 +245,7 @@ test('changes that nobody saved hold one back, whichever way one leaves', async 
   save.answer({});
   await toasted('Сохранено');
 
-  // Beneath something else, its keys are not meant for it.
+  // Shortcuts don't work while something covers the studio.
   write(field, 'y');
   await press('Ещё');
   document.body.dispatchEvent(key());

@@ -1,7 +1,6 @@
 import type { BotHostInfo, HostLogEntry, ProjectFile } from '#common/records/studio';
 import type { PageEntry } from '#kit/pages';
 
-/** Whose studio it is. */
 export interface StudioBot {
   id: number;
   name: string;
@@ -11,36 +10,36 @@ export interface StudioBot {
 export type BottomPanel = 'term' | 'logs' | 'host';
 export type StudioPanel = 'files' | 'code' | BottomPanel;
 
-/** An open file. It stays the same object for as long as it is open: a rename gives it another path and nothing else. */
+/** An open file. The object stays the same while the file is open, also after renaming. */
 export interface EditorTab {
   path: string;
-  /** What the editor holds; null for a file that isn't text. */
+  /** The text in the editor; null for a file that isn't text. */
   text: string | null;
-  /** The text as the service has it. */
+  /** The text on the service. */
   saved: string | null;
-  /** Whether the two differ. */
+  /** Whether `text` and `saved` differ. */
   dirty: boolean;
-  /** Names the text that the service has. */
+  /** The version of the text on the service. */
   version?: string;
   size?: number;
-  /** What a picture, sound or video is shown from. */
+  /** The content of a picture, sound or video, for its preview. */
   bytes?: Blob;
 }
 
-/** What the panels of one open studio share. What only one of them needs is its own. */
+/** The state that the panels share. What only one panel needs stays in it. */
 export interface StudioState {
-  /** Null until the first record has come. */
+  /** Null until the first record has loaded. */
   info: BotHostInfo | null;
-  /** Null until the first listing has come: until then nobody knows whether the project is empty. */
+  /** Null until the first list has loaded: the project may not be empty. */
   files: ProjectFile[] | null;
-  /** The file that a start runs, as the last listing tells. */
+  /** The main file, according to the last list. */
   entry: string;
-  /** The open files, in the order of their tabs. */
+  /** The open files in the order of their tabs. */
   open: EditorTab[];
   cur: EditorTab | null;
-  /** What a narrow window shows. */
+  /** The visible panel of a narrow window. */
   mobile: StudioPanel;
-  /** What a wide window shows beneath the editor. */
+  /** The panel below the editor of a wide window. */
   bottom: BottomPanel;
 }
 
@@ -48,64 +47,65 @@ interface Ground {
   readonly bot: StudioBot;
   readonly state: StudioState;
   readonly entry: PageEntry;
-  /** Fires when the studio closes. */
   readonly signal: AbortSignal;
-  /** The address of something of this bot: `of('file')` is `/api/mybots/7/file`. */
+  /** An API address for this bot: `of('file')` is `/api/mybots/7/file`. */
   of(path: string): string;
-  /** Sends what changes files of the project when everything before it has its answer. Nothing may wait for another turn inside. */
+  /** Runs changes of the project one after another. `send` must not call `inTurn` itself: it would wait forever. */
   inTurn<T>(send: () => Promise<T>): Promise<T>;
-  /** To be called whenever tabs came, went, were renamed, or have changes to save or none any more: the tree shows it, and leaving asks. */
+  /**
+   * Call this when tabs were opened, closed or renamed, or when `dirty` has changed. It updates the file tree and the
+   * question before leaving.
+   */
   tabsChanged(): void;
-  /** Opens the reference of what a bot's code can call. */
+  /** Opens the reference for scripts. */
   docs(): void;
 }
 
-/** Which panels show. */
 export interface Layout {
   setBottom(panel: BottomPanel): void;
   setMobile(panel: StudioPanel): void;
-  /** What shows beneath the editor of a wide window, or alone in a narrow one. */
+  /** The panel below the editor of a wide window, or the only one of a narrow window. */
   front(): StudioPanel;
-  /** Brings a panel to the front, whichever layout there is. */
+  /** Shows a panel, in either layout. */
   bring(panel: BottomPanel): void;
-  /** An error is in the log: marks its tab, unless the log shows. */
+  /** Marks the tab of the log after an error, unless the log is visible. */
   markLog(): void;
 }
 
 /** The bot's record and its process. */
 export interface Process {
-  /** Asks for the record and shows it. Null when it didn't come, which the user has been told then. */
+  /** Loads and shows the record. Null after an error, which has a toast. */
   loadInfo(): Promise<BotHostInfo | null>;
-  /** Sends a change that the service answers with the record, and takes that over. */
+  /** Sends a change and takes over the record in its answer. */
   change(path: string, body?: object): Promise<BotHostInfo>;
-  /** Saves everything and starts the bot anew. */
+  /** Saves all files and restarts the bot. */
   restart(): Promise<void>;
 }
 
-/** The column of files. */
+/** The file tree. */
 export interface Files {
-  /** Asks for the listing and shows it; false when it did not come. */
+  /** Loads and shows the list of files. Returns false after an error. */
   loadFiles(): Promise<boolean>;
   paintTree(): void;
-  /** Asks for a name and opens the new file. Begins in the folder of the current file. */
+  /** Creates a file and opens it. By default it lies in the folder of the current file. */
   newFile(folder?: string): Promise<void>;
 }
 
 /** Tabs and editor. */
 export interface Editor {
-  /** Opens a file, or shows its tab. A narrow window stays on its panel when `stay`. */
+  /** Opens a file. With `stay`, a narrow window doesn't switch to the editor. */
   openFile(path: string, stay?: boolean): Promise<void>;
-  /** Saves the current file; true when it is saved. */
+  /** Saves the current file and returns whether that worked. */
   saveFile(): Promise<boolean>;
-  /** Saves all that has changed and says so; the number of files saved. */
+  /** Saves all changed files and returns their number. */
   saveAll(): Promise<number>;
-  /** The service has moved a file or folder: the tabs of it and of all beneath go with it. */
+  /** Updates the tabs after a file or folder was moved. */
   renameTabs(from: string, to: string): void;
-  /** Closes these tabs without a question, also those with changes. */
+  /** Closes the tabs of these files without a question, even with unsaved changes. */
   closeTabs(which: (path: string) => boolean): void;
-  /** Does what ends with closed tabs. Nothing can be typed into them meanwhile: it would be lost without a question. */
+  /** Locks the editor during an action that closes tabs: text typed meanwhile would be lost. */
   whileLocked<T>(run: () => Promise<T>): Promise<T>;
-  /** The service has other contents of a file now: a tab without changes reads them, one with changes keeps its text. */
+  /** A file has changed on the service. Its tab loads the new text, unless it has unsaved changes. */
   fileReplaced(path: string): void;
 }
 
@@ -115,12 +115,12 @@ export interface Terminal {
 }
 
 export interface Log {
-  /** A line that has just come. */
+  /** Adds a new line. */
   addLog(entry: HostLogEntry): void;
-  /** The lines that the service has kept: `addAll` of `console/lines.ts`. */
+  /** Adds stored lines, like `addAll` in `console/lines.ts`. */
   addLogs(entries: readonly HostLogEntry[], missed?: boolean): void;
   clearLog(): void;
-  /** It has just come into sight: scrolls to its end. */
+  /** Runs when the log becomes visible, and scrolls to its end. */
   logShown(): void;
 }
 
@@ -132,7 +132,7 @@ export interface Hosting {
 }
 
 /**
- * One open studio: what its parts offer each other. Each is a function that gets the studio, and its element if it has one,
- * and answers its operations. None may be called before all parts stand.
+ * An open studio. Each part is created by a function that gets the studio and returns the part's operations. These can
+ * be called only after all parts were created.
  */
 export interface Studio extends Ground, Layout, Process, Files, Editor, Terminal, Log, Hosting {}

@@ -58,7 +58,7 @@ function settingsForm(settings: EarningSettings): Html {
     </div>`;
 }
 
-/** Rules by which people earn and are paid out. */
+/** The rules for earnings and withdrawals. */
 function rules(tab: Tab): HTMLElement {
   let settings: EarningSettings;
   const numberOf = (name: string) => {
@@ -70,7 +70,7 @@ function rules(tab: Tab): HTMLElement {
     const most = numberOf('earn_rate') * numberOf('earn_daily_cap') || 0;
     $('[data-part="most"]', body)!.textContent = `Один активный пользователь может заработать максимум ${fmt(most)} ₽ (₽) в день.`;
   };
-  /** Others of the staff may have changed something meanwhile. */
+  /** Another staff member may have changed the settings. */
   const draw = (answer: EarningSettings): void => {
     settings = answer;
     redraw(body, settingsForm(settings));
@@ -93,7 +93,7 @@ function rules(tab: Tab): HTMLElement {
   return el;
 }
 
-/** The mail server through which codes go out. */
+/** The mail server that sends codes. */
 function mail(tab: Tab): HTMLElement {
   const { el, body, reload } = block<EarningSettings>(tab, {
     title: 'Почта для кодов (SMTP)',
@@ -105,7 +105,7 @@ function mail(tab: Tab): HTMLElement {
   return el;
 }
 
-/** Something that everybody reads. */
+/** The form for a message to all users. */
 function announcement(signal: AbortSignal, sent: () => void): HTMLElement {
   const el = h(html`
     <div class="card adm-form">
@@ -129,7 +129,7 @@ function announcement(signal: AbortSignal, sent: () => void): HTMLElement {
     flip: (row) => void flip(row),
     send: (button) =>
       void busy(button, async () => {
-        // A picture that is still on its way belongs to it.
+        // Waits for the upload of the picture.
         const image = (await picture.result())?.url ?? null;
         const words = text.value.trim();
         if (!words && !image) return toast('Введите текст');
@@ -146,7 +146,7 @@ function announcement(signal: AbortSignal, sent: () => void): HTMLElement {
         if (!agreed || signal.aborted) return;
         const { recipients } = await pay<{ recipients: number }>('/api/admin/broadcast', { text: words, image, community });
         toast(`Отправлено · ${fmt(recipients)} получателей`);
-        // Words that were changed while these went out are for the next broadcast.
+        // A text changed during the request belongs to the next broadcast.
         if (text.value.trim() === words) text.value = '';
         picture.clear();
         sent();
@@ -155,7 +155,7 @@ function announcement(signal: AbortSignal, sent: () => void): HTMLElement {
   return el;
 }
 
-/** What goes to everybody, how people earn, and the mail through which codes go out. */
+/** Broadcasts, the rules for earnings, and the mail server. */
 function more(box: HTMLElement, tab: Tab): void {
   const last = lastBroadcasts(tab.signal);
   box.replaceChildren(h(html`<h2 class="section">Рассылка</h2>`), announcement(tab.signal, last.reload), last.el, rules(tab), mail(tab));

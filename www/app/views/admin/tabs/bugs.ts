@@ -34,7 +34,7 @@ const reports = all(
   ),
 );
 
-/** A browser names itself at length: what stands in its first brackets says little. */
+/** Shortens the name of a browser. The first brackets contain little of use. */
 export const deviceText = (device: string): string => device.replace(/\s*\([^)]*\)\s*/, ' ').slice(0, 90);
 
 const STEPS: [status: BugStatus, label: string][] = [
@@ -72,7 +72,7 @@ const card = ({ id, user, text, images, app_version, device, created_at, status,
     </article>`;
 };
 
-/** Faults that people have found: what becomes of each, and an answer to whoever told of it. */
+/** Bug reports: their state, and an answer to the author. */
 function bugs(box: HTMLElement, tab: Tab): void {
   const chips = Object.entries(BUG_ST).map(([value, { label }]) => ({ value, label }));
   const move = (status: BugStatus) => (report: BugReport, button: HTMLElement) =>

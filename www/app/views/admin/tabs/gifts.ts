@@ -52,7 +52,7 @@ const shelves = (gifts: readonly AdminGift[]): Html => {
     ${!!hidden.length && html`<h2 class="section">Скрытые</h2><div class="gift-wall">${each(hidden, card)}</div>`}`;
 };
 
-/** What people can give each other: made, priced, hidden and granted. */
+/** The gifts of the shop: creating, pricing, hiding and giving them. */
 async function gifts(box: HTMLElement, { signal }: Tab): Promise<void> {
   const load = () => api.get('/api/admin/gifts', { as: read, signal });
   let office = await load();
@@ -77,13 +77,13 @@ async function gifts(box: HTMLElement, { signal }: Tab): Promise<void> {
     const current = begin();
     const answer = await load();
     if (!current() || signal.aborted) return;
-    // What somebody is typing there stays.
+    // A value that is being typed stays.
     if (share.value === String(office.sell_pct)) share.value = String(answer.sell_pct);
     office = answer;
     draw();
   };
   const again = () => void reload().catch(showError);
-  // Copies of an edition go, and others of the staff are at work too.
+  // Limited gifts are sold, and other staff members may change something.
   for (const news of ['ws:gifts_changed', 'resync'] as const) bus.on(news, again, { signal });
 
   bindForm(form, {

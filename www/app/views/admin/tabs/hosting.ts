@@ -99,7 +99,7 @@ async function openLog({ bot_id, username }: HostedProject, signal: AbortSignal)
   requestAnimationFrame(() => body.scrollTo(0, body.scrollHeight));
 }
 
-/** The bots whose scripts the service runs, and what they may take. */
+/** The bots that the service runs, and their limits. */
 async function hosting(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
   let state = await api.get<HostingState>(PATH, { signal });
   if (signal.aborted) return;
@@ -151,12 +151,13 @@ async function hosting(box: HTMLElement, { signal, onNews }: Tab): Promise<void>
     if (!shown.length) fill(rows, html`<div class="item"><span class="grow">Нет проектов</span></div>`);
     showLimits(state.settings);
     stopLooking();
-    // No frame tells what becomes of a start, so it is asked for. Bots that are to run begin one after another.
+    // The service sends no frame when a start has succeeded or failed, so the state is requested again. Waiting bots start one
+    // after another.
     const isFree = state.enabled && state.running < state.settings.max;
     const isUnsure = ({ status, enabled }: HostedProject) => status === 'starting' || (isFree && enabled && status !== 'running');
     if (state.projects.some(isUnsure)) stopLooking = after(2000, () => void look().catch(() => !signal.aborted && draw()), signal);
   };
-  /** What is being typed stays, except for what has just been sent. */
+  /** Updates the fields, except for those that are being edited. */
   const showLimits = (settings: HostingLimits, sent?: Values) => {
     for (const name of NAMES) {
       const input = form.elements.namedItem(name) as HTMLInputElement;
@@ -178,7 +179,7 @@ async function hosting(box: HTMLElement, { signal, onNews }: Tab): Promise<void>
   };
   onNews(look);
   draw();
-  /** Each change answers how all of it stands then. Whatever else was asked meanwhile may know less, or more. */
+  /** Sends a change, whose answer has the whole new state. Answers to earlier requests are dropped. */
   const change = async (path: string, body: object): Promise<HostingState> => {
     const current = begin();
     try {
@@ -187,7 +188,7 @@ async function hosting(box: HTMLElement, { signal, onNews }: Tab): Promise<void>
       else look().catch(showError);
       return answer;
     } catch (error) {
-      // It may have been done all the same, or somebody else was faster.
+      // The change may have been made after all, by this request or by another staff member.
       look().catch(ignore);
       throw error;
     }
@@ -195,7 +196,7 @@ async function hosting(box: HTMLElement, { signal, onNews }: Tab): Promise<void>
 
   const menu = async (project: HostedProject) => {
     const { bot_id, username, owner } = project;
-    // A journal that is still on its way was asked for before.
+    // `stillWanted` drops a log that was requested before and arrives now.
     stillWanted();
     const act = async (name: string, said: string) => {
       await inTurn(`hosted bot ${bot_id}`, () => change(`${PATH}/${bot_id}/${name}`, {}));

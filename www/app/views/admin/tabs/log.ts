@@ -16,10 +16,10 @@ const read = all(
   }),
 );
 
-/** What the staff has done, and what happened by itself. */
+/** The log of the staff's actions and automatic events. */
 function log(box: HTMLElement, { signal }: Tab): void {
   const list = remoteList<ActionLogEntry>(box, {
-    // It is read as a whole: an entry is known by its place.
+    // Entries have no ids, so their index is used. The list always loads as a whole.
     load: async () => (await api.get('/api/admin/logs', { as: read, signal })).map((entry, id) => ({ ...entry, id })),
     row: ({ action, admin, target, details, created_at }) => html`
       <div class="item">

@@ -69,7 +69,7 @@ const readCharts: Check<AdminCharts> = (value) => {
   return Array.isArray(charts?.labels) ? charts : undefined;
 };
 
-/** What waits, and how the service is doing. */
+/** Open requests, and the state of the service. */
 function overview(box: HTMLElement, tab: Tab): void {
   const { signal, show, setCounts, onNews } = tab;
   const end = h(html`<div class="adm-two">${shortcuts()}</div>`);

@@ -27,12 +27,12 @@ const read: Check<PremiumPrices> = (value) => {
   return answer && { plans: plans(answer.plans)!, defaults: object<PremiumPrices['defaults']>(answer.defaults) ?? {} };
 };
 
-/** What was typed as a number; an emptied field is 0, which the service refuses where it can't be. */
+/** A typed number. An empty field counts as 0, which the service may refuse. */
 const numberOf = (typed: string): number => (typed.trim() ? rublesOf(typed) : 0);
 
 const orNone = (rubles: number): number | null => (rubles === 0 ? null : rubles);
 
-/** What a plan comes to a month beside `base`, the price of a single one. */
+/** Compares a plan with `base`, the price of a single month. */
 export function monthly({ months }: Pick<PlanPrice, 'months'>, price: number, base: number): Html | string {
   if (months <= 1) return 'Базовая цена — от неё считается выгода';
   const saving = Math.round((1 - price / (base * months)) * 100);
@@ -61,7 +61,7 @@ const planForm = ({ plans, defaults }: PremiumPrices): Html => html`
 interface Form {
   title: string;
   path: string;
-  /** What its fields are called, by the names of the service. */
+  /** The labels of the fields, by their names in the request. */
   fields: Record<string, string>;
   note?: string;
   done: string;
@@ -90,7 +90,7 @@ const FORMS: Form[] = [
   },
 ];
 
-/** A few numbers of the service with a button of their own. */
+/** A form with a few numbers and its own button. */
 function smallForm(tab: Tab, { title, path, fields, note, done }: Form): HTMLElement {
   let seen: Record<string, number>;
   const draw = (answer: Record<string, number>) => {
@@ -115,7 +115,7 @@ function smallForm(tab: Tab, { title, path, fields, note, done }: Form): HTMLEle
   return el;
 }
 
-/** What the terms of the subscription cost. */
+/** The prices of the subscription. */
 function planPrices(tab: Tab): HTMLElement {
   let shown: PremiumPrices;
   const typed = (key: string, name: string) => $<HTMLInputElement>(`[data-plan="${key}"] [name="${name}"]`, body)!;
@@ -147,7 +147,7 @@ function planPrices(tab: Tab): HTMLElement {
         const seen = Object.fromEntries(
           shown.plans.map(({ key, price, old_price, badge, enabled }) => [key, { price, old_price, badge, enabled }]),
         );
-        // Sent as it is, it would arrive as none.
+        // JSON turns `NaN` into null, which would delete the old price.
         if (Object.values(terms).some(({ old_price }) => Number.isNaN(old_price))) return toast('Старая цена: нужна сумма в рублях');
         const answer = await api.post('/api/admin/premium-prices', { ...terms, seen }, { as: read });
         draw({ plans: answer.plans.length ? answer.plans : shown.plans, defaults: { ...shown.defaults, ...answer.defaults } });
@@ -157,7 +157,7 @@ function planPrices(tab: Tab): HTMLElement {
   return el;
 }
 
-/** What the service sells, and what it keeps of what people sell each other. */
+/** Prices of the service, and its share of sales between users. */
 function premiumPrices(box: HTMLElement, tab: Tab): void {
   const [votes, ...fees] = FORMS.map((form) => smallForm(tab, form));
   const pair = h(html`<div class="adm-two"></div>`);

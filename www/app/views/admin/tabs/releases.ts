@@ -18,7 +18,7 @@ import type { StaffTab, Tab } from '../tab';
 import { bump } from '../tables';
 import { uploadField } from '../uploadfield';
 
-/** A release as the service publishes it: phones have a build number, computers none. */
+/** A published release. Those for phones have a build number, those for computers only a version. */
 interface Release {
   version_code?: number;
   version_name?: string;
@@ -47,19 +47,19 @@ const notes = (mandatory: string): Html => html`
   ${switchRow('mandatory', 'Обязательное обновление', false, { sub: mandatory })}`;
 
 interface Half {
-  /** Where the published release is read, and where one is published or taken back. */
+  /** The addresses for reading the published release, and for publishing or withdrawing one. */
   read: string;
   write: string;
-  /** Tells that one was published. */
+  /** The frame about a new release. */
   news: 'ws:app_update' | 'ws:desktop_update';
-  /** Draws what is published and the fields of the version. */
+  /** Draws the published release and the fields of the form. */
   content(release: Release | null): Html;
   file: Pick<Parameters<typeof uploadField>[0], 'title' | 'hint' | 'accept' | 'refuse' | 'failed'>;
   missing: string;
-  /** Learns from the file what version it is. */
+  /** Reads the version from the uploaded file. */
   inspect?(form: HTMLElement, url: string, size: string, release: Release | null, isLatest: () => boolean): Promise<string | undefined>;
   onPick?(form: HTMLElement, file: File): void;
-  /** What is published, with the question that is asked before; a text says what is wrong. */
+  /** The request for publishing, and the question before it. A text means that something is wrong. */
   order(
     form: HTMLElement,
     mandatory: boolean,
@@ -71,12 +71,12 @@ interface Half {
 
 const input = (form: HTMLElement, name: string): HTMLInputElement => $<HTMLInputElement>(`[name="${name}"]`, form)!;
 
-/** What people with an older program are offered, and the form for the next one. */
+/** The published release, and the form for the next one. */
 function half(options: Half, { signal }: Tab): HTMLElement {
   const el = h(html`<section class="adm-half adm-block"></section>`);
   let release: Release | null = null;
   const view = remote<Release | null>(el, {
-    // Without knowing what is published, an older program could take its place.
+    // The form shows only after this has loaded: otherwise an older release could replace a newer one.
     load: () => api.get<Release | null>(options.read, { signal }),
     draw(answer) {
       release = answer && (answer.version_code || answer.version) ? answer : null;
@@ -89,7 +89,7 @@ function half(options: Half, { signal }: Tab): HTMLElement {
     signal,
   });
 
-  // Somebody else of the staff may publish while this form is being filled in.
+  // Another staff member may publish a release meanwhile.
   for (const news of [options.news, 'resync'] as const) bus.on(news, () => void view.reload(), { signal });
 
   const bind = (form: HTMLElement) => {
@@ -106,11 +106,11 @@ function half(options: Half, { signal }: Tab): HTMLElement {
       done: (result, picked) => `${mb(result.size || picked.size)} · загружено, нажмите чтобы заменить`,
       async onDone({ url, size }, picked) {
         const current = begin();
-        // Whoever publishes at once would send what stood in the fields before.
+        // The button is disabled until the fields have the values of the new file.
         try {
           const found = await options.inspect?.(form, url, mb(size || picked.size), release, current);
           if (!current()) return;
-          if (found) file.tell(found);
+          if (found) file.showHint(found);
         } catch (error) {
           showError(error);
           if (current()) file.clear();
@@ -262,7 +262,7 @@ const COMPUTERS: Half = {
   taking: ['Снять версию для компьютера?', 'Кнопка на сайте пропадёт (если на сервере нет файла в data/desktop).'],
 };
 
-/** New programs for phones and computers. */
+/** Releases for phones and computers. */
 function appUpdates(box: HTMLElement, tab: Tab): void {
   box.replaceChildren(half(PHONES, tab), half(COMPUTERS, tab));
 }

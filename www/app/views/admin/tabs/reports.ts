@@ -37,7 +37,7 @@ const read = all(
 
 const KINDS = { message: 'Сообщение', post: 'Пост', user: 'Пользователь', chat: 'Сообщество' };
 
-/** What can be done about a report. */
+/** The measures against a reported user. */
 type Measure = 'delete' | 'warn' | 'mute' | 'ban';
 const MEASURES: Record<Measure, { label: string; on?: boolean; fits?: (report: AbuseReport) => boolean }> = {
   delete: { label: 'Удалить', on: true, fits: ({ kind }) => kind === 'message' || kind === 'post' },
@@ -48,20 +48,20 @@ const MEASURES: Record<Measure, { label: string; on?: boolean; fits?: (report: A
 const offered = (report: AbuseReport): Measure[] =>
   (Object.keys(MEASURES) as Measure[]).filter((measure) => MEASURES[measure].fits?.(report) ?? true);
 
-/** The pictures that were reported: films, sounds and files may lie among them. */
+/** The reported pictures, without videos, sounds and other files. */
 export function picturesOf({ snapshot }: Pick<AbuseReport, 'snapshot'>): StoredFile[] {
   const { media, type } = snapshot ?? {};
   if (Array.isArray(media)) return media.filter(({ type = 'image', url }) => url && type === 'image');
   return (type === 'image' || type === 'gif') && media?.url ? [media] : [];
 }
 
-/** What a poll lets people choose, and what a checklist has them do. */
+/** The options of a reported poll, or the items of a checklist. */
 function linesOf({ snapshot }: AbuseReport): string[] {
   const { options, items } = (snapshot?.media ?? {}) as PollMedia & ChecklistMedia;
   return (snapshot?.type === 'poll' ? options : snapshot?.type === 'checklist' ? items : undefined)?.map(({ text }) => text) ?? [];
 }
 
-/** What else was reported: films, sounds, stickers and files, each to be judged where it stands. */
+/** The reported media that aren't pictures, in a form that can be checked here. */
 function othersOf({ snapshot }: AbuseReport): (Html | false | null | undefined)[] {
   const { media, type } = snapshot ?? {};
   if (type === 'sticker') return [stickerHtml(media as StickerMedia)];
@@ -125,9 +125,9 @@ function card(report: AbuseReport, ticked: ReadonlySet<Measure>): Html {
     </article>`;
 }
 
-/** What people have reported, to be judged one by one. */
+/** Reports of users, decided one by one. */
 function reports(box: HTMLElement, tab: Tab): void {
-  /** By the reports' numbers: cards are drawn anew while somebody thinks about them. */
+  /** The chosen measures by report id. They are kept here because cards are redrawn while somebody decides. */
   const ticks = new Map<number, Set<Measure>>();
   const ticksOf = (report: AbuseReport): Set<Measure> => {
     const known = ticks.get(report.id) ?? new Set(offered(report).filter((measure) => MEASURES[measure].on));

@@ -65,7 +65,7 @@ interface Terms {
 const PRICE = 'Цена, ₽ (0 — бесплатно)';
 const typed = (dialog: HTMLElement, name: string): string => $<HTMLInputElement>(`[name="${name}"]`, dialog)!.value.trim();
 const isOn = (dialog: HTMLElement, name: string): boolean => $(`[data-act="${name}"]`, dialog)!.ariaChecked === 'true';
-/** An emptied field is nothing; what is no number the service refuses. */
+/** An empty field counts as 0, and an invalid one as `NaN`. */
 const sumOf = (typed: string): number => (typed ? rublesOf(typed) : 0);
 
 const askTerms = (): Promise<Terms | null> =>
@@ -78,7 +78,7 @@ const askTerms = (): Promise<Terms | null> =>
         label: 'Загрузить',
         cls: 'primary',
         collect: (dialog) => ({ price: sumOf(typed(dialog, 'price')), premium: isOn(dialog, 'premium') }),
-        // Said before a large archive goes out, not after.
+        // Checked here, before a large archive is uploaded for nothing.
         async send({ price }) {
           if (Number.isNaN(price)) throw new Error('Цена: нужна сумма в рублях');
         },
@@ -86,7 +86,7 @@ const askTerms = (): Promise<Terms | null> =>
     ],
   });
 
-/** Lets somebody change a pack; "delete" when they want it gone. */
+/** Edits a pack. Resolves with "delete" when it should be deleted. */
 const askPack = (pack: OfficialPack, save: (changes: object) => Promise<unknown>): Promise<object | 'delete' | null> =>
   modal<object | 'delete'>({
     title: pack.title,
@@ -114,7 +114,7 @@ const askPack = (pack: OfficialPack, save: (changes: object) => Promise<unknown>
     ],
   });
 
-/** The service's own packs of stickers, as the shop offers them. */
+/** The service's own sticker packs. */
 async function stickersAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
   let rows: LongList<OfficialPack> | undefined;
   const begin = latest();
@@ -138,7 +138,7 @@ async function stickersAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise
     try {
       const name = file.name.endsWith('.zip') ? file.name : `${file.name}.zip`;
       const { url } = await upload(file, name, (part) => bar.style.setProperty('--p', String(part)), signal);
-      // Whoever tries again after an error uploads the same file once more, to another address.
+      // The key ignores the address: after an error, the same file is uploaded again to another one.
       const { made } = await resend([file.name, file.size, file.lastModified, terms], (key) =>
         api.post<{ made: unknown[] }>('/api/admin/stickers/import', { url, ...terms, key }, { held: true }),
       );
@@ -154,7 +154,7 @@ async function stickersAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise
     const path = `/api/admin/stickers/${pack.id}`;
     const { title, price, sort = 0, premium, active } = pack;
     const seen = { title, price, sort, premium, active };
-    /** Somebody else may have deleted it. */
+    /** Another staff member may have deleted the pack. */
     const failed = (error: unknown) => {
       load().catch(ignore);
       throw error;

@@ -24,7 +24,7 @@ const row = ({ user, last_text, last_at, unread }: TicketRow): Html => html`
     <span class="value adm-when">${ago(last_at)}${unread > 0 && html`<span class="badge">${unread}</span>`}</span>
   </button>`;
 
-/** What people have asked the support, to be answered in its name. */
+/** The support's conversations. */
 function supportDesk(box: HTMLElement, { signal, onNews }: Tab): void {
   fill(
     box,
@@ -56,7 +56,7 @@ function supportDesk(box: HTMLElement, { signal, onNews }: Tab): void {
     signal,
   });
   onNews(() => list.reload());
-  // How long somebody has been waiting, as long as there are rows.
+  // Updates the waiting times.
   bus.on('minute', () => $('[data-act="open"]', box) && list.show(list.items), { signal });
   bus.on('ws:support', () => void list.reload(), { signal });
 }

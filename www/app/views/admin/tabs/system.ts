@@ -28,7 +28,7 @@ interface Safety {
 
 interface Copies {
   list: BackupFile[];
-  /** So many daily ones stay, and so many of those made here. */
+  /** The number of daily backups that are kept, and of those made by hand. */
   keep: number;
   keep_own?: number;
 }
@@ -69,7 +69,7 @@ const banRow = ({ ip, reason, created_at }: AddressBan): Html => html`
 
 const none = (words: string): Html => html`<div class="item"><span class="grow">${words}</span></div>`;
 
-/** What was typed as a number; an emptied field takes nothing. */
+/** A typed number. An empty field counts as 0. */
 const numberOf = (box: HTMLElement, name: string): number => {
   const { value } = $<HTMLInputElement>(`[name="${name}"]`, box)!;
   return value.trim() ? rublesOf(value) : 0;
@@ -114,7 +114,7 @@ function fees(tab: Tab): HTMLElement {
     save: (button) =>
       void busy(button, async () => {
         await api.post('/api/admin/fees', { content_fee: numberOf(body, 'content_fee') });
-        // An emptied field takes nothing: that is to be seen.
+        // The empty field was saved as 0, and shows that now.
         $<HTMLInputElement>('input', body)!.value ||= '0';
         toast('Сохранено');
       }),
@@ -134,7 +134,7 @@ function calls(tab: Tab): HTMLElement {
         try {
           await inTurn('media server', () => api.post('/api/admin/livekit', { enabled }));
         } catch (error) {
-          // Without an answer, it may have been done all the same.
+          // The request may have succeeded with its answer lost.
           void reload();
           throw error;
         }
@@ -199,7 +199,7 @@ function keptOut(tab: Tab): HTMLElement {
           const { freed } = await api.del<{ freed: number }>(`/api/admin/ipbans/${encodeURIComponent(button.dataset.id!)}`);
           toast(freed ? `Бан снят, разблокировано аккаунтов: ${freed}` : 'Бан снят');
         } finally {
-          // Refused, it has been lifted by somebody else; without an answer, perhaps by this one.
+          // The block may have been removed by another staff member, or by this request with its answer lost.
           await reload();
         }
       }),
@@ -208,7 +208,7 @@ function keptOut(tab: Tab): HTMLElement {
   return el;
 }
 
-/** What keeps the service safe: limits, copies, addresses that are kept out. */
+/** Limits, backups and blocked addresses. */
 function system(box: HTMLElement, tab: Tab): void {
   box.replaceChildren(...[safety, fees, calls, copies, keptOut].map((part) => part(tab)));
 }

@@ -27,7 +27,7 @@ const memberRow = ({ role, role_name, ...user }: StaffMember): Html => {
   const who = html`
     ${avatar(user, 42)}<span class="grow"><b class="name">${user.name}</b><small class="name">@${user.username}</small></span>
     <span class="tag" style="--c:${own(COLOURS, role) ?? '#888'}">${role_name}</span>`;
-  // Nobody but the console takes the service from its owner.
+  // The owner can only be changed in the service's console.
   return role === 'owner'
     ? html`<div class="item">${who}</div>`
     : html`<button type="button" class="item" data-act="member" data-id="${user.id}">${who}</button>`;
@@ -43,7 +43,7 @@ const content = ({ roles, staff }: StaffTeam): Html => html`
   <h2 class="section">Команда<small>${staff.length}</small></h2>
   <div class="list">${each(staff, memberRow)}</div>`;
 
-/** Who looks after the service, and as what. */
+/** The staff and their roles. */
 async function teamAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
   let team: StaffTeam;
   const begin = latest();
@@ -60,7 +60,7 @@ async function teamAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<voi
   const change = (button: HTMLElement, body: object, done: string, then?: () => void) =>
     busy(button, async () => {
       await api.post('/api/admin/staff', body).catch((error) => {
-        // Somebody else may have changed the team.
+        // Another staff member may have changed the team.
         if (!isUnanswered(error)) load().catch(ignore);
         throw error;
       });

@@ -26,7 +26,7 @@ const FILTERS = [
   ['banned', 'Заблокированные'],
 ];
 
-/** Every account of the service, to be found by its names or its number. */
+/** The list of all accounts, with a search by name or id. */
 function users(box: HTMLElement, tab: Tab): void {
   const { signal } = tab;
   const chips = h(html`
@@ -40,7 +40,7 @@ function users(box: HTMLElement, tab: Tab): void {
     search: 'Имя, @логин или ID',
     load: ({ query, after }) => page(`/api/admin/users?q=${encodeURIComponent(query)}&filter=${filter.value ?? ''}`, after),
     row: (user) =>
-      // Its premium is to be seen, whatever they wear in its place.
+      // Without the emoji status, the mark for Premium is visible.
       userItem(
         { ...user, emoji_status: undefined },
         {

@@ -30,7 +30,7 @@ const read = all(
   ),
 );
 
-/** In the place of a picture that hasn't come. */
+/** Marks a photo that couldn't be loaded. */
 const FAILED = 'failed';
 
 const card = ({ user, code, last_name, first_name, birth_date, status, reason, created_at }: VerificationRequest, photo = ''): Html => {
@@ -66,7 +66,7 @@ const REASONS = [
   'Подозрение на подделку',
 ];
 
-/** One of the usual reasons, an own one, or the two together. */
+/** Asks for a reason: a predefined one, an own text, or both. */
 function askWhy(value?: string): Promise<string | null> {
   const input = (dialog: Element) => $<HTMLInputElement>('[name="reason"]', dialog)!;
   const asked = modal({
@@ -91,9 +91,9 @@ function askWhy(value?: string): Promise<string | null> {
   return asked;
 }
 
-/** People who want the badge show who they are. */
+/** Requests for the verification badge. */
 function verifications(box: HTMLElement, tab: Tab): void {
-  /** Only the staff gets the pictures, so no address leads to them. */
+  /** Photos as `blob:` addresses. The files need the staff's token, so `<img>` can't load them directly. */
   const photos = new Map<number, string>();
   tab.signal.addEventListener('abort', () => photos.forEach((url) => void URL.revokeObjectURL(url)));
   const photoOf = ({ id }: VerificationRequest): string => {

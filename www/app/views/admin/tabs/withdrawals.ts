@@ -40,11 +40,11 @@ const read = all(
 
 const SIGNS = { card: 'wallet', phone: 'phone', game: 'bolt' } as const;
 
-/** As a bank takes it: bare digits. The name in a game is copied as it is. */
+/** The destination for copying. Banks expect only digits; the name in a game stays as it is. */
 export const plainTarget = ({ method, card }: Pick<WithdrawalRequest, 'method' | 'card'>): string =>
   method === 'game' ? card : card.replace(/[\s-]/g, '');
 
-/** Whose money it is, how much, and where it goes: a question about it is answered without the card behind it. */
+/** Recipient, amount and destination in one line, since dialogs cover the card. */
 const summary = ({ user, amount, method_name = 'Карта РФ', card }: WithdrawalRequest): string =>
   [user?.name ?? 'удалённый аккаунт', coins(amount), `${method_name} ${card}`.trim()].join(', ');
 
@@ -76,7 +76,7 @@ const card = (request: WithdrawalRequest): Html => {
     </article>`;
 };
 
-/** People want their rubles paid out; somebody does it by hand and says so here. */
+/** Withdrawals, which the staff pay by hand and confirm here. */
 function withdrawals(box: HTMLElement, tab: Tab): void {
   const list: Requests<WithdrawalRequest> = requests<WithdrawalRequest>(box, tab, {
     path: '/api/admin/withdrawals',

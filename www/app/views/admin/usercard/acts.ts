@@ -15,7 +15,7 @@ import { toast } from '#kit/toast';
 import { askReason } from '../ask';
 import type { UserCard } from './card';
 
-/** What was typed as a sum, which may be below nothing. */
+/** Reads an amount that may be negative. */
 export function signedRubles(text: string): number {
   const [, minus, sum] = /^\s*(?:\+|([-−–]))?(.*)$/s.exec(text)!;
   return minus ? -rublesOf(sum) : rublesOf(sum);
@@ -26,7 +26,7 @@ const typed = (dialog: HTMLElement, name: string): string => $<HTMLInputElement>
 async function balance(card: UserCard): Promise<void> {
   const done = await modal<{ amount: number; comment: string }>({
     title: `Баланс: ${coins(card.user.balance)}`,
-    // Keyboards for numbers have no minus on some phones.
+    // On some phones, the numeric keyboard has no minus.
     html: html`${field('amount', 'Сумма (минус — списать)')}${field('comment', 'Комментарий', { max: LENGTHS.payment })}`,
     buttons: [
       { label: 'Отмена', value: null },
@@ -70,14 +70,14 @@ async function premium(card: UserCard): Promise<void> {
 function profile({ user: { id }, close }: UserCard): void {
   close();
   const open = () => bus.emit('open:user', id);
-  // The user's own profile is a tab, which lies beneath all pages.
+  // The staff member's own profile is a tab, beneath all pages.
   if (isMe({ id })) closeAllPages(open);
   else open();
 }
 
 const addressesOf = ({ path, tab }: UserCard) => api.get<UserAddresses>(`${path}/ip`, { signal: tab.signal });
 
-/** Addresses, and beneath a title the accounts that go with them. */
+/** A list of addresses, and the accounts that use them. */
 const listed = (ips: readonly string[], title: string, accounts: readonly string[]): Html =>
   html`<div class="adm-ips"><b>Адреса:</b>\n${ips.join('\n') || '—'}\n\n<b>${title}:</b>\n${accounts.join('\n') || 'нет'}</div>`;
 
@@ -140,7 +140,7 @@ async function ban(card: UserCard, button: HTMLElement): Promise<void> {
   if (order) await card.change(button, 'ban', { banned: true, ...order }, 'Пользователь заблокирован');
 }
 
-/** What the rows of a card do, by the names in its markup. */
+/** The actions of the card, by their names in the markup. */
 export const ACTS: Record<string, (card: UserCard, button: HTMLElement) => unknown> = {
   balance,
   premium,

@@ -10,15 +10,15 @@ import type { Tab } from '../tab';
 import { ACTS } from './acts';
 import { content } from './content';
 
-/** The card that was asked for last: one that comes later than it isn't shown. */
+/** Only the card that was requested last opens. */
 const begin = latest();
 
 const pathOf = (id: number): string => `/api/admin/users/${id}`;
 
-/** All about an account, and what can be done with it. `reload` brings the list behind it up to date after a change. */
+/** Opens the card of an account. `reload` updates the list behind it after a change. */
 export async function userCard(id: number, tab: Tab, reload: () => void): Promise<void> {
   const current = begin();
-  // A step back takes back the tap alone.
+  // A step back while the card is loading only cancels it.
   const waits = openOverlay(() => {
     begin();
     waits();
@@ -27,14 +27,13 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
   if (current() && !tab.signal.aborted) new UserCard(user, tab, reload);
 }
 
-/** A card that is open. */
+/** An open card. */
 export class UserCard {
   readonly path: string;
-  /** Fires when it closes. */
   readonly signal: AbortSignal;
   readonly close: () => void;
   private resend = resender();
-  /** How many of its acts are on their way, or still ask something. */
+  /** The number of actions that are running or have an open dialog. */
   private running = 0;
   private stale = false;
 
@@ -51,12 +50,12 @@ export class UserCard {
     onActs(body, Object.fromEntries(acts));
   }
 
-  /** Sends an order, with the same key however often it is tried. */
+  /** Sends a request that may be repeated: the same order keeps its key. */
   send<T>(path: string, order: object): Promise<T> {
     return this.resend([path, order], (key) => api.post<T>(path, { ...order, key }));
   }
 
-  /** Changes something of the account, once. */
+  /** Changes the account and shows a toast. */
   change(button: HTMLElement, what: string, order: object, said: string): Promise<void> {
     return busy(button, async () => {
       await this.send(`${this.path}/${what}`, order);
@@ -64,7 +63,7 @@ export class UserCard {
     });
   }
 
-  /** Something is another now than on the card. */
+  /** The data on the card is outdated after a change. */
   changed(said: string): void {
     toast(said);
     this.reload();
@@ -81,11 +80,11 @@ export class UserCard {
     }
   }
 
-  /** The card comes again with what has changed, unless the reader has left it or goes on in it. */
+  /** Opens the card again with the new data, unless it was closed or another action is running. */
   private renew(): void {
     if (!this.stale || this.running || this.signal.aborted) return;
     this.close();
-    // Another user's card may have been opened by then.
+    // Another card may have been opened meanwhile.
     const wanted = begin();
     const { user, tab, reload } = this;
     after(350, () => wanted() && void userCard(user.id, tab, reload).catch(showError), tab.signal);

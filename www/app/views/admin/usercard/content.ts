@@ -15,7 +15,7 @@ const day = (time: number): string => new Date(time).toLocaleDateString('ru-RU')
 const action = (act: string, name: IconName, label: string, tone = ''): Html =>
   html`<button type="button" class="action ${tone}" data-act="${act}">${icon(name)}<span class="grow">${label}</span></button>`;
 
-/** All about an account. */
+/** The content of an account's card. */
 export function content(user: AdminUserCard): Html {
   const { id, username, created_at, birth_date, banned, ban_reason, premium, premium_until, verified, is_admin, above, history } = user;
   const figures: [value: string | number, name: string][] = [

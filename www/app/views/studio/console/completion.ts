@@ -4,7 +4,7 @@ export const CMDS =
   `help ls tree cd pwd cat head tail touch mkdir rm mv cp echo grep find wc du start stop restart status logs env entry kv api
   js template url clear history whoami date version`.split(/\s+/);
 
-/** What can stand in the place of the last word of a line: commands first, then what lies in the folder where one is. */
+/** Completions for the last word of a line: commands for the first word, files and folders for others. */
 export function completions(line: string, files: readonly ProjectFile[], cwd: string): string[] {
   const words = line.split(' ');
   const word = words.at(-1)!;
@@ -14,12 +14,12 @@ export function completions(line: string, files: readonly ProjectFile[], cwd: st
     files
       .filter(({ path }) => path.startsWith(above))
       .map(({ path, dir }) => path.slice(above.length) + (dir ? '/' : ''))
-      // What a folder holds comes once its own name stands there.
+      // The content of a folder is offered only after the folder's name.
       .filter((path) => path.startsWith(word) && path !== word && !path.slice(word.length, -1).includes('/'))
   );
 }
 
-/** The line with its last word completed. After a command there is more to come. */
+/** The line with its last word completed. A command gets a space after it. */
 export function completed(line: string, found: string): string {
   const words = line.split(' ');
   return words.length === 1 ? `${found} ` : [...words.slice(0, -1), found].join(' ');

@@ -1,6 +1,6 @@
 import { lsPlain } from '#core/ls';
 
-/** One history for all bots. */
+/** All bots share one history. */
 const KEY = 'ds_hist';
 const MOST = 100;
 
@@ -9,20 +9,20 @@ function stored(): string[] {
   return Array.isArray(list) ? list.filter((line) => typeof line === 'string').slice(0, MOST) : [];
 }
 
-/** The value of a variable may be a password: such a line is kept only while the studio is open. */
+/** Lines that set a variable may contain a password, so they aren't stored on the device. */
 const isSecret = (line: string): boolean => /^\s*env\b[\s\S]*=/.test(line);
 
 export interface History {
-  /** The newest line first. */
+  /** Beginning with the newest line. */
   readonly lines: readonly string[];
   add(line: string): void;
-  /** The line before the one that is shown, if there is one. */
+  /** The previous line, if there is one. */
   older(): string | undefined;
-  /** The line after it; empty after the newest. */
+  /** The next line; empty after the newest. */
   newer(): string;
 }
 
-/** The lines that were entered in the terminal, to be had again. */
+/** The lines typed in the terminal, for the arrow keys. */
 export function history(): History {
   let lines = stored();
   let at = -1;

@@ -2,12 +2,12 @@ import { h, html } from '#kit/html';
 import './console.css';
 import type { HostLogEntry } from '#common/records/studio';
 
-/** So near to its end, the list follows what comes. */
+/** Less than so many pixels from the end, the list scrolls along with new lines. */
 const NEAR = 120;
 
 export interface LogLines {
   add(entry: HostLogEntry): void;
-  /** Lines that the service has kept. What is shown already isn't added again. With `missed`, only what is newer than all that ever came. */
+  /** Adds stored lines, except for those already shown. With `missed`, only lines newer than all previous ones are added. */
   addAll(entries: readonly HostLogEntry[], missed?: boolean): void;
   clear(): void;
   toEnd(): void;
@@ -18,13 +18,13 @@ const clock = (time: number): string => new Date(time).toLocaleTimeString('ru-RU
 const rowOf = ({ level = 'info', text }: HostLogEntry, time: number): HTMLElement =>
   h(html`<p class="${level}" data-level="${level}"><time>${clock(time)}</time><span>${text}</span></p>`);
 
-/** The lines of a hosted bot's log, at most so many, in the order of their times. */
+/** The lines of a bot's log, sorted by time. The oldest ones beyond `most` are removed. */
 export function logLines(box: HTMLElement, most: number): LogLines {
-  interface Line extends HostLogEntry {
+  interface LogRow extends HostLogEntry {
     time: number;
     row: HTMLElement;
   }
-  let lines: Line[] = [];
+  let lines: LogRow[] = [];
   let newest = 0;
 
   const put = (entry: HostLogEntry) => {

@@ -7,7 +7,7 @@ import { logLines } from './lines';
 const FILTERS = { all: 'Все', info: 'Инфо', warn: 'Предупреждения', error: 'Ошибки' };
 const MOST = 800;
 
-/** What the bot writes while it runs. */
+/** The output of the running bot. */
 export function logPanel(studio: Studio, el: HTMLElement): Log {
   el.append(
     h(html`
@@ -18,7 +18,7 @@ export function logPanel(studio: Studio, el: HTMLElement): Log {
   );
   const box = $('[role="log"]', el)!;
   const lines = logLines(box, MOST);
-  // The style sheet hides what the filter leaves out, also lines that are still to come.
+  // The filter works by CSS, so it also applies to later lines.
   choices($('.chips', el)!, (filter) => {
     box.dataset.only = filter;
     lines.toEnd();

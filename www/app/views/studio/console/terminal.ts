@@ -12,11 +12,11 @@ type Kind = 'cmd' | 'err' | 'dim' | 'busy' | '';
 
 const HELLO = `Введите help — список команд. Tab — автодополнение, ↑/↓ — история. js <код> выполняет JavaScript прямо в работающем боте.`;
 
-/** Commands after which the bot's record, or the list of its files, is another one. */
+/** Commands that change the bot's record, and those that change its files. */
 const CHANGES_BOT = /^(?:start|stop|restart|deploy|entry|env|template)\b/;
 const CHANGES_FILES = /^(?:touch|mkdir|rm|del|mv|cp|template|echo .*>)/s;
 
-/** Sends lines to the service, which runs them in the project, and prints what they give. */
+/** Sends commands to the service, which runs them in the project, and prints their output. */
 export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
   const { bot, signal } = studio;
   el.append(
@@ -42,7 +42,7 @@ export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
   };
   const clear = () => output.replaceChildren();
 
-  /** A command has written files. An open one would be saved over that. */
+  /** Reloads open files after a command has changed the project. Otherwise saving one would undo the change. */
   const lookAgain = async () => {
     await studio.loadFiles();
     const { open, files } = studio.state;
@@ -69,13 +69,13 @@ export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
     if (CHANGES_FILES.test(command)) void lookAgain();
   };
 
-  /** The lines go out one after another: what follows a `cd` must not hit the folder before it. */
+  /** Commands run one after another: the one after a `cd` has to run in the new folder. */
   let last = Promise.resolve();
   const runCmd = (line: string) => {
     const command = line.trim();
     if (!command) return void tprint(prompt(), 'cmd');
     past.add(line);
-    // Until its turn it stands there without the folder that it will run in.
+    // The prompt is added when the command runs, since the folder may still change.
     const waits = tprint(line, 'dim');
     last = last.then(async () => {
       waits.remove();
@@ -110,7 +110,7 @@ export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
       input.value = past.newer();
     },
     Tab: complete,
-    // The first Escape only leaves the field, the next one the studio.
+    // The first Escape leaves the field, the second one the studio.
     Escape: () => input.blur(),
   };
   input.addEventListener('keydown', (event) => {

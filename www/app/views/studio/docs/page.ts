@@ -20,7 +20,7 @@ const section = ([title, sample]: [string, string], at: number): Html => html`
     </div>
   </section>`;
 
-/** What the scripts of bots can do, by examples to copy. */
+/** The reference for scripts, with examples to copy. */
 export function openDevDocs(): void {
   const body = h(html`
     <div class="page-body ds-docs">

@@ -1,6 +1,6 @@
 /**
- * What the scripts of bots can do, by examples. Those that are scripts run in the service's tests as they stand here; a line
- * "// Файл …" begins a file of the project.
+ * The examples of the reference. The service's tests run all that are scripts, unchanged. A line "// Файл …" begins a
+ * new file of the project.
  */
 export const SECTIONS: [title: string, sample: string][] = [
   [

@@ -11,7 +11,7 @@ import { sight } from './sight';
 import type { Edit } from './typing';
 import { Undo } from './undo';
 
-/** Where the caret and the window stood in a text that was left, and what can be undone there. */
+/** The caret, scroll position and undo steps of a file whose tab isn't shown. */
 export interface Place {
   caret: [from: number, to: number];
   top: number;
@@ -21,16 +21,16 @@ export interface Place {
 
 export interface CodeView {
   el: HTMLElement;
-  /** The file has another name, or the service had another text for it. */
+  /** Call this after the file was renamed or its text replaced. */
   renew(): void;
-  /** To be called when it stands in the page. */
+  /** Call this after the element was added to the page. */
   begin(place?: Place): void;
   place(): Place;
-  /** Whether the text can only be read. */
+  /** Makes the text read-only. */
   lock(on: boolean): void;
 }
 
-/** The editor of one text. `changed` runs after every change of it. */
+/** The editor for one text file. `changed` runs after every change. */
 export function codeView(tab: EditorTab, changed: () => void): CodeView {
   const el = h(html`
     <div class="ds-code-view">
@@ -62,7 +62,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
   };
   scroller.addEventListener('scroll', onScroll, { passive: true });
   scrollBySelecting(scroller, numbers, field, view);
-  // On a phone another panel may show while a file is opened or left: nothing can be measured or scrolled then.
+  // On a phone, another panel may cover the editor while a file opens or closes. It has no size then, so measuring and scrolling wait.
   let away = true;
   const resized = new ResizeObserver(() => {
     if (scroller.clientHeight) {
@@ -105,11 +105,11 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     take();
   };
 
-  /** In a long text each selection costs time, also one that changes nothing. */
+  /** In a long text, setting the selection is slow even if it doesn't change. */
   const select = (from: number, to: number) => {
     if (field.selectionStart !== from || field.selectionEnd !== to) field.setSelectionRange(from, to);
   };
-  /** Puts something into the field as if it were typed; false where the browser doesn't. */
+  /** Inserts text like typing, so that the browser fires its events. Returns false when it refuses. */
   const typed = ({ from, to, text }: Edit): boolean => {
     select(from, to);
     return document.execCommand(text ? 'insertText' : 'delete', false, text);
@@ -124,7 +124,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
   let editing = false;
   const edit = (wanted: Edit) => {
     const { from, to, text, select: now } = wanted;
-    // What is typed costs little in a long text, and what is set costs little for many lines.
+    // `execCommand` is slow for many lines, `setRangeText` for a long text: each is used where it is fast.
     const isShort = text.split('\n', 5).length < 5;
     editing = true;
     if ((text || from !== to) && !(isShort && typed(wanted))) field.setRangeText(text, from, to);
@@ -139,7 +139,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
   };
   field.addEventListener('keydown', (event) => {
     if (event.key === 'Escape' && !event.isComposing) {
-      // Tab writes here, so this is how a keyboard gets out. The next one leaves the studio.
+      // Tab indents in this field, so Escape is the way out for keyboard users. A second Escape closes the studio.
       event.preventDefault();
       return field.blur();
     }
@@ -157,7 +157,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     if (undoes) turn(letter === 'y' || event.shiftKey);
     if (done) edit(done);
   });
-  // Undone from a menu, or by shaking a phone.
+  // "Undo" from the browser's menu, or by shaking a phone.
   field.addEventListener('beforeinput', (event) => {
     if (!editing) mark();
     if (!event.inputType.startsWith('history')) return;
@@ -165,7 +165,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     turn(event.inputType === 'historyRedo');
   });
   field.addEventListener('input', () => {
-    // The browser tells of each line that an edit puts in.
+    // The browser fires `input` for each line of an inserted text.
     if (editing) return;
     onChange();
     paintSoon();

@@ -1,7 +1,7 @@
 import type { Sight } from './sight';
 import { comment, type Edit, indent, newLine } from './typing';
 
-/** Where a key leads from a place in the text: by pages, or to an end of it. */
+/** The target of Page Up, Page Down, Ctrl+Home and Ctrl+End. */
 function placeOf({ key, ctrlKey }: KeyboardEvent, from: number, field: HTMLTextAreaElement, view: Sight): number | undefined {
   if (ctrlKey && key === 'Home') return 0;
   if (ctrlKey && key === 'End') return field.textLength;
@@ -12,8 +12,8 @@ function placeOf({ key, ctrlKey }: KeyboardEvent, from: number, field: HTMLTextA
 }
 
 /**
- * Moves the caret for the keys that go far, and answers where it is then. The field is as long as its text, so browsers take
- * all of it for one page, and not each follows its caret to the ends.
+ * Moves the caret for these keys and returns its new position. Since the field is as high as its text, browsers would
+ * take the whole text for one page, and some don't scroll to the caret.
  */
 export function leap(event: KeyboardEvent, field: HTMLTextAreaElement, view: Sight): number | undefined {
   const { selectionStart, selectionEnd, selectionDirection } = field;
@@ -25,13 +25,13 @@ export function leap(event: KeyboardEvent, field: HTMLTextAreaElement, view: Sig
   return to;
 }
 
-/** What a key changes in the text, where that isn't the browser's matter. */
+/** The change of the text that a key causes; undefined when the browser handles it. */
 export function editOf(event: KeyboardEvent, { value, selectionStart, selectionEnd }: HTMLTextAreaElement): Edit | undefined {
   const control = event.ctrlKey || event.metaKey;
   if (event.isComposing || event.altKey) return undefined;
   if (event.key === 'Tab' && !control) return indent(value, selectionStart, selectionEnd, event.shiftKey);
   if (event.key === 'Enter' && !control) return newLine(value, selectionStart, selectionEnd);
-  // On a Russian layout the slash lies elsewhere.
+  // With a Russian keyboard layout, this key types another character.
   if (control && (event.key === '/' || event.code === 'Slash')) return comment(value, selectionStart, selectionEnd);
   return undefined;
 }

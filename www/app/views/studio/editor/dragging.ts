@@ -1,14 +1,14 @@
 import type { Sight } from './sight';
 
-/** How far a place lies before the one edge, below zero, or behind the other. */
+/** The distance to a range: negative before it, positive behind it, 0 inside. */
 const beyond = (at: number, from: number, to: number): number => Math.min(0, at - from) + Math.max(0, at - to);
 
 /**
- * Scrolls on while the mouse draws a selection beyond the window, the faster the farther it is. The browser would scroll the
- * field by itself, and that is as long as its text.
+ * Scrolls while the user drags a selection beyond the visible part, faster with the distance. The browser can't do it,
+ * because the field itself doesn't scroll.
  */
 export function scrollBySelecting(scroller: HTMLElement, numbers: HTMLElement, field: HTMLTextAreaElement, view: Sight): void {
-  /** Takes the selection along while the mouse rests beyond the edge, where no event does it. */
+  /** Extends the selection while the mouse rests outside and fires no events. */
   const extend = (down: boolean) => {
     const { selectionStart: start, selectionEnd: end } = field;
     const [first, last] = view.lines();

@@ -1,11 +1,11 @@
 import { highlight, type Mark, type Stretch } from './highlight';
 
-/** Lines are drawn as far as this beyond the window, so that scrolling meets them. */
+/** So many lines are also drawn above and below the visible ones. */
 const BEYOND = 40;
-/** A line of more stretches than that was written by a program, and is drawn plain: nobody reads it, and typing there stays quick. */
+/** A line with more tokens is probably generated code. It stays uncoloured, so that typing doesn't become slow. */
 const MOST = 2000;
 
-/** The stretches of each line. */
+/** Splits the tokens into lines. */
 function linesOf(stretches: readonly Stretch[]): Stretch[][] {
   const lines: Stretch[][] = [[]];
   for (const [text, mark] of stretches) {
@@ -40,15 +40,15 @@ function rowsOf(lines: readonly Stretch[][]): DocumentFragment {
 }
 
 export interface Drawing {
-  /** Draws the lines near the eye; `from` and `to` are the first one in the window and the one after the last. */
+  /** Draws the lines from `from` to `to` (exclusive) and some around them. */
   draw(path: string, text: string, starts: readonly number[], from: number, to: number): void;
-  /** Whether scrolling has come near the end of what is drawn. */
+  /** Whether scrolling has almost reached the end of the drawn lines. */
   ends(from: number, to: number): boolean;
-  /** How far from the left edge of the text a place in a drawn line is. */
+  /** The distance of a column from the left edge of the text. */
   left(line: number, column: number): number;
 }
 
-/** Draws a text in its colours, and the numbers of its lines. Only lines that differ from the last time are made anew. */
+/** Draws the coloured text and the line numbers. Unchanged lines are reused. */
 export function drawing(layer: HTMLElement, numbers: HTMLElement): Drawing {
   let drawn: string[] = [];
   let first = 0;
@@ -64,7 +64,8 @@ export function drawing(layer: HTMLElement, numbers: HTMLElement): Drawing {
     draw(path, text, starts, from, to) {
       const top = Math.max(0, from - BEYOND);
       const end = Math.min(starts.length, to + BEYOND);
-      // The last line break belongs to the line that it ends.
+      // The last line's own "
+      // " isn't part of the next line.
       const until = end < starts.length ? starts[end] - 1 : text.length;
       const lines = linesOf(highlight(path, text, starts[top], until));
       const keys = lines.map(keyOf);

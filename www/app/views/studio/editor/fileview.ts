@@ -4,21 +4,21 @@ import { type CodeView, codeView, type Place } from './code';
 import { preview } from './preview';
 import { WELCOME } from './welcome';
 
-/** The one file that shows, in its editor or as a preview. While there is none, it says what one can do. */
+/** The current file, in the editor or as a preview. Without one, it shows an introduction. */
 export interface FileView {
   el: HTMLElement;
   show(tab: EditorTab | null): void;
-  /** A file has other content now. */
+  /** Call this after a file's content was replaced. */
   renew(tab: EditorTab): void;
-  /** The file that shows may have another name, by which its text is coloured. */
+  /** Call this after a rename, since the colours depend on the file's ending. */
   renamed(): void;
   whileLocked: Editor['whileLocked'];
 }
 
-/** `onDirty` hears when a file gets something to save, or has nothing left. */
+/** `onDirty` runs when a file gets unsaved changes or has none left. */
 export function fileView(onDirty: () => void, signal: AbortSignal): FileView {
   const el = h(html`<div class="ds-place"></div>`);
-  /** Where one was in the files that are open but not shown. */
+  /** The caret and scroll position of open files that aren't shown. */
   const places = new WeakMap<EditorTab, Place>();
   let locks = 0;
   let shown: { tab: EditorTab; code?: CodeView; address?: string } | null = null;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { highlight, type Stretch } from './highlight';
 import { fileIc, isText, languageOf } from './kinds';
 
-/** "if:k x foo:f": the marked stretches alone. */
+/** "k if, f foo": only the marked tokens. */
 const marks = (stretches: Stretch[]): string[] => stretches.flatMap(([text, mark]) => (mark ? [`${mark} ${text}`] : []));
 
 test.each<[path: string, text: string, marked: string[]]>([
@@ -45,7 +45,7 @@ test.each(['js', 'html', 'css', 'md'])('the longest %s is coloured at once, what
     const text = piece.repeat(Math.ceil(300_000 / piece.length)).slice(0, 300_000);
     const start = performance.now();
     const stretches = highlight(`a.${kind}`, text);
-    // What tries again from every letter takes minutes here.
+    // An algorithm with quadratic time would take minutes.
     expect(performance.now() - start, JSON.stringify(piece)).toBeLessThan(2000);
     expect(stretches.reduce((sum, [part]) => sum + part.length, 0)).toBe(text.length);
   }

@@ -1,16 +1,16 @@
 import { MARKUP, SCRIPT } from './kinds';
 
 /**
- * Colours for code. A text is cut into stretches that give it back unchanged when they are put together; some carry a mark.
- * Each highlighter goes over the text once, however odd it is: what was looked for in vain isn't looked for again. Wanted may
- * be only some lines of the text. What stands above them is passed over quickly: a comment may reach into them.
+ * Syntax highlighting. A text is split into tokens, which give the same text when joined. Each highlighter reads the
+ * text only once, however malformed it is: a search without result isn't repeated. If only some lines are wanted, the
+ * text above them is skipped quickly, since a comment may begin there.
  */
 
-/** Comment, string, number, keyword, name of a function or property. */
+/** Comment, string, number, keyword, and name of a function or property. */
 export type Mark = 'c' | 's' | 'n' | 'k' | 'f';
 export type Stretch = [text: string, mark?: Mark];
 
-/** Longer texts stay plain. */
+/** Longer texts aren't highlighted. */
 const LONGEST = 300_000;
 
 const KW = new Set(
@@ -19,7 +19,7 @@ const KW = new Set(
   module exports`.split(/\s+/),
 );
 
-/** Collects the stretches of some lines: what lies between two marked ones is plain. */
+/** Collects the tokens of the wanted lines. Text between two marked tokens is plain. */
 class Marked {
   readonly stretches: Stretch[] = [];
   private done: number;
@@ -50,13 +50,13 @@ class Marked {
   }
 }
 
-/** Where a pattern that begins exactly there ends; -1 when it doesn't. */
+/** The end of a match that begins exactly at `from`; -1 without one. */
 function endOf(pattern: RegExp, text: string, from: number): number {
   pattern.lastIndex = from;
   return pattern.test(text) ? pattern.lastIndex : -1;
 }
 
-/** Where something stands next. Once it is nowhere, nobody looks again. */
+/** Returns a function that finds the next occurrence. After one search without result, it doesn't search again. */
 function finder(text: string, wanted: string): (from: number) => number {
   let known = 0;
   return (from) => {
@@ -70,18 +70,18 @@ const COMMENT = /\/\/[^\n]*|\/\*(?:[^*]|\*(?!\/))*(?:\*\/)?/.source;
 const STRING = /`(?:\\[\s\S]|[^`\\])*`?|"(?:\\[^\n]|[^"\\\n])*"?|'(?:\\[^\n]|[^'\\\n])*'?/.source;
 const WORD = /(\b\d[\d_]*(?:\.\d+)?(?:e[+-]?\d+)?\b)|[A-Za-z_$][\w$]*/.source;
 const JS = new RegExp(`(${COMMENT})|(${STRING})|${WORD}`, 'g');
-/** A comment, a string, or what lies between them. */
+/** A comment, a string, or the text between them. */
 const PART = new RegExp(`${COMMENT}|${STRING}|/|${/[^/"'`]+/.source}`, 'y');
 const CALL = /\s*\(/y;
 
-/** Where to begin for a line: there, or where the comment or string begins that reaches into it. */
+/** Where to begin for a line: at the line itself, or at the comment or string that reaches into it. */
 function beginOf(text: string, line: number): number {
   let at = 0;
   for (let end = 0; end <= line && end < text.length; end = endOf(PART, text, end)) at = end;
   return /["'`/]/.test(text[at]) ? at : line;
 }
 
-/** Scripts and JSON. */
+/** JavaScript and JSON. */
 function hlJs(text: string, from: number, to: number): Stretch[] {
   const marked = new Marked(text, from, to);
   JS.lastIndex = from && beginOf(text, from);
@@ -101,7 +101,7 @@ const TAG = /<\/?[\w-]+/y;
 const INSIDE = /[^<>&]*/y;
 const ATTRIBUTE = /([\w:-]+)(?:=("[^"]*"|'[^'\n]*'))?/g;
 
-/** Pages, pictures in text, and other markup. */
+/** HTML, SVG and XML. */
 function hlHtml(text: string, from: number, to: number): Stretch[] {
   const marked = new Marked(text, from, to);
   const closer = finder(text, '-->');
@@ -134,17 +134,16 @@ const LINE = /[^{}\n]*/y;
 const STEP = /[\w-]+|[^\w/\n{}-]+|\/\*|[/\n{}]/y;
 const COLON = /\s*:/y;
 
-/** Style sheets. */
 function hlCss(text: string, from: number, to: number): Stretch[] {
   const marked = new Marked(text, from, to);
   const opener = finder(text, '/*');
   const closer = finder(text, '*/');
-  /** Up to here the line is known to lead to no brace. */
+  /** Up to this position, the line contains no brace. */
   let plain = 0;
   let at = 0;
   while (at < to) {
     if (at < from && (!at || text[at - 1] === '\n')) {
-      // Above the wanted lines only those matter where a comment may begin.
+      // Above the wanted lines, only those with the beginning of a comment matter.
       const open = opener(at);
       const next = open < 0 || open >= from ? from : text.lastIndexOf('\n', open) + 1;
       if (next > at) {
@@ -190,7 +189,7 @@ const HIGHLIGHTERS: [kind: RegExp, run: typeof plain][] = [
   [/\.md$/i, hlMd],
 ];
 
-/** Cuts a text into stretches, as the name of its file asks. `from` and `to` are where lines begin, if only those are wanted. */
+/** Splits a text into tokens, by the ending of its file name. `from` and `to` limit the result to some lines. */
 export function highlight(path: string, text: string, from = 0, to = text.length): Stretch[] {
   const [, run] = (text.length <= LONGEST && HIGHLIGHTERS.find(([kind]) => kind.test(path))) || [null, plain];
   return run(text, from, to);

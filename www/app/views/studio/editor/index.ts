@@ -17,11 +17,11 @@ import { read } from './reading';
 import { saver } from './saving';
 import { tabsHtml } from './tabs';
 
-/** The open files: their tabs, and the editor or a preview of the current one. */
+/** The tabs of the open files, and the editor or preview of the current one. */
 export function editorPanel(studio: Studio, el: HTMLElement): Editor {
   const { state, signal } = studio;
   const strip = h(html`<div class="ds-strip"></div>`);
-  /** Files that are on their way. They have no tab yet, but may be renamed or deleted all the same. */
+  /** Files that are still loading. They have no tab yet, but may already be renamed or deleted. */
   const coming = new Map<EditorTab, Promise<boolean>>();
   const begin = latest();
 
@@ -46,7 +46,7 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
     if (!stay && !isDesk()) studio.setMobile('code');
   };
 
-  /** Reads a file into a tab of its own; false when it was closed or deleted meanwhile, or can't be read. */
+  /** Loads a file into a new tab. Returns false when it can't be read, or was closed or deleted meanwhile. */
   const fetchTab = async (tab: EditorTab): Promise<boolean> => {
     try {
       Object.assign(tab, await read(studio, tab));
@@ -68,7 +68,7 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
       if (!coming.has(tab)) coming.set(tab, fetchTab(tab));
       if (!(await coming.get(tab))) return;
     }
-    // If another file was tapped meanwhile, that one shows, and this one only gets its tab.
+    // If the user has chosen another file meanwhile, this one only gets its tab.
     if (current()) show(tab, stay);
     else paintTabs();
   };
@@ -89,7 +89,7 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
     if (state.open.includes(tab)) drop([tab]);
   };
 
-  /** Shows what the service has of a file by now, in place of what stands there. */
+  /** Replaces the text of a tab with the one from the service. */
   const take = (tab: EditorTab, content: Partial<EditorTab>) => {
     if (!state.open.includes(tab)) return;
     Object.assign(tab, content);
@@ -132,7 +132,7 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
     renameTabs(from, to) {
       const moved = [...state.open, ...coming.keys()].filter(({ path }) => isWithin(path, from));
       const paths = moved.map(({ path }) => to + path.slice(from.length));
-      // Files that stood at the new paths before are gone.
+      // Files that were overwritten by the move.
       const gone = state.open.filter((tab) => !moved.includes(tab) && paths.includes(tab.path));
       for (const [at, tab] of moved.entries()) tab.path = paths[at];
       state.open = [...state.open.filter((tab) => !moved.includes(tab)), ...state.open.filter((tab) => moved.includes(tab))];

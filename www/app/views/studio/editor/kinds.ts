@@ -1,6 +1,6 @@
 import { base } from '../files/paths';
 
-/** What a file is, by its name. */
+/** File types by name. */
 
 const TEXT_RE = /\.(?:[cm]?js|json|txt|md|[ct]sv|html?|css|svg|xml|ya?ml|ini|env|log|sql|ts|example|gitignore)$/i;
 export const IMG_RE = /\.(?:png|jpe?g|gif|webp|svg|ico)$/i;
@@ -9,7 +9,7 @@ export const VID_RE = /\.(?:mp4|webm|mov)$/i;
 export const SCRIPT = /\.(?:[cm]?js|json|ts)$/i;
 export const MARKUP = /\.(?:html?|svg|xml)$/i;
 
-/** Whether it is read as text: by its ending, or because it has none. */
+/** Whether a file is opened as text: by its ending, or because it has none. */
 export const isText = (path: string): boolean => TEXT_RE.test(path) || !/\.\w+$/.test(base(path));
 
 export interface FileMark {
@@ -28,7 +28,7 @@ const MARKS: [kind: RegExp, label: string, colour: string][] = [
   [VID_RE, '♪', '#26a69a'],
 ];
 
-/** The short mark before a file's name. */
+/** The short label beside a file's name. */
 export function fileIc(path: string): FileMark {
   const [, label, colour] = MARKS.find(([kind]) => kind.test(path)) ?? [null, '·', '#9e9e9e'];
   return { label, colour };

@@ -10,7 +10,7 @@ const KINDS: [kind: RegExp, show: (address: string) => Html, code: (path: string
   [VID_RE, (address) => html`<video src="${address}" controls playsinline></video>`, (path) => `bot.sendVideo(ctx.chat_id, '${path}')`],
 ];
 
-/** What a file shows that isn't text, and how the bot sends it. `address` leads to its bytes, when they are here. */
+/** The preview of a file that isn't text, with the code that sends it. `address` is its `blob:` address, if it has loaded. */
 export function preview({ path, size = 0 }: EditorTab, address: string): HTMLElement {
   const [, show, code] = KINDS.find(([kind]) => kind.test(path)) ?? [];
   return h(html`

@@ -8,7 +8,7 @@ type Content = Pick<EditorTab, 'text' | 'saved' | 'dirty' | 'version' | 'size' |
 
 const binary = (size: number, bytes?: Blob): Content => ({ text: null, saved: null, dirty: false, size, bytes });
 
-/** What the service has under the path of a tab. A file that is renamed meanwhile is read under its new name. */
+/** Loads the file of a tab. If it is renamed meanwhile, it loads under its new name. */
 export async function read(studio: Studio, tab: EditorTab): Promise<Content> {
   const { path } = tab;
   const query = `path=${encodeURIComponent(path)}`;
@@ -16,7 +16,8 @@ export async function read(studio: Studio, tab: EditorTab): Promise<Content> {
     if (isText(path)) {
       const answer = await api.get<FileAnswer>(`${studio.of('file')}?${query}`, { signal: studio.signal });
       if (answer.binary) return binary(answer.size ?? 0);
-      // A text field knows one kind of line break.
+      // Text fields only have "
+      // " as a line break.
       const text = (answer.text ?? '').replace(/\r\n?/g, '\n');
       return { text, saved: text, dirty: false, version: answer.version };
     }

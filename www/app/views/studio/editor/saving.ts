@@ -7,7 +7,7 @@ import type { EditorTab, Studio } from '../studio';
 import { read } from './reading';
 import { whoseText } from './whose';
 
-/** What is wrong with a text that has to be JSON. */
+/** The syntax error of a JSON file; null without one. */
 function faultOf({ path, text }: EditorTab): string | null {
   if (!/\.json$/i.test(path)) return null;
   try {
@@ -18,19 +18,16 @@ function faultOf({ path, text }: EditorTab): string | null {
   }
 }
 
-/**
- * Gives the function that saves a file and answers whether that went well. `take` shows a text of another window in place of the
- * user's own, when they choose it.
- */
+/** Returns the function that saves a file. `take` shows the text from another window, if the user prefers that one. */
 export function saver(studio: Studio, take: (tab: EditorTab, content: Partial<EditorTab>) => void, onSaved: () => void) {
-  /** A file that another window has changed isn't overwritten without a word. */
+  /** Another window has changed the file: asks which text to keep. */
   const settle = async (tab: EditorTab): Promise<boolean> => {
     const choice = await whoseText(base(tab.path));
     if (choice === 'other') await read(studio, tab).then((content) => take(tab, content), showError);
     return choice === 'mine' && save(tab, true);
   };
 
-  /** Sends what the text is when its turn has come. Whoever types on meanwhile still has something to save. */
+  /** Sends the text as it is when the request's turn comes. Text typed during the request stays unsaved. */
   const save = async (tab: EditorTab, overwrite = false): Promise<boolean> => {
     if (tab.text === null) return false;
     try {

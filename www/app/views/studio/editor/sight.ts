@@ -1,13 +1,10 @@
 import { debounce } from '#core/async';
 
-/**
- * The field has room for so many more pixels and lines than its text needs: with each change of its size, the browser lays out
- * all of it.
- */
+/** The field is slightly larger than its text (pixels and lines), since the browser lays out the whole text whenever the size changes. */
 const ROOM = 120;
 const SPARE = 100;
 
-/** Where each line begins. */
+/** The positions at which lines begin. */
 function startsOf(text: string): number[] {
   const starts = [0];
   for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) starts.push(at + 1);
@@ -15,27 +12,24 @@ function startsOf(text: string): number[] {
 }
 
 export interface Sight {
-  /** Where each line begins. */
+  /** The positions at which lines begin. */
   readonly starts: readonly number[];
-  /** To be called after every change of the text. */
+  /** Call this after every change of the text. */
   fit(): void;
-  /** The lines in the window, and the one after them. */
+  /** The visible lines; `to` is exclusive. */
   lines(): [from: number, to: number];
-  /** How many lines the keys for pages go on. */
+  /** The number of lines for Page Up and Page Down. */
   page(): number;
-  /** Line and column of a place in the text, both from 0. */
+  /** The line and column of a position, both from 0. */
   spot(at: number): [line: number, column: number];
-  /** Scrolls no farther than needed to have a place in the window. `left` tells how far it is from the edge, when its line is there. */
+  /** Scrolls a position into view. `left` returns its distance from the left edge, after its line was drawn. */
   reveal(line: number, left: () => number): void;
 }
 
-/**
- * Keeps the field as large as its text. It never scrolls by itself then, which would leave the coloured text behind: both are
- * scrolled together.
- */
+/** Keeps the text field as large as its text. So it never scrolls itself, and stays aligned with the coloured text. */
 export function sight(scroller: HTMLElement, numbers: HTMLElement, box: HTMLElement, field: HTMLTextAreaElement): Sight {
   let starts = [0];
-  /** The most letters in a line when the width was measured. */
+  /** The length of the longest line when the width was last measured. */
   let longest = 0;
 
   const widen = () => {
@@ -68,7 +62,7 @@ export function sight(scroller: HTMLElement, numbers: HTMLElement, box: HTMLElem
       starts = startsOf(field.value);
       box.style.minHeight = `calc(${starts.length}lh + 24px)`;
       field.style.height = `calc(${Math.ceil(starts.length / SPARE) * SPARE}lh + 24px)`;
-      // In whole pixels: the browser rounds where a field stands, and not where a text does.
+      // In whole pixels: browsers round the position of a text field, but not that of other text, and both have to match.
       numbers.style.width = `${String(starts.length).length * 9 + 28}px`;
       widen();
       const most = letters();

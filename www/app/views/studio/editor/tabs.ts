@@ -4,7 +4,6 @@ import { base } from '../files/paths';
 import type { Studio } from '../studio';
 import { fileIc } from './kinds';
 
-/** The tabs of the open files. */
 export const tabsHtml = ({ open, cur }: Pick<Studio['state'], 'open' | 'cur'>): Html =>
   html`${open.map((tab) => {
     const { label, colour } = fileIc(tab.path);

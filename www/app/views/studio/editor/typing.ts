@@ -1,4 +1,4 @@
-/** What a key does to a text: this part of it becomes another text, and then this is selected. */
+/** A change of the text: the part from `from` to `to` is replaced, then `select` is selected. */
 export interface Edit {
   from: number;
   to: number;
@@ -19,22 +19,22 @@ const insert = (from: number, to: number, text: string): Edit => ({
 
 const replace = (from: number, to: number, text: string): Edit => ({ from, to, text, select: [from, from + text.length] });
 
-/** Moves the selected lines in or out. Within one line it puts blanks in. */
+/** Indents the selected lines, or with `out` unindents them. Within one line, spaces are inserted. */
 export function indent(text: string, start: number, end: number, out: boolean): Edit {
   if (!text.slice(start, end).includes('\n')) return insert(start, end, INDENT);
   const from = lineStart(text, start);
   const lines = text.slice(from, end);
-  // A line of which nothing is selected but its beginning stays where it is.
+  // A last line of which nothing is selected stays as it is.
   return replace(from, end, out ? lines.replace(/^ {1,2}/gm, '') : lines.replace(/^(?=[\s\S])/gm, INDENT));
 }
 
-/** The next line begins where this one does, and further in after an opening bracket. */
+/** Inserts a line break and the same indentation, with one more level after an opening bracket. */
 export function newLine(text: string, start: number, end: number): Edit {
   const before = text.slice(lineStart(text, start), start);
   return insert(start, end, `\n${/^\s*/.exec(before)![0]}${/[{[(]\s*$/.test(before) ? INDENT : ''}`);
 }
 
-/** Turns the selected lines into comments, or back when all of them are some. */
+/** Comments the selected lines out, or uncomments them if all are comments. */
 export function comment(text: string, start: number, end: number): Edit {
   const from = lineStart(text, start);
   const next = text.indexOf('\n', end);

@@ -18,7 +18,7 @@ test('a text goes back word by word, and forth again until something else is wri
   type('let a');
   write('  let a\n  😀');
   write('  let a\n  😁');
-  // Half a picture would be something else.
+  // An emoji consists of two surrogates, which belong together.
   expect(undo.back()).toMatchObject({ text: '😀' });
   expect(turned(undo.again())).toBe('  let a\n  😁');
   expect(['back', 'back', 'back', 'back', 'back'].map(() => turned(undo.back()))).toEqual(['  let a\n  😀', 'let a', 'let ', '', '']);

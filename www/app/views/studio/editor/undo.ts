@@ -2,7 +2,7 @@ import type { Edit } from './typing';
 
 type Selected = Edit['select'];
 
-/** A change of the text: what went at a place, and what came there. */
+/** A change of the text: at one position, a text was removed and another one inserted. */
 interface Step {
   at: number;
   gone: string;
@@ -13,7 +13,7 @@ interface Step {
 
 const MOST = 1000;
 
-/** What differs between two texts. Never half of a letter that takes two places. */
+/** The difference between two texts, without splitting a surrogate pair. */
 function difference(old: string, now: string): Pick<Step, 'at' | 'gone' | 'put'> {
   const shorter = Math.min(old.length, now.length);
   let at = 0;
@@ -25,7 +25,7 @@ function difference(old: string, now: string): Pick<Step, 'at' | 'gone' | 'put'>
   return { at, gone: old.slice(at, old.length - tail), put: now.slice(at, now.length - tail) };
 }
 
-/** Letter by letter, a word with the blanks after it is one step, and so are letters that were taken away one by one. */
+/** Joins typed letters into one step for each word, and letters deleted one by one into a single step. */
 function joined(last: Step, { at, gone, put, after }: Step): Step | null {
   const typed = !gone && !last.gone && put.length <= 2 && put !== '\n' && at === last.at + last.put.length;
   if (typed && !(/\s$/.test(last.put) && /^\S/.test(put))) return { ...last, put: last.put + put, after };
@@ -34,17 +34,17 @@ function joined(last: Step, { at, gone, put, after }: Step): Step | null {
 }
 
 /**
- * What was done to a text, to be undone. The browser's own memory of it ends with the field, and whenever a text is set; and to
- * put many lines into a field in a way that it remembers takes it seconds.
+ * Undo and redo for a file. The browser's own history is lost when the text is set by code or the field removed, and
+ * inserting many lines in a way that it records takes seconds.
  */
 export class Undo {
   private steps: Step[] = [];
-  /** So many of them stand. Those after them were undone. */
+  /** The number of steps in effect. Those after them have been undone. */
   private done = 0;
 
   constructor(private text: string) {}
 
-  /** The text may have become another one, from one selection to another. */
+  /** Call this after a possible change, with the selections before and after it. */
   note(text: string, before: Selected, after: Selected): void {
     if (text === this.text) return;
     const step = { ...difference(this.text, text), before, after };

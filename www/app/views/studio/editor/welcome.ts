@@ -4,7 +4,7 @@ import { icon } from '#kit/icons';
 const keys = (names: string[], text: string): Html =>
   html`<li>${names.map((name, at) => html`${at > 0 && ' + '}<kbd>${name}</kbd>`)}<span>${text}</span></li>`;
 
-/** What stands in the place of the editor while no file is open. */
+/** Shown while no file is open. */
 export const WELCOME = html`
   <div class="ds-view ds-welcome">
     ${icon('code', 56)}

@@ -1,10 +1,10 @@
 import { quoted } from '#common/format';
 import { modal } from '#kit/dialog';
 
-/** Another window has saved a file since the user began to change it. Asks which text is to stay. */
+/** Asks which text to keep, after another window has saved the same file. */
 export const whoseText = (name: string): Promise<'mine' | 'other' | null> =>
   modal<'mine' | 'other'>({
-    // It may come up while somebody types on.
+    // The dialog may appear while the user is typing.
     unasked: true,
     title: 'Файл уже изменён',
     text: `Пока вы правили ${quoted(name)}, его сохранили в другом окне. Какой текст оставить?`,

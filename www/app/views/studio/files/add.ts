@@ -11,12 +11,12 @@ import { askPath } from './askpath';
 import { change } from './change';
 import { base, dirOf, join } from './paths';
 
-/** Where new things go: the folder of the current file. */
+/** New files go into the folder of the current file. */
 const targetDir = ({ state }: Studio): string => dirOf(state.cur?.path ?? '');
 
 const within = (folder: string): string => (folder ? `${folder}/` : '');
 
-/** What a new file begins with. */
+/** The initial text of a new file. */
 function beginning(path: string): string {
   if (path.endsWith('.json')) return '{\n}\n';
   return path.endsWith('.js') ? `// ${base(path)}\n\nmodule.exports = {};\n` : '';
@@ -29,7 +29,7 @@ export async function newFile(studio: Studio, folder = targetDir(studio)): Promi
     label: 'Например: lib/utils.js',
     none: folder,
     async send(path) {
-      // The bot and other devices write files too, and none of them may be emptied.
+      // The bot or another device may have created this file, which must not be overwritten.
       if (!(await studio.loadFiles())) throw new ApiError('Список файлов не загрузился. Попробуйте ещё раз');
       if (studio.state.files?.some((file) => file.path === path && !file.dir)) return;
       await studio.inTurn(() => api.put(studio.of('file'), { path, text: beginning(path) }));
@@ -53,14 +53,14 @@ export async function newDir(studio: Studio): Promise<void> {
   });
 }
 
-/** Sends files one after another into a folder. One that fails is named, and the next one follows. */
+/** Uploads files into a folder, one after another. An error is shown, and the other files follow. */
 export async function sendAll(studio: Studio, files: readonly File[], folder: string, said: string): Promise<void> {
   let sent = 0;
   wouldLose(files, true);
   for (const [i, file] of files.entries()) {
     const path = join(folder, file.name);
     const one = async () => {
-      // A dropped folder looks like a file.
+      // A dropped folder arrives as a `File` that can't be read.
       if (!(await isReadable(file))) throw new ApiError('не удалось прочитать');
       await studio.inTurn(async () => {
         await sendBytes(`${studio.of('upload')}?path=${encodeURIComponent(path)}`, file);
@@ -81,7 +81,10 @@ export async function uploadFiles(studio: Studio, folder = targetDir(studio)): P
   if (files.length) await sendAll(studio, files, folder, 'Загружено файлов');
 }
 
-/** Files dropped on the column go into the folder under the pointer. Beside it they are refused, or the browser would open them. */
+/**
+ * Uploads dropped files into the folder under the pointer. Drops beside the column are cancelled: the browser would
+ * open the files in place of the application.
+ */
 export function acceptDrops(studio: Studio, column: HTMLElement, fileAt: (target: Element) => ProjectFile | undefined): void {
   const { signal } = studio;
   const { el } = studio.entry;

@@ -7,13 +7,13 @@ interface Options {
   title: string;
   value: string;
   label: string;
-  /** The path that stands for no answer. */
+  /** A path that counts as no answer. */
   none: string;
-  /** Does what the path is for. What is refused can be mended in the dialog. */
+  /** Uses the path. If it rejects, the dialog stays open for a correction. */
   send(path: string): Promise<unknown>;
 }
 
-/** Asks for a path in the project, and answers it once `send` is through; null without one. */
+/** Asks for a path in the project. Resolves with it after `send` has succeeded; null when the user cancels. */
 export function askPath({ title, value, label, none, send }: Options): Promise<string | null> {
   return modal({
     title,

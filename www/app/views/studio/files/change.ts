@@ -6,7 +6,7 @@ type Change = { op: 'rename' | 'copy'; path: string; to: string } | { op: 'delet
 
 const resend = resender();
 
-/** Changes the project in its turn. `then` still belongs to the turn: a save that waits behind it already finds the tabs as they are now. */
+/** Changes the project's files. `then` runs within the same turn, so that a waiting save already finds the renamed tabs. */
 export const change = (studio: Studio, what: Change, then?: () => void): Promise<void> =>
   studio.inTurn(async () => {
     await resend([studio.bot.id, what], (key) => api.post(studio.of('files/op'), { ...what, key }));

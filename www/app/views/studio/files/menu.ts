@@ -12,7 +12,7 @@ import { askPath } from './askpath';
 import { change } from './change';
 import { base, copyOf, isWithin, join } from './paths';
 
-/** Asks where a file or folder is to go. What goes into a folder that is there keeps its name. */
+/** Asks for the new path of a file or folder. Given an existing folder, it goes there under its old name. */
 const askTarget = (studio: Studio, path: string, title: string, value: string, send: (to: string) => Promise<void>) =>
   askPath({
     title,
@@ -52,7 +52,7 @@ async function remove(studio: Studio, { path, dir }: ProjectFile): Promise<void>
   await studio.loadFiles();
 }
 
-/** What can be done with a file or folder. */
+/** The menu of a file or folder. */
 export async function itemMenu(studio: Studio, file: ProjectFile): Promise<void> {
   const { path, dir } = file;
   const mayBeMain = !dir && /\.c?js$/i.test(path) && path !== studio.state.entry;

@@ -37,7 +37,7 @@ const space = ({ files, usage, quota }: ProjectListing): Html => html`
   <i class="ds-meter" style="--v:${quota ? Math.min(100, (usage / quota) * 100) : 0}%"></i>
   ${fsize(usage)} из ${fsize(quota)} · файлов ${files.filter(({ dir }) => !dir).length}`;
 
-/** The files of the project. */
+/** The file tree of the project. */
 export function filesPanel(studio: Studio, column: HTMLElement): Files {
   const { state, signal } = studio;
   column.append(...h(COLUMN).children);
@@ -96,7 +96,7 @@ export function filesPanel(studio: Studio, column: HTMLElement): Files {
       if (state.info) Object.assign(state.info, { entry, usage, quota });
       redraw($('footer', column)!, space(answer));
       paintTree();
-      // The hosting panel offers the scripts as main files.
+      // The hosting panel lists the scripts, too.
       if (studio.front() === 'host') studio.paintHost();
       return true;
     } catch (error) {

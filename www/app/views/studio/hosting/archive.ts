@@ -9,12 +9,12 @@ import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { Studio } from '../studio';
 
-/** Saves the whole project on the device. */
+/** Downloads the project as a ZIP file. */
 export async function exportZip({ bot, of }: Studio): Promise<void> {
   download(await fetchBytes(of('export'), 'Не удалось собрать архив'), `${bot.username}-project.zip`);
 }
 
-/** Takes the files of an archive into the project, or in the place of it. */
+/** Adds the files of an archive to the project, or replaces the project with them. */
 export async function importZip(studio: Studio): Promise<void> {
   const { state } = studio;
   const [file] = await pickFiles('.zip,application/zip');

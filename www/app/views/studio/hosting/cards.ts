@@ -43,7 +43,7 @@ interface Settings {
   site: boolean;
   autorestart: boolean;
   entry: string;
-  /** What can be the main file. */
+  /** The files that can be the main file. */
   scripts: string[];
 }
 

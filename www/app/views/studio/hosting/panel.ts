@@ -16,7 +16,7 @@ const SETTINGS = 'script/settings';
 
 type Setting = 'site' | 'autorestart' | 'entry';
 
-/** Figures of the bot's process, its addresses and settings. */
+/** The bot's process, addresses and settings. */
 export function hostingPanel(studio: Studio, panel: HTMLElement): Hosting {
   const { bot, state, signal } = studio;
   const thing = (key: Setting) => `${key} of bot ${bot.id}`;
@@ -65,7 +65,7 @@ export function hostingPanel(studio: Studio, panel: HTMLElement): Hosting {
     if (!/^[a-z_]\w*$/i.test(name)) return toast('Имя: латиница, цифры и _');
     return busy($('.btn', form), async () => {
       await studio.change(SETTINGS, { env: { [name]: typed[1] } });
-      // A field that was changed meanwhile already holds the next variable.
+      // A field that has changed during the request already holds the next variable.
       for (const [i, field] of fields.entries()) if (field.value === typed[i]) field.value = '';
       toast('Сохранено — перезапустите бота');
     });

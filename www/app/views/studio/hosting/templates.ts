@@ -4,7 +4,7 @@ import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { Studio } from '../studio';
 
-/** Lets the user begin with a project that the service has ready. */
+/** Fills the project from one of the service's templates. */
 export async function templates(studio: Studio): Promise<void> {
   const { state } = studio;
   const offered = state.info?.templates ?? {};
@@ -20,7 +20,7 @@ export async function templates(studio: Studio): Promise<void> {
   if (!key) return;
   const { title, files } = offered[key];
   const text = `Файлы шаблона ${quoted(title)} (${files.join(', ')}) заменят одноимённые файлы проекта.`;
-  // Until a listing has come, nobody knows what there is to lose.
+  // Before the file list has loaded, the project may contain something.
   if (state.files?.length !== 0 && !(await confirmDlg('Создать из шаблона?', text, 'Создать'))) return;
   await studio.whileLocked(() =>
     studio.inTurn(async () => {

@@ -39,10 +39,7 @@ const BODY = html`
     </section>
   </div>`;
 
-/**
- * Opens the page of a bot whose program is a single file. `onChange` runs when it closes. No screen leads here: the studio opens
- * those bots, too.
- */
+/** The editor for a bot with a single file. `onChange` runs when it closes. No screen opens this: the studio handles those bots, too. */
 export function openScript(bot: StudioBot, onChange?: () => void): void {
   const body = h(BODY);
   const entry = page({
@@ -82,7 +79,7 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
   };
   const record = hostRecord(bot.id, { show, signal });
 
-  /** The saved script that the text in the editor began from. */
+  /** The version on which the text in the editor is based. */
   let begunFrom = '';
   const take = (info: BotHostInfo) => {
     write(info.code || info.template, false);
@@ -148,7 +145,7 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
     if (!isSave && event.key !== 'Tab') return;
     event.preventDefault();
     if (isSave) void busy(saveButton, () => save());
-    // `execCommand`, since the browser can undo what comes that way.
+    // With `execCommand`, the browser can undo the change.
     else document.execCommand('insertText', false, '  ');
   });
   bus.on('ws:bothost:log', ({ bot_id, ...line }) => bot_id === bot.id && log.add(line), { signal });
@@ -157,7 +154,7 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
   const begin = async () => {
     const info = await record.load();
     if (signal.aborted) return;
-    // What was typed meanwhile stays.
+    // Text typed meanwhile stays.
     if (!field.value) take(info);
     log.addAll(info.logs);
     if (info.hosting === false) log.add({ level: 'warn', text: 'Хостинг ботов сейчас выключен администратором' });
