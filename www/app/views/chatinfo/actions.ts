@@ -13,7 +13,7 @@ import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { openManage, subscribeToChannel } from '#screens';
 import type { About } from './about';
-import { linkOf } from './who';
+import { linkOf } from './identity';
 
 const action = (act: string, sign: IconName, label: string, cls = ''): Html =>
   html`<button type="button" class="qa ${cls}" data-act="${act}">${icon(sign)}${label}</button>`;

@@ -13,9 +13,9 @@ import { toast } from '#kit/toast';
 import { boostCard } from '#screens';
 import { type About, aboutOf, isCommunity, showsMembers } from './about';
 import { acts, quickActions } from './actions';
+import { facts, identity } from './identity';
 import { drawMembers } from './members';
 import { drawFiles, drawShots } from './shared';
-import { facts, who } from './who';
 import './chatinfo.css';
 
 /** The page about a chat: its profile, actions, shared media and members. */
@@ -49,7 +49,7 @@ export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
     const { chat } = about;
     $('.page-head > .title', el)!.textContent = chat.title;
     draw('tools', community ? tools(about) : html``);
-    draw('top', html`${who(chat)}${community && quickActions(about)}`);
+    draw('top', html`${identity(chat)}${community && quickActions(about)}`);
     draw('facts', community ? facts(chat) : html``);
   };
 

@@ -15,10 +15,10 @@ import { skeletonList } from '#kit/states';
 import { boostCard } from '#screens';
 import { actsOf } from './acts';
 import { cells } from './cells';
+import { identity, refused } from './identity';
 import { closedNotice, mutualFriends, numbers } from './numbers';
 import { drawParts, type Parts } from './parts';
 import type { PartName, Profile } from './profile';
-import { refused, who } from './who';
 import './profile.css';
 
 const waits = html`<div class="p-cover"></div><div class="p-waits">${skeletonList(3)}</div>`;
@@ -31,7 +31,7 @@ const top = (profile: Profile): Html => {
   const { user } = profile;
   if (user.blocked_me) return refused(profile);
   return html`
-    ${who(profile)}${cells(profile)}
+    ${identity(profile)}${cells(profile)}
     <div class="p-place" data-id="votes" data-keep></div><div class="p-place" data-id="music" data-keep></div>
     ${user.closed && closedNotice(user)}${isOpen(user) && numbers(user)}${mutualFriends(user)}`;
 };

@@ -9,7 +9,7 @@ import { isVeiled, spoilerOverlay, VEILED } from './spoiler';
 import { isUploading, uploadCover } from './upload';
 
 /** How many pictures of an album are larger, in rows of two. The others fill rows of three. */
-const inTwos = (count: number): number => [0, 4, 2][count % 3];
+const halfWidth = (count: number): number => [0, 4, 2][count % 3];
 
 export const album: Body<'album'> = (frame) => {
   const { view, message, own } = frame;
@@ -25,7 +25,7 @@ export const album: Body<'album'> = (frame) => {
         ? html`${firstFrame(item)}<span class="m-play">${icon('play', 20)}</span>`
         : picture(item);
     const content = html`${shown}${veiled && spoilerOverlay}`;
-    const look = ['cell', i < inTwos(items.length) && 'half', waits ? 'held' : veiled && 'veiled'].filter(Boolean).join(' ');
+    const look = ['cell', i < halfWidth(items.length) && 'half', waits ? 'held' : veiled && 'veiled'].filter(Boolean).join(' ');
     if (message.pending) return html`<div class="${look}">${content}</div>`;
     const hint = waits ? ' — нажмите, чтобы загрузить' : veiled ? VEILED : '';
     const label = `${video ? 'Видео' : 'Фото'} ${i + 1} из ${items.length}${hint}`;

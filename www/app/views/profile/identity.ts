@@ -51,7 +51,7 @@ const facts = ({ city, birthday, bday_today }: UserProfile): Html | false =>
   </p>`;
 
 /** The head of the profile: cover, picture, name and details. */
-export function who(profile: Profile): Html {
+export function identity(profile: Profile): Html {
   const { own, user } = profile;
   const { name, real_name, contact, is_bot } = user;
   return html`

@@ -17,7 +17,7 @@ const kindLine = ({ type, server, members_count: count = 0 }: Chat): string =>
     : `${server ? 'Сервер' : 'Группа'} · ${plural(count, 'участник', 'участника', 'участников')}`;
 
 /** Cover, avatar and name. */
-export const who = (chat: Chat): Html => html`
+export const identity = (chat: Chat): Html => html`
   ${cover(chat.banner)}
   <div class="p-who">
     ${avatar(faceOf(chat), 100)}<h2><span>${chat.title}</span>${vb(chat)}${levelBadge(chat.level)}</h2>${isCommunity(chat) && html`<p>${kindLine(chat)}</p>`}
