@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream';
 import { createInflateRaw } from 'node:zlib';
 import { Refusal, refuse } from '../base/refusal';
 
-/** What an archive may unpack to. A few kilobytes can hold gigabytes of nothing. */
+/** The most bytes that an archive may unpack to: a few kilobytes can hold gigabytes of zeros. */
 const MOST_BYTES = 2 * 1024 ** 3;
 const LONGEST_LIST = 32 * 1024 * 1024;
 const DAMAGED = 'Архив повреждён. Создайте его ещё раз';
@@ -23,11 +23,11 @@ export interface ArchiveEntry {
   size: number;
   packed: number;
   method: number;
-  /** Where its own header begins. */
+  /** Where its local header begins. */
   at: number;
 }
 
-/** Names are in UTF-8, or in what the system's own packer wrote in Russia. Some write "й" as two signs, and the history as one. */
+/** Decodes a file name: UTF-8, or CP866, which Windows uses in Russia. `normalize`, since macOS writes "й" as two characters. */
 function nameIn(bytes: Buffer): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes).normalize();
@@ -37,8 +37,8 @@ function nameIn(bytes: Buffer): string {
 }
 
 /**
- * A ZIP archive on the disk. Its list is read at once and its files piece by piece, so its size costs no memory. Nothing
- * is ever written under a name from inside, and an archive that would need that care is refused as a whole.
+ * A ZIP archive on the disk. The directory is read at once, the files as streams, so a large archive needs little memory. Files are
+ * never written under their names in the archive, which could lead anywhere.
  */
 export class Archive {
   readonly entries = new Map<string, ArchiveEntry>();
@@ -51,7 +51,7 @@ export class Archive {
     try {
       await archive.readList(handle);
     } catch (error) {
-      // Some place that the list names lies outside the file.
+      // The directory points to a place outside the file.
       if (error instanceof RangeError) refuse(400, DAMAGED);
       throw error;
     } finally {
@@ -92,14 +92,14 @@ export class Archive {
     for (const entry of all) if (!entry.path.endsWith('/')) this.entries.set(entry.path, entry);
   }
 
-  /** The content of a file, as it is unpacked. */
+  /** The content of a file as a stream. */
   async *read({ at, packed, size, method }: ArchiveEntry): AsyncGenerator<Buffer> {
     if (!size) return;
     if (method !== STORED && method !== DEFLATED) refuse(400, 'Архив сжат необычным способом. Упакуйте папку в обычный ZIP');
     const handle = await open(this.file);
     const header = await part(handle, at, at + LOCAL.length).finally(() => handle.close());
     if (header.length < LOCAL.length || header.readUInt32LE() !== LOCAL.signature) refuse(400, DAMAGED);
-    // The lengths here may differ from those in the list.
+    // The lengths in the local header may differ from those in the directory.
     const start = at + LOCAL.length + header.readUInt16LE(26) + header.readUInt16LE(28);
     const source = createReadStream(this.file, { start, end: start + packed - 1 });
     let length = 0;
@@ -116,7 +116,7 @@ export class Archive {
     if (length !== size) refuse(400, DAMAGED);
   }
 
-  /** All of it at once: for small files. */
+  /** The whole content, for small files. */
   async whole(entry: ArchiveEntry): Promise<Buffer> {
     const parts: Buffer[] = [];
     for await (const bytes of this.read(entry)) parts.push(bytes);
@@ -124,7 +124,7 @@ export class Archive {
   }
 }
 
-/** Files that share their bytes, or unpack to more than a history can have, are made to fill a disk. */
+/** Refuses archives made to fill the disk: with overlapping files, or too much content. */
 function checkSizes(entries: ArchiveEntry[], end: number): void {
   const ordered = entries.toSorted((a, b) => a.at - b.at);
   const overlap = ordered.some(({ at, packed }, i) => at + LOCAL.length + packed > (ordered[i + 1]?.at ?? end));

@@ -13,7 +13,7 @@ import { draftPath } from './reading';
 import { makeRoom, tellAnew } from './room';
 import type { AuthorRow, ImportRow } from './tables';
 
-/** Of a longer history, the last ones come along. */
+/** Of a longer history, only the last ones are imported. */
 export const MOST = 200_000;
 const AT_ONCE = 50;
 
@@ -21,7 +21,7 @@ export async function* linesIn(path: string): AsyncGenerator<DraftLine> {
   for await (const lines of linesOf(createReadStream(path))) for (const line of lines) if (line) yield JSON.parse(line) as DraftLine;
 }
 
-/** Who has written and said what, as the user has told it. */
+/** The authors of a history, and which of them are users here. */
 export function people({ db }: Service, { id, own, user_id, peer_id, peer_key }: ImportRow) {
   const authors = new Map(db.all<AuthorRow>`SELECT * FROM import_authors WHERE import_id = ${id}`.map((author) => [author.key, author]));
   const mine = new Set(own);
@@ -30,8 +30,8 @@ export function people({ db }: Service, { id, own, user_id, peer_id, peer_key }:
 }
 
 /**
- * Brings a history into its chat, some messages at a time, so that the others go on talking. After a restart it goes on
- * where it was: each line becomes one message, in their order.
+ * Adds the messages of a history to its chat, in small parts so that other requests go on. After a restart it continues: each line
+ * becomes one message, in order.
  */
 export async function bring(service: Service, row: ImportRow): Promise<void> {
   const { db, events } = service;
@@ -48,7 +48,7 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
   if (!came) {
     base = await makeRoom(service, chat_id, times.slice(skipped));
     db.change('imports', row, { base });
-    // The rest may take minutes, in which people go on writing, reading and answering.
+    // The import may take minutes, in which people go on chatting, so the clients load the chat again now.
     tellAnew(service, chat_id);
   }
   const taken = new Set(db.values<number>`SELECT id FROM messages WHERE chat_id = ${chat_id} AND id >= ${base}`);
@@ -59,7 +59,7 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
   };
 
   const { authors, userOf } = people(service, row);
-  /** The author's name of each line, for those that answer it. */
+  /** The author's name of each line, for replies. */
   const names: string[] = [];
   const add = (line: DraftLine, files: Taken[]): void => {
     const { by = '', reply = -1, reactions = [] } = line;

@@ -9,11 +9,11 @@ import type { ImportRow } from './tables';
 
 const nameOf = ({ source }: ImportRow['found']): string => (source === 'telegram' ? 'Telegram' : 'WhatsApp');
 
-/** What takes long: `inTurn` does one thing at a time, `carry` brings a history in, and `tellDone` tells whoever wanted it. */
+/** Long work: `inTurn` runs one job after another, `carry` imports a history, and `tellDone` sends the result to the user. */
 export function carrier(service: Service) {
   const { db, realtime } = service;
 
-  // One large file at a time: the others wait, and the talks go on.
+  // One large file at a time keeps the service responsive.
   let last: Promise<unknown> = Promise.resolve();
   const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
     const done = last.then(work);
@@ -21,7 +21,7 @@ export function carrier(service: Service) {
     return done;
   };
 
-  /** Brings a history in; when it can't come whole, nothing of it stays. */
+  /** Imports a history. If that fails, all its messages are removed again. */
   const carry = (row: ImportRow, undo: Partial<ImportRow>): Promise<void> => byItself(() => carryNow(row, undo));
   const carryNow = async (row: ImportRow, undo: Partial<ImportRow>): Promise<void> => {
     try {
@@ -33,7 +33,7 @@ export function carrier(service: Service) {
     }
     const chat_id = row.chat_id as number;
     db.transaction(() => {
-      // The request may have moved with the other messages.
+      // The message with the request may have a new id after the import.
       const now = db.change('imports', db.get('imports', row.id) as ImportRow, { state: 'done' });
       const newest = db.number`SELECT max(id) FROM messages WHERE import_id = ${row.id}`;
       db.run`UPDATE members SET read = max(read, ${newest}), away = NULL WHERE chat_id = ${chat_id}`;

@@ -1,9 +1,9 @@
-/** The moment at which a clock shows a time, given as if that were the time in Greenwich. */
+/** Turns a time as a clock in some place shows it, read as UTC, into the real time. */
 export type Clock = (shown: number) => number;
 
 const HOUR = 3_600_000;
 
-/** The clocks of a place such as "Europe/Moscow", with its summer times; those of this machine where the place is unknown. */
+/** The clock of a time zone such as "Europe/Moscow", with daylight saving time. Without a valid one, that of this machine. */
 export function clockOf(timeZone?: string): Clock {
   const options = { timeZone, timeZoneName: 'longOffset' } as const;
   let names: Intl.DateTimeFormat;
@@ -12,7 +12,7 @@ export function clockOf(timeZone?: string): Clock {
   } catch {
     names = new Intl.DateTimeFormat('en', { ...options, timeZone: undefined });
   }
-  // The difference is looked up once for each hour: a history may have a million messages.
+  // The offset is cached for each hour, since a history may have a million messages.
   const known = new Map<number, number>();
   const ahead = (at: number): number => {
     const hour = Math.floor(at / HOUR);
@@ -24,6 +24,6 @@ export function clockOf(timeZone?: string): Clock {
     }
     return ms;
   };
-  // A time that is none, from a damaged line, stays one.
+  // An invalid time stays invalid.
   return (shown) => (Number.isNaN(shown) ? shown : shown - ahead(shown - ahead(shown)));
 }

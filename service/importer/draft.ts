@@ -3,33 +3,33 @@ import { labelOf } from '#common/messages/kinds';
 import type { MediaOf, MessageType } from '#common/types';
 import { refuse } from '../base/refusal';
 
-/** A message as a reader of some format finds it. */
-export interface Told {
+/** A message as the readers of the export formats return it. */
+export interface ExportedMessage {
   at: number;
   type: MessageType;
-  /** Missing on service lines, which nobody has written. */
+  /** Missing in service messages. */
   author?: { key: string; name: string };
   text?: string;
   media?: object;
-  /** Where its file lies in the export; empty when the export was made without it. */
+  /** The path of its file in the export. Empty if the export was made without files. */
   file?: string;
   edited?: boolean;
-  /** Whose words were passed on. */
+  /** The original author of a forwarded message. */
   forward?: string;
   reactions?: { emoji: string; by: string[] }[];
-  /** Its own number in the export, and that of the message it answers. */
+  /** Its id in the export, and the id of the message that it replies to. */
   id?: number;
   reply?: number;
 }
 
-/** A message as it waits for its import, one on each line of a file. */
-export interface DraftLine extends Omit<Told, 'author' | 'id'> {
-  /** The key of its author. */
+/** A message that waits for its import. They are stored in a file, one in each line. */
+export interface DraftLine extends Omit<ExportedMessage, 'author' | 'id'> {
+  /** The author's key. */
   by?: string;
-  /** Which line it answers. */
+  /** The line of the message that it replies to. */
   reply?: number;
-  /** The pictures and videos of an album, in place of a file. */
-  items?: Pick<Told, 'type' | 'file' | 'media'>[];
+  /** The pictures and videos of an album. */
+  items?: Pick<ExportedMessage, 'type' | 'file' | 'media'>[];
 }
 
 export interface Author {
@@ -38,7 +38,7 @@ export interface Author {
   count: number;
 }
 
-/** A line whose file isn't there says so in its place. */
+/** Turns a message without its file into a text that says so. */
 export function leaveOut(line: DraftLine): void {
   const label = labelOf({ type: line.type, media: line.media as MediaOf[MessageType] });
   line.text = [`${label} — нет в экспорте`, line.text].filter(Boolean).join('\n');
@@ -48,7 +48,7 @@ export function leaveOut(line: DraftLine): void {
 
 const LARGEST_ALBUM = 10;
 
-/** Exports tear albums apart: their pictures follow each other in the same second, and one of them has the caption. */
+/** Exports split albums into single messages of the same second. This joins them again. */
 function joinAlbum(album: DraftLine | undefined, { by, at, text, type, file, media, reactions, reply }: DraftLine): boolean {
   const isPicture = (one: MessageType) => one === 'image' || one === 'video';
   if (!album || album.by !== by || album.at !== at || !isPicture(type) || (text && album.text) || (reply ?? album.reply) !== album.reply)
@@ -67,10 +67,10 @@ function joinAlbum(album: DraftLine | undefined, { by, at, text, type, file, med
 const EARLIEST = Date.UTC(2000, 0);
 const LONGEST_TEXT = 65_536;
 const MOST_AUTHORS = 20_000;
-/** So much is written at once. */
+/** Bytes that are written at once. */
 const PIECE = 256 * 1024;
 
-/** Writes down what a reader finds, and counts it. */
+/** Writes the messages of an export to a file, and counts them. */
 export class Draft {
   readonly authors = new Map<string, Author>();
   count = 0;
@@ -78,11 +78,11 @@ export class Draft {
   missing = 0;
   first = 0;
   last = 0;
-  /** The numbers of the messages in the export, which only grow. */
+  /** The ids of the messages in the export, in rising order. */
   private ids: number[] = [];
-  /** The line of each of them. */
+  /** The line of each of these messages. */
   private lines: number[] = [];
-  /** The last line, which may still grow into an album. */
+  /** The last message, which may still become an album. */
   private open?: DraftLine;
   private waiting: string[] = [];
   private length = 0;
@@ -92,13 +92,13 @@ export class Draft {
     private holds: (path: string) => boolean,
   ) {}
 
-  async add({ author, id = 0, reply, ...told }: Told): Promise<void> {
-    told.file = told.file?.normalize();
-    const line: DraftLine = { ...told, by: author?.key, reply: reply === undefined ? undefined : this.lineOf(reply) };
-    line.at = Math.min(Math.max(told.at || this.last, EARLIEST), Date.now());
-    line.text = told.text?.slice(0, LONGEST_TEXT).trim();
-    if (told.file !== undefined) {
-      if (this.holds(told.file)) this.media++;
+  async add({ author, id = 0, reply, ...message }: ExportedMessage): Promise<void> {
+    message.file = message.file?.normalize();
+    const line: DraftLine = { ...message, by: author?.key, reply: reply === undefined ? undefined : this.lineOf(reply) };
+    line.at = Math.min(Math.max(message.at || this.last, EARLIEST), Date.now());
+    line.text = message.text?.slice(0, LONGEST_TEXT).trim();
+    if (message.file !== undefined) {
+      if (this.holds(message.file)) this.media++;
       else {
         this.missing++;
         leaveOut(line);
@@ -117,7 +117,7 @@ export class Draft {
     if (this.length > PIECE) await this.flush();
   }
 
-  /** Writes down what is left. */
+  /** Writes what is left. */
   async finish(): Promise<void> {
     this.write();
     await this.flush();

@@ -12,7 +12,7 @@ import type { ImportRow } from './tables';
 
 type Item = NonNullable<DraftLine['items']>[number];
 
-/** What has come already, by its path: messages that name the same file share it. */
+/** Files that were imported already, by path: several messages may use the same one. */
 export type Known = Map<string, Taken>;
 
 export interface Taken {
@@ -21,7 +21,7 @@ export interface Taken {
   media: Record<string, unknown>;
 }
 
-/** Takes a file out of the archive, and puts it among the uploaded ones. */
+/** Unpacks a file and stores it as an upload. */
 async function takeFile(
   service: Service,
   archive: Archive,
@@ -50,7 +50,7 @@ async function takeFile(
   return taken;
 }
 
-/** The files of a message. A single damaged one doesn't keep the others from coming. */
+/** Imports the files of a message. A damaged one is skipped. */
 export async function takeFiles(service: Service, archive: Archive, row: ImportRow, line: DraftLine, known: Known): Promise<Taken[]> {
   const taken: Taken[] = [];
   for (const item of line.items ?? [line]) {
@@ -64,7 +64,7 @@ export async function takeFiles(service: Service, archive: Archive, row: ImportR
   return taken;
 }
 
-/** What a message then carries, as if it had been sent here. What can't be what it was is a file. */
+/** The media of an imported message, checked like those of a new one. Damaged pictures become ordinary files. */
 export function mediaOf(service: Service, files: Taken[]): { type: MessageType; media?: MediaOf[MessageType] } {
   const keep = (type: MessageType, sent: Record<string, unknown>) => ({ type, media: kindOf(service, type)?.check?.(service, sent) });
   const [{ type, row, media }] = files;

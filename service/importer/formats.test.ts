@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { clockOf } from './clock';
-import type { Told } from './draft';
+import type { ExportedMessage } from './draft';
 import { type Found, jsonValues } from './json';
 import { readTelegram } from './telegram';
 import { readWhatsApp } from './whatsapp';
 
-/** A file that arrives in pieces of this size. */
+/** A text that arrives in pieces of this size. */
 async function* pieces(text: string, size: number): AsyncGenerator<Buffer> {
   const bytes = Buffer.from(text);
   for (let at = 0; at < bytes.length; at += size) yield bytes.subarray(at, at + size);
@@ -42,7 +42,7 @@ test.each([
   expect(found.at).toBe(at);
 });
 
-test.each<[string, Partial<Told> | undefined]>([
+test.each<[string, Partial<ExportedMessage> | undefined]>([
   ['IMG-20240205-WA0001.jpg (файл добавлен)\nВот *так*', { type: 'image', file: 'IMG-20240205-WA0001.jpg', text: 'Вот **так**' }],
   ['\u200E<attached: 00000012-AUDIO-2024-02-05-10-15-00.opus>', { type: 'voice', file: '00000012-AUDIO-2024-02-05-10-15-00.opus' }],
   ['<Media omitted>', { type: 'file', file: '' }],

@@ -73,7 +73,7 @@ const archive = (history: unknown = HISTORY) =>
   writeZip(
     [
       ['Export/result.json', JSON.stringify(history)],
-      // Some systems write "й" as two signs.
+      // macOS writes "й" as two characters.
       ['Export/photos/Линейка.png'.normalize('NFD'), PIXEL],
     ],
     'application/zip',
@@ -118,7 +118,7 @@ test('a history comes into the private chat once the other one agrees, each mess
   expect((await lesha.ask('POST', `/api/import/requests/${request.id}/accept`)).status).toBe(403);
   expect((await (await newcomer()).ask('POST', `/api/import/requests/${request.id}/accept`)).status).toBe(404);
 
-  // Words may have been put into her mouth.
+  // Marina can read the history before she agrees, since it may have words that she never wrote.
   const { items } = await marina.get<{ items: HistoryLine[] }>(`/api/import/requests/${request.id}/messages`);
   expect(items.map(({ name, mine, text }) => [name, mine, text]).slice(0, 2)).toEqual([
     [lesha.me.name, false, 'Едем на Ладогу?'],
@@ -139,7 +139,7 @@ test('a history comes into the private chat once the other one agrees, each mess
     ['И я!', marina.me.id, false],
     ['', lesha.me.id, false],
   ]);
-  // Wherever it goes, it isn't proved to be hers, and whoever brought it answers for it.
+  // Copies also show that the message was imported, and reports about it go to the importer.
   const { id: notes } = await lesha.chatWith(lesha);
   const copyOf = async ({ id }: Message) => (await lesha.post<Message[]>(`/api/messages/${id}/forward`, { chat_ids: [notes] }))[0];
   const copies = [await copyOf(page[1]), await copyOf(page[4])];
@@ -160,7 +160,7 @@ test('a history comes into the private chat once the other one agrees, each mess
   const picture = await fetch(service.url + (page[2].media as { url: string }).url);
   expect(new Uint8Array(await picture.arrayBuffer())).toEqual(PIXEL);
 
-  // What was here before has followed, with all that refers to it.
+  // The earlier messages got new ids, and everything that refers to them has followed.
   expect(page[6].reply_to).toMatchObject({ id: page[5].id, text: 'Теперь я здесь' });
   expect(page[7].media).toMatchObject({ status: 'done', req_id: page[7].id });
   expect(await lesha.chat(chat)).toMatchObject({ unread: 0, pinned_message: { id: page[6].id }, last_message: { id: page[7].id } });
@@ -205,7 +205,7 @@ test('what was sent, bought and begun before stays what it was, also for a devic
   const walk = await send('location', { lat: 1, lng: 2, live_period: 3600 });
   const wrong = await send('text', {}, { text: 'Апечатка' });
   service.db.add('purchases', { message_id: bought, user_id: boris.me.id });
-  // Long enough for a busy machine to receive it before it is due.
+  // Leaves a busy machine enough time before the reminder.
   await boris.post('/api/reminders', { message_id: poll, at: Date.now() + 1500, note: '', tz: 0 });
   const reminder = await boris.hear<Message>('message', ({ sender }) => !!sender?.is_bot);
 
@@ -282,7 +282,7 @@ test('a group of strangers becomes a new group, with their names; a whole accoun
     ['История перенесена из Telegram', undefined],
   ]);
   expect(page[0].sender?.id).toBeLessThan(0);
-  // An answer that was lost is asked for again.
+  // Sent again, as after a lost answer.
   expect(await owner.post('/api/import/run', run)).toMatchObject({ chat: { id: chat.id }, pending: false, imported: 2 });
   expect(await pageOf(owner, chat.id)).toHaveLength(3);
 });
@@ -308,7 +308,7 @@ test('a request can be refused and withdrawn, and the export is gone then', asyn
   expect(readdirSync(join(service.folder, 'imports'))).toEqual([]);
 });
 
-/** An archive as another program could have made it: some bytes of its list are changed. */
+/** An archive with some changed bytes in its directory. */
 async function forged(path: string, change: (bytes: Buffer, entry: number) => void): Promise<Uint8Array<ArrayBuffer>> {
   const bytes = Buffer.from(
     await (

@@ -23,9 +23,9 @@ import { dropExport, keepExport, leftovers } from './leftovers';
 import { draftPath, readExport } from './reading';
 import { type ImportRow, steps } from './tables';
 
-/** Histories come along from other messengers: into the chat with the person they were shared with, or into a new group. */
+/** Imports chats from other messengers into a private chat or a new group. */
 
-/** Of a group of thousands, those who wrote most are shown. */
+/** In large groups, only the most active authors are listed. */
 const SHOWN_AUTHORS = 500;
 
 function start(service: Service): void {
@@ -38,7 +38,7 @@ function start(service: Service): void {
     if (!import_id) return;
     Object.assign(record, { imported: true, import_id: undefined, author_id: undefined });
     const author = db.get('import_authors', author_id);
-    // Somebody without an account has a number that no account has.
+    // Authors without an account get a negative id.
     if (author) record.sender = { id: -author.id, name: author.name, color: author.id % 8 };
   });
 
@@ -49,7 +49,7 @@ function start(service: Service): void {
     if (file.size > LARGEST_FILE.history) refuse(413, 'Файл больше 200 МБ. Экспортируйте чат без видео или разбейте экспорт на части.');
     const name = check.text(body.name, 'Название файла', 300);
     const index = body.chat_index === undefined ? undefined : check.id(body.chat_index, 'Чат');
-    // Exported times are those that the user's device showed.
+    // Exports have local times of the user's device.
     const clock = clockOf(body.zone === undefined ? undefined : check.text(body.zone, 'Часовой пояс', 100));
     keepExport(service, file.id, 1);
     return async (): Promise<ExportAnalysis | ExportChoice> => {
@@ -83,14 +83,14 @@ function start(service: Service): void {
     const own = check.list(body.me ?? [], 'Авторы', SHOWN_AUTHORS).map(String);
     const row = { ...found, own };
     const answer = { imported: Math.min(found.found.count, MOST), media: found.found.media };
-    // Whoever didn't hear the answer asks again, and it is the same one.
+    // Sent again after a lost answer: the import has already begun.
     if (found.state !== 'read') {
       if ((found.peer_id ?? null) !== (body.peer_id ?? null)) refuse(400, 'Эта история уже отправлена в другой чат. Выберите файл ещё раз');
       const { chat } = ownChat(service, found.chat_id as number, me);
       return { chat: chatFor(service, chat, me.id), pending: found.state === 'asked', ...answer };
     }
 
-    // An export made later begins like the first one, and another part of it may end like it.
+    // Looks for an earlier import of the same chat. A later export has the same beginning, a partial one may have the same end.
     const { source, first_date, last_date } = found.found;
     const twice = db.number`
       SELECT count(*) FROM imports JOIN chats ON chats.id = chat_id
@@ -108,7 +108,7 @@ function start(service: Service): void {
     const title = check.text(body.title, 'Название', LENGTHS.title, 1);
     const { id } = db.add('chats', { type: 'group', title });
     db.change('chats', { id } as ChatRow, { color: id % 8 });
-    // Nobody sees a group that is only half there.
+    // The group appears in the chat list when the import is complete.
     join(service, id, me.id, { role: 'owner', away: true });
     const coming = db.change('imports', row, { own, state: 'coming', chat_id: id });
     return async () => {
@@ -120,7 +120,7 @@ function start(service: Service): void {
     };
   });
 
-  /** The history that a card in a chat asks for, for one of its two people. */
+  /** The history behind a request in a private chat. Only its two people can reach it. */
   const askedFor = (id: number, me: UserRow): ImportRow => {
     const { message } = seenMessage(service, id, me);
     const row = db.one<ImportRow>`SELECT * FROM imports WHERE message_id = ${message.id}`;
@@ -128,7 +128,7 @@ function start(service: Service): void {
     return row.state === 'asked' ? row : refuse(400, row.state === 'coming' ? 'История уже переносится' : 'Этот запрос уже закрыт');
   };
 
-  // Whoever is to have these words in their chat, and under their name, can read them first.
+  // The other person can read the history before they agree.
   routes.async('GET /api/import/requests/:id/messages', async ({ me, id, query }): Promise<{ items: HistoryLine[]; next?: number }> => {
     const row = askedFor(id, me);
     const { authors, userOf } = people(service, row);
@@ -161,17 +161,17 @@ function start(service: Service): void {
     dropExport(service, row.upload);
   });
 
-  // Whoever takes the request away doesn't want the history any more.
+  // Deleting the request cancels the import.
   events.on('deleted', ({ message, reader }) => {
     if (message.type !== 'import_req' || reader) return;
-    // It has lost its number with the message.
+    // The foreign key is null once the message is deleted.
     for (const row of db.all<ImportRow>`SELECT * FROM imports WHERE state = 'asked' AND message_id IS NULL`) {
       db.change('imports', row, { state: 'read' });
       dropExport(service, row.upload);
     }
   });
 
-  // What a restart has interrupted.
+  // Continues imports that a restart has interrupted.
   for (const row of db.all<ImportRow>`SELECT * FROM imports WHERE state = 'coming'`)
     setImmediate(() => {
       carry(row, { state: row.peer_id ? 'asked' : 'read' })

@@ -2,13 +2,13 @@ import { refuse } from '../base/refusal';
 
 type Path = (string | number)[];
 
-/** A value of a document, with the names and numbers that lead to it. */
+/** A value in the document, with the keys and indexes that lead to it. */
 export interface Found {
   path: Path;
   value: unknown;
 }
 
-/** The deepest and longest values that are read. No real export has larger ones. */
+/** Limits for the depth and length of values. Real exports stay far below. */
 const DEEPEST = 60;
 const LONGEST = 8 * 1024 * 1024;
 const DAMAGED = 'Файл повреждён или сохранён не полностью. Экспортируйте чат ещё раз';
@@ -20,17 +20,17 @@ const SPACE = 0x20;
 
 interface Level {
   list: boolean;
-  /** The name or number of the value that comes next; a name once it has been read. */
+  /** The key or index of the next value. Undefined until a key is read. */
   key?: string | number;
 }
 
 /**
- * Reads a JSON document of any size piece by piece, and gives what each piece completes: all simple values, and the objects
- * and lists that `whole` wants in one. The others are only a way to what they hold.
+ * Parses a JSON document of any size in pieces. Returns all simple values, and the objects and lists for which `whole` is true in
+ * one piece.
  */
 export async function* jsonValues(source: AsyncIterable<Buffer>, whole: (path: Path) => boolean): AsyncGenerator<Found[]> {
   const levels: Level[] = [];
-  /** The value that is being read: its bytes so far, and how many objects and lists in it are open. */
+  /** The current value: its bytes so far, and how many objects and lists in it are still open. */
   let parts: Buffer[] = [];
   let [reading, text, escaped, open, length] = [false, false, false, 0, 0];
   let done = false;

@@ -10,21 +10,21 @@ import type { ImportRow } from './tables';
 
 declare module '../base/timers' {
   interface Due {
-    /** Nobody has gone on with an exported file. */
+    /** An uploaded export wasn't imported in time. */
     'export forgotten': { upload: string };
   }
 }
 
 const DAY = 86_400_000;
 
-/** An export is private and large: it stays for a day, or for a month while the other person is asked. */
+/** Exports are large and private, so they are deleted after a day, or after a month while the other person is asked. */
 export const keepExport = ({ timers }: Service, upload: string, days: number): void =>
   timers.set('export forgotten', Date.now() + days * DAY, { upload }, upload);
 
-/** What is undone takes no file with it. */
+/** Deletes a file once the transaction is kept. */
 const remove = ({ db }: Service, path: string): void => db.afterwards(() => rmSync(path, { force: true }));
 
-/** Lets go of an export, with all that was read from it, unless another of its chats is still to come. */
+/** Deletes an export with everything read from it, unless another chat of it is still to be imported. */
 export function dropExport(service: Service, upload: string): void {
   const { db, timers } = service;
   const rows = db.all<ImportRow>`SELECT * FROM imports WHERE upload = ${upload}`;
@@ -38,7 +38,7 @@ export function dropExport(service: Service, upload: string): void {
   }
 }
 
-/** Takes back what has come of a history that can't come whole. */
+/** Removes the messages of an import that has failed. */
 export async function takeBack(service: Service, { id }: ImportRow): Promise<void> {
   const { db } = service;
   for (;;) {
@@ -60,11 +60,11 @@ export function leftovers(service: Service): void {
     }
     dropExport(service, upload);
   });
-  // Exports that were being read when the service was killed.
+  // Drafts of exports that were being read when the service was killed.
   try {
     for (const name of readdirSync(draftFolder(service)))
       if (!db.number`SELECT 1 FROM imports WHERE token = ${name.replace('.jsonl', '')}`) rmSync(join(draftFolder(service), name));
   } catch {
-    // The folder comes with the first export.
+    // The folder is made with the first export.
   }
 }

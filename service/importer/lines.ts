@@ -2,7 +2,7 @@ import { refuse } from '../base/refusal';
 
 const LONGEST = 1024 * 1024;
 
-/** The lines of a text of any size, as many as each piece completes. */
+/** Reads a text of any size line by line. Each step returns the lines that are complete. */
 export async function* linesOf(source: AsyncIterable<Buffer>): AsyncGenerator<string[]> {
   const decoder = new TextDecoder();
   let rest = '';

@@ -14,7 +14,7 @@ import type { Analysis } from './tables';
 import { readTelegram, type TelegramChat } from './telegram';
 import { readWhatsApp } from './whatsapp';
 
-/** Where the lines of a history wait. */
+/** The folder for messages that wait for their import. */
 export const draftFolder = ({ folder }: Pick<Service, 'folder'>): string => join(folder, 'imports');
 export const draftPath = (service: Pick<Service, 'folder'>, token: string): string => join(draftFolder(service), `${token}.jsonl`);
 
@@ -26,17 +26,17 @@ export interface Reading {
 }
 
 interface Export {
-  /** The history itself, as often as it is asked for. */
+  /** Opens the history. It can be read several times. */
   text: () => AsyncIterable<Buffer>;
   name: string;
   archive?: Archive;
-  /** The folder in which the history lies. */
+  /** The folder of the history within the archive. */
   root: string;
 }
 
 const depth = (path: string): number => path.split('/').length;
 
-/** The history is the file nearest to the top; packers add folders, and some systems files of their own. */
+/** The path of the history: the file nearest to the top. Packing programs add folders, and macOS adds files of its own. */
 function historyIn(archive: Archive): string {
   const paths = [...archive.entries.keys()].filter((path) => !/(?:^|\/)(?:__MACOSX\/|\._)/.test(path)).sort((a, b) => depth(a) - depth(b));
   const found =
@@ -73,7 +73,7 @@ async function isJson({ text }: Export): Promise<boolean> {
   return false;
 }
 
-/** Who of two wrote what: the chat has the other one's name. */
+/** Guesses which of the authors is the user: in a private chat, the other one has the chat's name. */
 function withMe(authors: Author[], me: UserRow, other: (author: Author) => boolean): Reading['authors'] {
   const ordered = authors.toSorted((a, b) => b.count - a.count);
   const own = ordered.filter(({ name }) => name === me.name);
@@ -82,17 +82,14 @@ function withMe(authors: Author[], me: UserRow, other: (author: Author) => boole
   return ordered.map((author) => ({ ...author, me: mine.includes(author) }));
 }
 
-/** "WhatsApp Chat with Anna.zip" */
+/** The chat's name in "WhatsApp Chat with Anna.zip". */
 const chatIn = (file: string): string =>
   file
     .replace(/\.(?:txt|zip)$/i, '')
     .replace(/^(?:whatsapp chat|чат whatsapp)\s*(?:with|с контактом|с|-)\s*/i, '')
     .trim();
 
-/**
- * Reads an exported history and writes down its messages, to be brought in later. When it holds several chats and none is
- * chosen, gives their list instead.
- */
+/** Reads an export and writes its messages into a draft. If it has several chats and none is chosen, returns their list. */
 export async function readExport(
   service: Service,
   upload: UploadRow,
@@ -138,7 +135,7 @@ async function telegram({ text }: Export, draft: Draft, me: UserRow, clock: Cloc
     account = owner;
     chats.add(chat);
     first ??= index === undefined || chat.index === index ? chat : undefined;
-    // The others are only counted.
+    // Messages of the other chats are only counted.
     if (chat === first && message) await draft.add(message);
   }
   if (index === undefined && chats.size > 1) {

@@ -8,7 +8,7 @@ import type { MessageRow } from '../messages/tables';
 
 const AT_ONCE = 500;
 
-/** The first message that somebody hasn't read yet: what is put in comes before it, so that it counts as read. */
+/** The first message that a member hasn't read. Imported ones go before it, so that they count as read. */
 function firstUnread({ db }: Service, members: MemberRow[]): number {
   const unread = members.map(
     ({ chat_id, user_id, read }) =>
@@ -21,14 +21,14 @@ function firstUnread({ db }: Service, members: MemberRow[]): number {
 }
 
 /**
- * Makes room in a chat for messages of these times, each between those that were written here before and after it. Gives
- * the number from which on the free ones are theirs.
+ * Moves messages of a chat so that there are free ids for imported ones, sorted by time. Returns the first id of the range reserved
+ * for them.
  */
 export async function makeRoom(service: Service, chat_id: number, times: number[]): Promise<number> {
   const { db } = service;
   const { base, moves } = db.transaction(() => {
     const members = db.all<MemberRow>`SELECT * FROM members WHERE chat_id = ${chat_id}`;
-    // Messages that somebody has cleared stay below the imported ones, which are to be there for both.
+    // Imported messages go after those that a member has cleared, so that both can see them.
     const cleared = Math.max(0, ...members.map((member) => member.cleared ?? 0));
     const standing = db.all<Pick<MessageRow, 'id' | 'created_at'>>`
       SELECT id, created_at FROM messages WHERE chat_id = ${chat_id} AND id > ${cleared} ORDER BY id`;
@@ -52,7 +52,7 @@ export async function makeRoom(service: Service, chat_id: number, times: number[
   return base;
 }
 
-/** Has every device forget what it knows of a chat's messages, and of their numbers, and ask again. */
+/** Tells all clients to load the chat again, since its messages have new ids. */
 export function tellAnew(service: Service, chat_id: number): void {
   tellChat(service, chat_id, 'chat_reload', { chat_id });
   tellChat(service, chat_id, 'chat', (reader) => chatFor(service, service.db.get('chats', chat_id) as ChatRow, reader));

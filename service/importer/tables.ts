@@ -1,31 +1,31 @@
 import type { ExportAnalysis } from '#common/records/importer';
 import type { Step } from '../base/steps';
 
-/** What a reader has found in an export. */
+/** What is known about an export after reading it. */
 export type Analysis = Omit<ExportAnalysis, 'token' | 'too_many' | 'authors'>;
 
-/** A history on its way here: read, then asked for in a private chat, then brought in. */
+/** An import: read, waiting for the other person's consent, running or done. */
 export interface ImportRow {
   id: number;
   token: string;
   user_id: number;
-  /** The exported file, among the uploaded ones, and the folder in it from which its paths go. */
+  /** The uploaded export, and the folder of the history in it. */
   upload: string;
   root: string;
   found: Analysis;
   state: 'read' | 'asked' | 'coming' | 'done';
-  /** The authors who are the user, and the one who is the other person. */
+  /** The authors who are the user, and the other person with their author key. */
   own: string[];
   peer_id?: number;
   peer_key?: string;
   chat_id?: number;
-  /** The request, in the chat of the two. */
+  /** The message with the request, in the private chat. */
   message_id?: number;
-  /** The first of the numbers that are kept free for its messages. */
+  /** The first of the ids reserved for its messages. */
   base?: number;
 }
 
-/** Somebody in an imported history who has no account here. */
+/** An author in an import who has no account here. */
 export interface AuthorRow {
   id: number;
   import_id: number;

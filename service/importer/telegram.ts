@@ -1,10 +1,10 @@
 import { quoted } from '#common/format';
 import type { MessageType } from '#common/types';
 import type { Clock } from './clock';
-import type { Told } from './draft';
+import type { ExportedMessage } from './draft';
 import { type Found, jsonValues } from './json';
 
-/** The JSON that the desktop application exports: one chat, or all of an account. */
+/** Reads the JSON export of the desktop application, with one chat or all of an account. */
 
 type Json = Record<string, unknown>;
 
@@ -13,7 +13,7 @@ export interface TelegramChat {
   name: string;
   /** "personal_chat", "saved_messages", or a kind of group. */
   type: string;
-  /** The other person's number in a personal chat. */
+  /** The other person's id in a personal chat. */
   id?: number;
   count: number;
 }
@@ -24,7 +24,7 @@ const object = (value: unknown): Json => (value && typeof value === 'object' ? (
 
 const MARKS: Record<string, string> = { bold: '**', italic: '__', strikethrough: '~~', spoiler: '||', code: '`' };
 
-/** A part of a text with its markup, which here never goes over the end of a line. */
+/** Converts the markup of a piece of text. Markup can't go beyond the end of a line here. */
 function marked(part: unknown): string {
   if (typeof part === 'string') return part;
   const { type, text: words, href } = object(part);
@@ -50,10 +50,10 @@ const KINDS: Record<string, MessageType> = {
   voice_message: 'voice',
 };
 
-/** What the exporter writes in place of a path stands in brackets: "(File not included…)". */
+/** A path in brackets is a note: "(File not included…)". */
 const pathOf = (path: unknown): string => (text(path).startsWith('(') ? '' : text(path));
 
-function mediaOf(message: Json): Pick<Told, 'type' | 'media' | 'file' | 'text'> {
+function mediaOf(message: Json): Pick<ExportedMessage, 'type' | 'media' | 'file' | 'text'> {
   const { photo, file, media_type, contact_information: contact, location_information: place, poll } = message;
   const size = { w: number(message.width), h: number(message.height), duration: number(message.duration_seconds) };
   const words = wordsOf(message);
@@ -95,10 +95,13 @@ const NOTES: Record<string, (message: Json, who: string) => string> = {
 const namesIn = (members: unknown): string => (Array.isArray(members) ? members : []).map(text).filter(Boolean).join(', ');
 
 const GONE = 'Удалённый аккаунт';
-const authorOf = (key: unknown, name: unknown): Told['author'] => ({ key: text(key) || `name ${text(name)}`, name: text(name) || GONE });
+const authorOf = (key: unknown, name: unknown): ExportedMessage['author'] => ({
+  key: text(key) || `name ${text(name)}`,
+  name: text(name) || GONE,
+});
 
-/** One message of the export, or nothing where there is nothing to keep. */
-function told(message: Json, clock: Clock): Told | undefined {
+/** Converts a message of the export. Undefined if it has nothing to import. */
+function messageOf(message: Json, clock: Clock): ExportedMessage | undefined {
   const { date_unixtime: seconds, date, type, action, actor, actor_id } = message;
   const at = (number(seconds) ?? 0) * 1000 || clock(Date.parse(`${text(date)}Z`));
   const common = { at, id: number(message.id) };
@@ -133,11 +136,11 @@ function told(message: Json, clock: Clock): Told | undefined {
 
 const isMessage = (path: Found['path']): boolean => path.at(-2) === 'messages';
 
-/** Gives the messages of every chat in their order, and each chat as far as it is known by then. */
+/** Returns the messages of all chats in order, each with what is known about its chat so far. */
 export async function* readTelegram(
   source: AsyncIterable<Buffer>,
   clock: Clock,
-): AsyncGenerator<{ chat: TelegramChat; message?: Told; owner: string }> {
+): AsyncGenerator<{ chat: TelegramChat; message?: ExportedMessage; owner: string }> {
   let place = '';
   let owner = '';
   let chat: TelegramChat = { index: -1, name: '', type: '', count: 0 };
@@ -146,13 +149,13 @@ export async function* readTelegram(
       if (path.join('.') === 'personal_information.user_id') owner = `user${value}`;
       const message = isMessage(path);
       const within = path.slice(0, message ? -2 : -1);
-      // A chat stands alone in the document, or in a list of them.
+      // A chat is the whole document, or part of a list of chats.
       if (within.length && !(within.at(-2) === 'list' && /chats$/.test(String(within[0])))) continue;
       const here = within.join('.');
       if (chat.index < 0 || here !== place) chat = { index: chat.index + 1, name: '', type: '', count: 0 };
       place = here;
       if (message) {
-        const one = told(object(value), clock);
+        const one = messageOf(object(value), clock);
         if (one) chat.count++;
         if (one) yield { chat, message: one, owner };
       } else if (path.at(-1) === 'name') chat.name = text(value) || GONE;

@@ -1,9 +1,9 @@
 import type { MessageType } from '#common/types';
 import type { Clock } from './clock';
-import type { Told } from './draft';
+import type { ExportedMessage } from './draft';
 import { linesOf } from './lines';
 
-/** The text that phones export: one message begins each line, with its date as the phone's language writes it. */
+/** Reads the text export of phones: each message begins a line, with a date in the phone's format. */
 
 const LONGEST_TEXT = 65_536;
 
@@ -11,7 +11,7 @@ const LONGEST_TEXT = 65_536;
 const BEGIN =
   /^[\u200E\u200F]?\[?(\d{1,4})[./-](\d{1,2})[./-](\d{1,4}),?\s+(\d{1,2})[:.](\d{2})(?:[:.](\d{2}))?(?:\s?([ap])\.?\s?m\.?)?(?:\]\s|\s[-–]\s)(.*)$/is;
 
-/** Whether the day comes before the month. Some day after the 12th tells; else the sign between them does. */
+/** Whether the day comes before the month. A day after the 12th proves it, otherwise the separator decides. */
 async function dayFirst(source: AsyncIterable<Buffer>): Promise<boolean> {
   let first: string | undefined;
   for await (const lines of linesOf(source)) {
@@ -42,13 +42,13 @@ const KINDS: [RegExp, MessageType][] = [
   [/\.(?:mp3|m4a|aac|wav)$/i, 'audio'],
 ];
 
-/** "IMG-20240201-WA0003.jpg (файл добавлен)", "<прикреплено: 00000012-PHOTO.jpg>", and what stands in place of a file. */
+/** Names of attached files in several languages, and the notes for files that were left out. */
 const ATTACHED =
   /^(?:(\S[^\n<>]*\.\w{1,5}) \((?:file attached|файл (?:добавлен|прикрепл[её]н))\)|<(?:attached|прикрепл[её]н[^:\n]*): ([^<>\n]+\.\w{1,5})>)$/i;
 const OMITTED =
   /^(?:<(?:media omitted|без медиафайлов|медиафайл(?:ы)? (?:пропущен|отсутству)\S*)>|(?:image|video|audio|sticker|gif|document) omitted|(?:изображение|видео|аудиофайл|стикер|gif|документ) (?:отсутствует|пропущен\S*))$/i;
 const PLACE = /^(?:location|местоположение|геопозиция|[^\n]*): https:\/\/maps\.google\.com\/\?q=(-?\d{1,2}\.\d+),(-?\d{1,3}\.\d+)$/i;
-/** What the application says itself, in the name of one of the two. */
+/** Notes of the application that appear as messages of a person. */
 const NOTICE =
   /сквозным шифрованием|end-to-end encrypt|^(?:this message was deleted|you deleted this message|(?:данное|это) сообщение удалено|вы удалили (?:данное|это) сообщение)\.?$/i;
 const EDITED = / ?<(?:this message was edited|сообщение изменено)>$/i;
@@ -59,7 +59,7 @@ const MARKS: [RegExp, string][] = [
   [/(?<![\p{L}\p{N}~])~(?=\S)([^~\n]+)(?<=\S)~(?![\p{L}\p{N}~])/gu, '~~$1~~'],
 ];
 
-function told(at: number, name: string, words: string): Told | undefined {
+function messageOf(at: number, name: string, words: string): ExportedMessage | undefined {
   const plain = words.replace(/[\u200E\u200F]/g, '').trimEnd();
   const text = plain.replace(EDITED, '');
   const author = { key: name, name };
@@ -76,11 +76,11 @@ function told(at: number, name: string, words: string): Told | undefined {
 
 const marked = (text: string): string => MARKS.reduce((all, [pattern, to]) => all.replace(pattern, to), text);
 
-/** Gives the messages in their order. The text is read twice: what its dates mean shows only in all of them. */
-export async function* readWhatsApp(source: () => AsyncIterable<Buffer>, clock: Clock): AsyncGenerator<Told> {
+/** Returns the messages in order. Reads the text twice, since the date format only shows in all dates. */
+export async function* readWhatsApp(source: () => AsyncIterable<Buffer>, clock: Clock): AsyncGenerator<ExportedMessage> {
   const isDayFirst = await dayFirst(source());
   let open: { at: number; name: string; words: string } | undefined;
-  const finish = () => open && told(open.at, open.name, open.words);
+  const finish = () => open && messageOf(open.at, open.name, open.words);
   for await (const lines of linesOf(source())) {
     for (const line of lines) {
       const begin = BEGIN.exec(line.replace(/\r$/, ''));
@@ -91,7 +91,7 @@ export async function* readWhatsApp(source: () => AsyncIterable<Buffer>, clock: 
       const done = finish();
       if (done) yield done;
       const [, name, words] = /^([^:«“]{1,100}): ?(.*)$/s.exec(begin[8]) ?? [];
-      // Without a name, it tells of the group or the service. The title of a group may have a colon, too.
+      // A line without a name is a service message. A group's title may contain a colon, too.
       open = name
         ? { at: clock(timeOf(begin, isDayFirst)), name: name.replace(/[\u200E\u200F~\u202A-\u202F]/g, '').trim(), words }
         : undefined;

@@ -15,7 +15,7 @@ import { silence } from '../moderation/silences';
 import type { ReportRow } from '../moderation/tables';
 import { faceAt } from '../people/faces';
 import type { UserRow } from '../people/tables';
-import { say } from '../support/account';
+import { writeFromSupport } from '../support/account';
 import { ban } from './bans';
 
 const LONGEST_MUTE = 365 * 24 * 60;
@@ -24,7 +24,7 @@ const WARNED = 'предупреждение';
 /** Tells somebody that they have broken the rules: at once, and in a message for whoever isn't there now. */
 function warn(service: Service, user: UserRow, reason: string): void {
   const text = `Модераторы вынесли вам предупреждение. ${reason && `Причина: ${reason}. `}Если это повторится, аккаунт могут заблокировать.`;
-  say(service, user.id, text);
+  writeFromSupport(service, user.id, text);
   service.realtime.send([user.id], 'notify', { kind: 'warning', text });
 }
 

@@ -18,7 +18,7 @@ import { openDeals, owes, refund, sellAhead } from '../wallet/deals';
 import type { DealRow } from '../wallet/tables';
 import { subOffer, subOffered } from './offer';
 
-/** Channels that only those can read who pay for it. */
+/** Channels that people pay for by the month. */
 
 interface SubscriptionRow {
   chat_id: number;
@@ -30,7 +30,7 @@ declare module '../chats/tables' {
   interface ChatRow {
     /** Rubles for a month. */
     sub_price?: number | null;
-    /** The percent that the service keeps of it: what held when the owner named the price. */
+    /** The service's share in percent, as it was when the owner set the price. */
     sub_fee?: number;
   }
 }
@@ -57,15 +57,16 @@ const steps: Step[] = [
    ) WITHOUT ROWID;`,
   'ALTER TABLE subscriptions ADD COLUMN key TEXT',
   'ALTER TABLE subscriptions DROP COLUMN key',
-  // Nobody knows what the earlier ones have cost.
+  // The price of earlier subscriptions isn't known.
   `ALTER TABLE subscriptions ADD COLUMN since INTEGER NOT NULL DEFAULT 0;
    ALTER TABLE subscriptions ADD COLUMN paid INTEGER NOT NULL DEFAULT 0;
    ALTER TABLE subscriptions ADD COLUMN fee INTEGER NOT NULL DEFAULT 0;`,
   'ALTER TABLE chats ADD COLUMN sub_fee REAL',
-  // Owners who named their price before this column came were told that they get 90 %.
+  // Owners who set their price before this column existed were told that they get 90 %.
   'UPDATE chats SET sub_fee = 10 WHERE sub_price IS NOT NULL AND sub_fee IS NULL',
   'CREATE INDEX subscriptions_by_user ON subscriptions (user_id)',
-  // What was paid ahead in one sum is with whoever got it then: the books know who that was, not how much of it was tied.
+  // Earlier payments for several months are a single deal with whoever got the money. How much of it was tied isn't known, so all
+  // of it counts as tied.
   `INSERT INTO deals (buyer_id, seller_id, kind, thing, chat_id, title, paid, fee, tied, since, until, waits, at)
    SELECT user_id, seller, 'channel_sub', 'chat ' || chat_id, chat_id, title, paid, fee, paid, since, until, FALSE, since
    FROM (
@@ -77,7 +78,7 @@ const steps: Step[] = [
      FROM subscriptions JOIN chats ON chats.id = chat_id WHERE paid > 0
    ) WHERE seller IS NOT NULL;
    UPDATE subscriptions SET paid = 0, fee = 0;`,
-  // Former administrators once read on without paying. They get a month, as members do from before there was a price.
+  // Former administrators could read on for free. Now they get one free month, as members do when a channel becomes paid.
   `INSERT INTO subscriptions (chat_id, user_id, until)
      SELECT chat_id, user_id, (unixepoch() + 30 * 86400) * 1000 FROM members JOIN chats ON chats.id = chat_id
      WHERE sub_price > 0 AND role = 'member' AND NOT EXISTS (
@@ -101,7 +102,7 @@ function start(service: Service): void {
     timers.set('subscription ends', until, { chat_id, user_id }, `${chat_id} ${user_id}`);
   };
 
-  /** Has somebody leave who reads a paid channel neither for money nor as an administrator. */
+  /** Removes a member of a paid channel who has no subscription and isn't an administrator. */
   const needPaid = (chat: ChatRow | undefined, member: MemberRow | undefined, why: ServerFrames['notify']) => {
     if (!chat?.sub_price || !member || isAdmin(service, member) || db.get('subscriptions', chat.id, member.user_id)) return;
     takeMemberOut(service, chat, member);
@@ -120,7 +121,7 @@ function start(service: Service): void {
   const paidBy = (chatId: number, buyer?: number): DealRow[] =>
     openDeals(service, `chat ${chatId}`, buyer).filter(({ kind }) => kind === 'channel_sub');
 
-  /** Gives back the months that haven't begun. */
+  /** Refunds months that haven't begun. */
   const giveBackAhead = (chatId: number): void => {
     const ahead = paidBy(chatId).filter(({ waits }) => waits);
     refund(service, ahead);
@@ -133,7 +134,7 @@ function start(service: Service): void {
     db.delete('subscriptions', chat_id, user_id);
     timers.cancel('subscription ends', `${chat_id} ${user_id}`);
   });
-  // What the question says before a channel is deleted, or one of its subscribers is put out.
+  // The sum for the question before a channel is deleted or a subscriber removed.
   routes.on('GET /api/chats/:id/owed', ({ me, id, query }) => {
     const { member } = ownChat(service, id, me);
     if (member.role !== 'owner') refuse(403, 'Это видит только владелец');
@@ -150,7 +151,7 @@ function start(service: Service): void {
   });
 
   const subscribe = ({ me, id, body }: OwnCall & { id: number }): number => {
-    // Those who were invited to a channel that isn't public, or were in it, find its door here: it opens to whoever pays.
+    // No `seenChat`: people who were in a private paid channel, or invited to it, can subscribe without being members.
     const [chat, member] = [db.get('chats', id) ?? refuse(404, 'Чат не найден'), db.get('members', id, me.id)];
     const plan = plansOf(chat.sub_price ?? 0).find(({ months }) => months === body.months);
     if (!chat.sub_price || !plan) refuse(400, 'Такой подписки нет');
@@ -163,7 +164,7 @@ function start(service: Service): void {
     }));
     const order = { buyer: me.id, seller, kind: 'channel_sub', thing: `chat ${id}`, chat_id: id, title: chat.title } as const;
     const fee = feeOf(service, 'content_fee', chat.sub_fee);
-    // The owner may have raised it while somebody was making up their mind.
+    // The price may have risen since the card was shown.
     sellAhead(service, { ...order, price: plan.total, fee, offer: subOffer(chat), mark: body.mark }, months);
     const until = monthsLater(from, plan.months);
     lasts(id, me.id, until);
@@ -183,12 +184,12 @@ function start(service: Service): void {
     const sub_fee = setting(service, 'content_fee');
     sameTerms(typeof body.fee === 'number' && sub_fee > body.fee);
     const changed = changeReaders(service, chat, { sub_price, sub_fee });
-    // Members from before there was a price get their first month free.
+    // When a channel becomes paid, its members get a free month.
     const free = db.values<number>`
       SELECT user_id FROM members
       WHERE chat_id = ${id} AND role = 'member' AND user_id NOT IN (SELECT user_id FROM subscriptions WHERE chat_id = ${id})`;
     if (sub_price) for (const user_id of free) lasts(id, user_id, monthsLater(Date.now(), 1));
-    // Nobody pays for what others read for nothing.
+    // When it becomes free, nobody has to pay for later months.
     else giveBackAhead(id);
     tellChat(service, id, 'chat', { id, sub_price: 0, ...subOffered(changed) });
     return chatFor(service, changed, me.id);

@@ -70,7 +70,7 @@ test('what was paid ahead is the owner’s month by month, and comes back howeve
   const balances = async () => Promise.all([anna, boris, clara, vera, dina].map(async (who) => Math.round(await balance(who))));
   expect(await balances()).toEqual([1216, 40, 40, 1000, 40]);
 
-  // Half of his first month is over.
+  // As if half of his first month were over.
   const month = service.db.one<DealRow>`SELECT * FROM deals WHERE buyer_id = ${boris.me.id} ORDER BY id`!;
   const half = (month.until! - month.since!) / 2;
   service.db.change('deals', month, { since: month.since! - half, until: month.until! - half });
@@ -78,18 +78,18 @@ test('what was paid ahead is the owner’s month by month, and comes back howeve
   expect([await owed(), await owed(`?user_id=${boris.me.id}`), (await boris.ask('GET', `/api/chats/${id}/owed`)).status]).toEqual([
     180, 36, 403,
   ]);
-  // Whoever gives the channel away and puts people out gives back what they have got, and nobody else does.
+  // Vera removes Boris from the channel that she got from Anna. His refund comes from Anna, who has the money.
   await anna.post(`/api/chats/${id}/ownership`, { user_id: vera.me.id, confirm: 'Свет' });
   await anna.ask('DELETE', `/api/chats/${id}/members/${boris.me.id}`);
   expect(await balances()).toEqual([1180, 960, 40, 1000, 40]);
 
-  // The next month of Clara's is paid to whoever owns the channel by then.
+  // The money for Clara's next month goes to the owner at its beginning.
   const [next] = service.db.values<number>`SELECT id FROM deals WHERE buyer_id = ${clara.me.id} AND waits ORDER BY id`;
   service.db.run`UPDATE timers SET at = 0 WHERE name = 'deal begins' AND key = ${String(next)}`;
   service.timers.begin();
   await expect.poll(() => balance(vera)).toBe(1072);
 
-  // Nobody ends a channel with the money elsewhere.
+  // A channel can't be deleted while its owner lacks the money for the refunds.
   await vera.post('/api/wallet/transfer', { to_user_id: boris.me.id, amount: 1072 });
   expect((await vera.ask('DELETE', `/api/chats/${id}`, { for_all: true })).status).toBe(402);
   await boris.post('/api/wallet/transfer', { to_user_id: vera.me.id, amount: 1072 });

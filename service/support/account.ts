@@ -6,7 +6,7 @@ import type { MessageRow } from '../messages/tables';
 import { userByName } from '../people/names';
 import type { UserRow } from '../people/tables';
 
-/** The account that people write to when they need help. The staff answer in its name. */
+/** The account that people write to for help. The staff answers in its name. */
 export const SUPPORT: Bot = {
   name: 'Vantiro · Поддержка',
   username: 'vantiro_support',
@@ -16,7 +16,7 @@ export const SUPPORT: Bot = {
 
 export const supportOf = ({ db }: Service): UserRow => userByName(db, SUPPORT.username) as UserRow;
 
-export function say(service: Service, userId: number, text: string): MessageRow {
+export function writeFromSupport(service: Service, userId: number, text: string): MessageRow {
   const { id: sender_id } = supportOf(service);
   return post(service, { chat_id: privateChat(service, sender_id, userId).id, sender_id, type: 'text', text });
 }

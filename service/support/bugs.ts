@@ -8,13 +8,13 @@ import { pageOf } from '../duty/pages';
 import { onDuty } from '../duty/roles';
 import { faceAt } from '../people/faces';
 import { uploaded } from '../uploads/files';
-import { say } from './account';
+import { writeFromSupport } from './account';
 
 export interface BugRow extends Omit<BugReport, 'user'> {
   user_id: number;
 }
 
-/** What whoever has found a fault reads when the staff have looked at it. */
+/** The news for the reporter when the status changes. */
 const NEWS: Record<BugStatus, string> = {
   new: 'мы посмотрим на него ещё раз',
   work: 'уже работаем над ним',
@@ -23,7 +23,7 @@ const NEWS: Record<BugStatus, string> = {
 };
 const STATUSES = Object.keys(NEWS) as BugStatus[];
 
-/** Faults that people have found, on their way to the staff and back. */
+/** Bug reports. */
 export function bugs(service: Service): void {
   const { db, routes } = service;
   const find = (id: number): BugRow => db.get('bugs', id) ?? refuse(404, 'Такого сообщения уже нет');
@@ -38,7 +38,7 @@ export function bugs(service: Service): void {
       created_at: Date.now(),
       status: 'new',
     });
-    say(service, me.id, `Получили ваше сообщение об ошибке №${id}. Разберёмся и напишем сюда.`);
+    writeFromSupport(service, me.id, `Получили ваше сообщение об ошибке №${id}. Разберёмся и напишем сюда.`);
     tellStaff(service, 'bug');
     return { id };
   });
@@ -58,16 +58,16 @@ export function bugs(service: Service): void {
       const reply = check.text(body.reply, 'Ответ', LENGTHS.reply, 1);
       if (reply === bug.reply) return;
       db.change('bugs', bug, { reply });
-      say(service, bug.user_id, `Ответ на ваше сообщение об ошибке №${id}:\n${reply}`);
+      writeFromSupport(service, bug.user_id, `Ответ на ваше сообщение об ошибке №${id}:\n${reply}`);
       tellStaff(service, 'bug');
       return;
     }
     const status = check.oneOf(body.status, STATUSES, 'Статус');
     if (status === bug.status) return;
-    // Two of the staff at once: nobody is told two things about one fault.
+    // If two of the staff decide at once, the reporter gets one answer.
     if ('was' in body && body.was !== bug.status) refuse(409, 'Это сообщение уже разобрал кто-то из команды');
     db.change('bugs', bug, { status });
-    say(service, bug.user_id, `Ваше сообщение об ошибке №${id}: ${NEWS[status]}.`.replace(/([!?])\.$/, '$1'));
+    writeFromSupport(service, bug.user_id, `Ваше сообщение об ошибке №${id}: ${NEWS[status]}.`.replace(/([!?])\.$/, '$1'));
     tellStaff(service, 'bug');
   });
 

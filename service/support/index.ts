@@ -2,11 +2,9 @@ import type { Area } from '../base/service';
 import type { Step } from '../base/steps';
 import { privateChat } from '../chats/members';
 import { post } from '../messages/posting';
-import { SUPPORT, say, supportOf } from './account';
+import { SUPPORT, supportOf, writeFromSupport } from './account';
 import { type BugRow, bugs } from './bugs';
 import { type TicketRow, tickets } from './tickets';
-
-/** Whoever needs help writes to an account, and whoever has found a fault sends a report. */
 
 declare module '../base/database' {
   interface Tables {
@@ -44,7 +42,7 @@ const steps: Step[] = [
      WHERE sender_id <> users.id AND messages.type <> 'system' GROUP BY sender_id;`,
 ];
 
-/** What somebody reads when their subscription is over. */
+/** Sent when a subscription ends. */
 const PREMIUM_ENDED =
   'Подписка Vantiro Premium закончилась. Видео-аватар, обложка, цвета профиля и эмодзи-статус скрыты до следующей подписки, свободный голос остался один. Продлить её можно в настройках, в разделе «Vantiro Premium».';
 
@@ -54,7 +52,7 @@ export default {
   start(service) {
     bugs(service);
     tickets(service);
-    service.events.on('premium ended', ({ id }) => void say(service, id, PREMIUM_ENDED));
+    service.events.on('premium ended', ({ id }) => void writeFromSupport(service, id, PREMIUM_ENDED));
   },
   bots: [SUPPORT],
   seed(seed) {

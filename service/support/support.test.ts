@@ -43,7 +43,7 @@ test('who asks the support is greeted once, answered in its name, and opens the 
   const after = await timur.get<SupportTicket>(path);
   expect(after.messages.filter(({ text }) => text === 'Уже в пути')).toHaveLength(1);
 
-  // Whoever answers sees what was taken back meanwhile.
+  // The staff sees when a message was deleted.
   timur.frames.length = 0;
   await anna.post('/api/messages/delete', { ids: [after.messages.at(-1)!.id], for_all: true });
   await timur.hear('support', ({ user_id }: { user_id: number }) => user_id === anna.me.id);
@@ -56,7 +56,7 @@ test('whoever has found a fault hears what becomes of it', async () => {
   expect(await anna.post('/api/bugs', told)).toEqual({ id });
   const found = () => ilya.get<BugReports>('/api/admin/bugs?status=work');
   await ilya.post(`/api/admin/bugs/${id}`, { status: 'work' });
-  // Somebody else still sees it among the new ones.
+  // Somebody else of the staff still sees it as new.
   expect((await ilya.ask('POST', `/api/admin/bugs/${id}`, { status: 'rejected', was: 'new' })).status).toBe(409);
   await ilya.post(`/api/admin/bugs/${id}`, { reply: 'Какая?' });
   expect(await found()).toMatchObject({ list: [{ id, reply: 'Какая?', user: { id: anna.me.id } }], counts: { work: 1 } });

@@ -12,15 +12,15 @@ import type { MessageRow } from '../messages/tables';
 import { faceAt } from '../people/faces';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { say, supportOf } from './account';
+import { supportOf, writeFromSupport } from './account';
 
-/** Everything between one person and the support: each has one. */
+/** A conversation with the support. Each person has one. */
 export interface TicketRow {
   user_id: number;
   status: TicketStatus;
-  /** When something was written last. */
+  /** The time of the last message. */
   last_at: number;
-  /** The newest message that somebody of the staff has seen. */
+  /** The last message that anybody of the staff has seen. */
   seen: number;
 }
 
@@ -30,19 +30,19 @@ declare module '../base/timers' {
   }
 }
 
-/** What a new chat begins with, before anything was asked. */
+/** Sent by the button that begins a new chat. */
 const BEGIN = '/start';
 const HELLO = 'Здравствуйте! Напишите, что случилось: мы ответим здесь же.';
 const THANKS = 'Спасибо, что написали! Мы прочитаем сообщение и ответим здесь же.';
 
-/** The newest messages that a ticket shows. */
+/** The most messages in an open ticket. */
 const THREAD = 300;
 
 export function tickets(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
   const news = new Set<number>();
-  const tell = (user_id: number) => {
-    // However many messages somebody takes back at once, it is one change.
+  const tellTicket = (user_id: number) => {
+    // Deleting many messages at once sends a single frame.
     if (!news.size)
       queueMicrotask(() => {
         const staff = staffFor(service, 'support').map(({ id }) => id);
@@ -60,25 +60,25 @@ export function tickets(service: Service): void {
     if (!user_id || (sender_id !== support && peerOf(chat, sender_id) !== support)) return;
     const ticket = db.get('support_tickets', user_id);
     const asks = sender_id === user_id;
-    // What the service writes by itself begins no ticket.
+    // Automatic messages don't open a ticket.
     if (!ticket && !asks) return;
     const greet = (words: string) => timers.set('support greets', Date.now() + 700, { user_id, text: words });
     if (asks && text === BEGIN) return void greet(HELLO);
     if (asks && ticket?.status !== 'open') greet(THANKS);
     const status = asks ? 'open' : ticket!.status;
     db.put('support_tickets', { user_id, status, last_at: created_at, seen: ticket?.seen ?? 0 });
-    tell(user_id);
+    tellTicket(user_id);
   });
   const changed = ({ chat_id }: MessageRow) => {
     const support = supportOf(service).id;
     const chat = db.get('chats', chat_id);
     const user_id = chat?.pair && peerOf(chat, support);
-    if (user_id && peerOf(chat, user_id) === support && db.get('support_tickets', user_id)) tell(user_id);
+    if (user_id && peerOf(chat, user_id) === support && db.get('support_tickets', user_id)) tellTicket(user_id);
   };
   events.on('worded', changed);
   events.on('deleted', ({ message, reader }) => !reader && changed(message));
   timers.on('support greets', ({ user_id, text }) => {
-    if (!db.get('users', user_id)?.gone) say(service, user_id, text);
+    if (!db.get('users', user_id)?.gone) writeFromSupport(service, user_id, text);
   });
 
   routes.on('GET /api/support/bot', () => ({ id: supportOf(service).id }));
@@ -91,7 +91,7 @@ export function tickets(service: Service): void {
       SELECT * FROM support_tickets WHERE status = ${status} AND last_at < ${before} ORDER BY last_at DESC LIMIT ${countOf(query)}`;
     return rows.map(({ user_id, last_at, seen }) => {
       const chat = threadOf(user_id);
-      // Greetings of the support say nothing of what somebody wants.
+      // The list shows the last message that isn't a greeting.
       const last = db.one<MessageRow>`
         SELECT * FROM messages WHERE chat_id = ${chat} AND type <> 'system' AND text IS NOT ${HELLO} AND text IS NOT ${THANKS}
         ORDER BY id DESC LIMIT 1`;
@@ -116,8 +116,8 @@ export function tickets(service: Service): void {
     const rows = db.all<MessageRow>`
       SELECT * FROM messages WHERE chat_id = ${threadOf(user_id)} AND type <> 'system' ORDER BY id DESC LIMIT ${THREAD}`;
     if (rows.length) db.change('support_tickets', ticket, { seen: rows[0].id });
-    // For the others of the staff it waits no longer.
-    if (rows.some(({ id, sender_id }) => sender_id === user_id && id > ticket.seen)) tell(user_id);
+    // The ticket isn't unread for the others any more.
+    if (rows.some(({ id, sender_id }) => sender_id === user_id && id > ticket.seen)) tellTicket(user_id);
     const messages = rows.reverse().map((row) => messageFor(service, row, bot_id));
     return { ticket: { user: faceOf(service, user), status: ticket.status }, messages, bot_id };
   });
@@ -127,7 +127,7 @@ export function tickets(service: Service): void {
     const { ticket } = find(user_id);
     if ('close' in body) {
       db.change('support_tickets', ticket, { status: check.flag(body.close, 'Обращение') ? 'closed' : 'open' });
-      tell(user_id);
-    } else say(service, user_id, check.text(body.text, 'Ответ', LENGTHS.reply, 1));
+      tellTicket(user_id);
+    } else writeFromSupport(service, user_id, check.text(body.text, 'Ответ', LENGTHS.reply, 1));
   });
 }

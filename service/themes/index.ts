@@ -10,7 +10,7 @@ import { faceOf } from '../people/records';
 import { checkLook } from './look';
 import { seedThemes } from './seed';
 
-/** The looks of the whole application that people make for themselves and each other. */
+/** Themes for the whole application, which people make and share. */
 
 export interface ThemeRow {
   id: number;
@@ -18,7 +18,7 @@ export interface ThemeRow {
   user_id: number;
   name: string;
   data: ThemeData;
-  /** In the catalogue. Whoever has the address of another one can put it on as well. */
+  /** Whether it is in the catalogue. Others can be installed by their link. */
   listed: boolean;
   created_at: number;
 }
@@ -105,7 +105,7 @@ function start(service: Service): void {
     db.put('theme_installs', { theme_id: bySlug(slug).id, user_id: me.id });
   });
 
-  /** What a browser opens: the application goes on from there. */
+  /** The link to a theme leads into the client. */
   routes.open('GET /theme/:slug', ({ slug, response }) => {
     response.writeHead(302, { Location: `/web/#theme=${encodeURIComponent(slug)}` }).end();
   });

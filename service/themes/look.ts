@@ -3,13 +3,13 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { isHarmless } from '../uploads/telling';
 
-/** What a theme may hold: others will wear it. */
+/** Checks the content of a theme, since others will use it. */
 
 const NEEDED = ['accent', 'bg', 'text'] as const;
 const MORE = ['accent2', 'bg2', 'card', 'elev', 'text2', 'bubble_in', 'bubble_in_text', 'bubble_out_text'] as const;
 
 const COLOUR = '#[\\da-f]{6}';
-/** One that comes with the application, a gradient, one from the shop, or a picture that lies here or in the theme itself. */
+/** A built-in wallpaper, a gradient, one from the shop, or a picture that is uploaded or part of the theme. */
 const WALLPAPER = new RegExp(`^([a-z_]+|grad:${COLOUR},${COLOUR},\\d{1,3}|shop:[\\w-]+|custom:(data:image/.+|/uploads/[\\w.-]+))$`, 'i');
 
 export function checkLook(value: unknown): ThemeData {

@@ -20,13 +20,13 @@ interface Made {
   name: string;
   by: string;
   base: 'dark' | 'light';
-  /** The colours of the theme, in the order of its fields. */
+  /** The colours, in the order of the theme's fields. */
   colours: string;
   wallpaper?: (seed: Seed) => string;
   radius?: number;
-  /** How many wear it. */
+  /** How many people have installed it. */
   installs: number;
-  /** Days ago. */
+  /** In days. */
   age: number;
   alone?: boolean;
 }

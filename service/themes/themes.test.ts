@@ -16,7 +16,7 @@ test('a theme belongs to who made it, and to everybody once it is in the catalog
   expect(slugs(await anna.get('/api/themes/mine'))).toEqual([made.slug]);
   expect(slugs(await boris.get('/api/themes?sort=new'))).not.toContain(made.slug);
 
-  // Its address is enough, in the application and in a browser.
+  // The link is enough, both in the application and in a browser.
   expect(await boris.get(`/api/themes/${made.slug}`)).toMatchObject({ name: 'Заря', mine: false });
   const page = await fetch(made.link, { redirect: 'manual' });
   expect([page.status, page.headers.get('location')]).toEqual([302, `/web/#theme=${made.slug}`]);
@@ -26,7 +26,7 @@ test('a theme belongs to who made it, and to everybody once it is in the catalog
   await anna.ask('PATCH', `/api/themes/${made.id}`, { name: 'Заря', data: DATA, public: true });
   expect(slugs(await boris.get('/api/themes?sort=new'))[0]).toBe(made.slug);
 
-  // Whoever puts it on twice counts once.
+  // Each person counts once.
   for (const who of [boris, boris, anna]) await who.post(`/api/themes/${made.slug}/install`);
   const listed = await boris.get<ThemeRecord[]>('/api/themes?sort=top');
   expect(listed.find(({ id }) => id === made.id)?.installs).toBe(2);

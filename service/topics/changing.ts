@@ -5,7 +5,7 @@ import { ChatRights } from '../chats/rights';
 import type { ChatRow, TopicFields } from '../chats/tables';
 import { tellAccess, tellTopics } from './records';
 
-/** Keeps what was decided about a topic, or about a channel, as servers call it. The general one, 0, has no row of its own. */
+/** Stores the settings of a topic or channel. The general one, 0, is part of the chat's row. */
 export function setTopic({ db }: Service, chat: ChatRow, id: number, changes: TopicFields): void {
   if (!id) db.change('chats', chat, { general: { ...db.get('chats', chat.id)?.general, ...changes } });
   else db.change('topics', db.get('topics', id) ?? refuse(404, chat.server ? 'Канал не найден' : 'Тема не найдена'), changes);
@@ -24,7 +24,7 @@ const WORDS = {
   nsfw: 'возраст 18+',
 };
 
-/** Does the same as the deed of a person, which the server's log names and everybody in the chat sees. */
+/** Changes a topic for a user: also writes the server's log and sends the new record to the chat. */
 export function changeTopic(
   service: Service,
   { chat, id, by }: { chat: ChatRow; id: number; by: { id: number } },

@@ -19,10 +19,10 @@ import type { UserRow } from '../people/tables';
 import { changeTopic } from './changing';
 import { tellAccess, tellTopics, topicsFor } from './records';
 
-/** Groups whose messages stand in topics. On a server they are its channels. */
+/** Topics of groups, which are the channels of a server. */
 
 const MOST_TOPICS = 500;
-/** As the sheet of a topic has them. */
+/** The fields that everybody who edits a topic can change. */
 const LOOKS = {
   title: (value: unknown) => check.text(value, 'Название', LENGTHS.topic, 1),
   icon: (value: unknown) => check.text(value, 'Значок', 32) || null,
@@ -32,7 +32,7 @@ const LOOKS = {
 const looksFrom = (body: Body): TopicFields =>
   Object.fromEntries(Object.entries(LOOKS).flatMap(([key, read]) => (key in body ? [[key, read(body[key])]] : [])));
 
-/** Where somebody has a mark in a whole chat alone, each of its topics gets the same: in one chat, or in all. */
+/** Copies the read mark of a whole chat to each of its topics, in one chat or in all. */
 const markTopics = (db: Database, chatId: number | null = null): void =>
   void db.run`
     INSERT INTO topic_places (chat_id, user_id, topic_id, read)
@@ -41,14 +41,14 @@ const markTopics = (db: Database, chatId: number | null = null): void =>
     WHERE ${chatId} IS NULL OR chat_id = ${chatId}
     ON CONFLICT DO UPDATE SET read = max(coalesce(read, 0), excluded.read)`;
 
-/** Puts a new topic at the end of a chat. */
+/** Adds a topic at the end. */
 export function addTopic({ db }: Service, { id: chat_id }: ChatRow, me: { id: number }, fields: TopicFields & { title: string }): TopicRow {
   if (db.number`SELECT count(*) FROM topics WHERE chat_id = ${chat_id}` >= MOST_TOPICS) refuse(400, `Можно создать до ${MOST_TOPICS}`);
   const position = 1 + db.number`SELECT max(position) FROM topics WHERE chat_id = ${chat_id}`;
   return db.add('topics', { position, ...fields, chat_id, created_by: me.id });
 }
 
-/** One topic as somebody sees it. */
+/** The record of one topic for a user. */
 export function topicFor(service: Service, chat: ChatRow, id: number, me: UserRow): Topic {
   const member = service.db.get('members', chat.id, me.id);
   return (
@@ -76,7 +76,7 @@ function start(service: Service): void {
     if (!chat.forum) refuse(400, 'В этой группе нет тем');
     const rights = new ChatRights(service, chat);
     const topics = topicsFor(service, rights, member, me.id);
-    // A server's channels stand as they were put; elsewhere the liveliest topic comes first.
+    // Channels keep their order. In other groups, the last active topic comes first.
     const order = ({ pinned, last_message }: Topic) => (pinned ? Number.MAX_SAFE_INTEGER / 2 : 0) + (last_message?.id ?? 0);
     if (!chat.server) topics.sort((a, b) => order(b) - order(a));
     const is_staff = rights.of(member).has('manage_channels');
@@ -92,13 +92,13 @@ function start(service: Service): void {
     return topicFor(service, chat, topic.id, me);
   });
 
-  /** A topic that somebody may change: those who keep order any, and in a forum whoever made it their own. */
+  /** A topic that this user can edit: with the right for all topics, or, if `own`, as its author. */
   const editedTopic = (id: number, me: UserRow, own: boolean) => {
     const topic = db.get('topics', id) ?? refuse(404, 'Тема не найдена');
     const { chat, member } = forumOf(topic.chat_id, me);
     if (!new ChatRights(service, chat).sees(member, id)) refuse(404, 'Тема не найдена');
     const isOwn = own && !chat.server && topic.created_by === me.id;
-    // The name of a topic is read by all: its maker can only change it while they may write.
+    // Everybody reads the title, so authors need the right to write.
     need(service, chat, member, isOwn ? 'send_messages' : 'manage_channels');
     return { topic, chat };
   };
@@ -115,7 +115,7 @@ function start(service: Service): void {
   routes.on('DELETE /api/topics/:id', ({ me, id }) => {
     const { topic, chat } = editedTopic(id, me, false);
     const messages = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND topic_id = ${id}`;
-    // Its rights go with it: only of a channel that was open to all everybody may learn the name.
+    // Checked before the topic's exceptions are deleted: the name of a hidden channel must not reach everybody.
     const restricted = !!new ChatRights(service, chat).overwritesOf(topic);
     db.delete('topics', id);
     db.run`DELETE FROM topic_places WHERE topic_id = ${id} AND topic_id`;
@@ -155,7 +155,7 @@ function start(service: Service): void {
     db.run`
       DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id} AND message_id <= ${read}
         AND message_id IN (SELECT id FROM messages WHERE chat_id = ${id} AND topic_id IS ${topic_id || null})`;
-    // With the last topic the whole chat is read.
+    // When all topics are read, so is the chat.
     if (!unreadOf(service, chat, member)) readChat(service, chat, member, lastMessage(service, id));
     const now = db.get('members', id, me.id) as MemberRow;
     const { unread, mentions } = newsOf(service, chat, me.id, now);
@@ -174,7 +174,7 @@ function start(service: Service): void {
     const { chat, member } = ownChat(service, id, me);
     if (chat.type !== 'group') refuse(400, 'Сервером может стать группа');
     if (member.role !== 'owner') refuse(403, 'Сервером группу делает владелец');
-    // Channels that not everybody sees would be open to all of the group.
+    // A group has no exceptions for topics: hidden channels would be open to everybody.
     if (!check.flag(body.enabled, 'Сервер') && new ChatRights(service, chat).hasOverwrites())
       refuse(400, 'На сервере есть каналы со своими правами: сначала удалите эти права');
     return become(chat, me, { server: body.enabled as boolean, forum: true });
@@ -191,7 +191,7 @@ function start(service: Service): void {
 
 declare module '../base/service' {
   interface Happenings {
-    /** A topic was deleted, with its messages. */
+    /** A topic was deleted with its messages. */
     'topic gone': { chat: ChatRow; topic: TopicRow };
   }
 }

@@ -12,7 +12,7 @@ import { visibleTo } from '../messages/visible';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody may see or do something else in a chat, or in its topics, than before. */
+    /** The rights of members in a chat or its topics may have changed. */
     'rights changed': { chat_id: number };
   }
 }
@@ -22,7 +22,7 @@ export function tellTopics(service: Service, chat_id: number, access?: true): vo
   tellChat(service, chat_id, 'topics:changed', { chat_id, access });
 }
 
-/** The same where others may see a topic than before: the chat list shows the words of none that is hidden now. */
+/** `tellTopics` for when topics were hidden or shown. It also updates the last message in the chat list. */
 export function tellAccess(service: Service, chat_id: number): void {
   const { db } = service;
   const chat = db.get('chats', chat_id);
@@ -31,7 +31,7 @@ export function tellAccess(service: Service, chat_id: number): void {
   tellTopics(service, chat_id, true);
 }
 
-/** The topics that somebody sees, in the order of the chat, with what is new to them in each. */
+/** The topics that a member can see, in order, with their unread messages. */
 export function topicsFor(service: Service, rights: ChatRights, member: MemberRow | undefined, reader: number): (TopicRow & Topic)[] {
   const { db } = service;
   const { chat } = rights;
@@ -55,7 +55,7 @@ export function topicsFor(service: Service, rights: ChatRights, member: MemberRo
     db.one`
       SELECT * FROM messages WHERE chat_id = ${chat.id} AND ${id ? sql`topic_id = ${id}` : sql`topic_id IS NULL`} AND ${seen}
       ORDER BY id DESC LIMIT 1`;
-  // Who may see or do what there is for those who order it.
+  // Those who manage channels also get `private`, which says if a channel is hidden from some.
   const orders = rights.of(member).has('manage_channels');
   return [...rights.topics.values()].flatMap((topic) => {
     const own = rights.of(member, topic.id);

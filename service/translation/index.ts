@@ -13,7 +13,7 @@ import { type UploadRow, uploadFolder } from '../uploads/files';
 import { SAID, TEXTS } from './known';
 import { isSet, translated, writtenDown } from './servers';
 
-/** What a recording says, once somebody has asked. */
+/** The transcript of a recording, made when somebody asked for it. */
 interface TranscriptRow {
   message_id: number;
   text: string;
@@ -32,16 +32,16 @@ const steps: Step[] = [
    )`,
 ];
 
-/** So many of somebody's requests run at a time: each keeps a server busy. */
+/** Requests of one person that run at a time, since each keeps a server busy. */
 const turns = new Turns(2, 10);
 
-/** A recording that may be heard again, and so read. */
+/** Recordings that can be played again. A transcript of a view-once one would outlast it. */
 const isRecording = (message: MessageRow): boolean => isKind(message, 'voice', 'videonote') && !filesOf(message).once;
 
 const fileOf = ({ db }: Service, message: MessageRow): UploadRow | undefined =>
   db.get('uploads', filesOf(message).url?.replace('/uploads/', ''));
 
-/** What one of the recordings says that the first start brings along. */
+/** The transcript of a recording from the first data. */
 function knownWords(service: Service, message: MessageRow): string | undefined {
   const file = fileOf(service, message);
   return file?.user_id === 0 ? SAID.get(file.name) : undefined;
@@ -66,7 +66,7 @@ function start(service: Service): void {
     return turns.run(me.id, () => translated(service, text, to));
   });
 
-  /** What is being written down now, for all who ask meanwhile. */
+  /** Transcripts in the making, shared by all who ask for them. */
   const running = new Map<number, Promise<string>>();
   const listen = async (message: MessageRow): Promise<string> => {
     const file = fileOf(service, message);
@@ -88,7 +88,7 @@ function start(service: Service): void {
       return listening;
     },
     ({ me, id }, text) => {
-      // The message may be gone by now, or closed to whoever asked.
+      // The message may have been deleted or hidden meanwhile.
       const { message } = seenMessage(service, id, me);
       if (db.get('transcripts', message.id)) return { text };
       db.add('transcripts', { message_id: message.id, text });

@@ -1,4 +1,4 @@
-/** The small dictionary of this service: messages of the first start, in both languages. */
+/** Translations for messages of the first data, which need no server. */
 export const TEXTS: Record<'ru' | 'en', string>[] = [
   {
     ru: 'Не каждое облако к дождю. Некоторые просто проплывают мимо',
@@ -16,7 +16,7 @@ export const TEXTS: Record<'ru' | 'en', string>[] = [
   { ru: 'Договорились, в семь у метро', en: 'Deal, at seven by the metro' },
 ];
 
-/** What the recordings of the first start say, by the name of their file. */
+/** Transcripts for recordings of the first data, by file name. */
 export const SAID = new Map([
   ['hum.webm', 'Мм-м, мм-мм-мм, на-на-на… И вот так третий день!'],
   ['birds.webm', '(поёт соловей)'],

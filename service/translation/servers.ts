@@ -3,9 +3,8 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 
 /**
- * The two servers that whoever runs the service may name: one that translates, and speaks as LibreTranslate does, and one
- * that writes down what is said, and speaks OpenAI's `/v1/audio/transcriptions`, as whisper.cpp does. What they answer is
- * a text and nothing else.
+ * Servers for translations and transcripts, set in the environment. TRANSLATE_URL has the interface of LibreTranslate.
+ * TRANSCRIBE_URL has OpenAI's `/v1/audio/transcriptions`, as whisper.cpp does.
  */
 
 type Name = 'TRANSLATE_URL' | 'TRANSCRIBE_URL';

@@ -9,22 +9,22 @@ import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 
 export interface UploadRow {
-  /** The random name under which the file lies. */
+  /** The random name of the file on the disk. */
   id: string;
   name: string;
   size: number;
   mime: string;
   user_id: number;
   virus?: string;
-  /** Since when no row is known to name it; 0 while there is one. Absent for what was never looked for. */
+  /** Since when no row names the file; 0 while one does. Undefined until the first check. */
   left_at?: number;
-  /** Secret messages may name it, which nobody here can read: it stays as long as there are any that might. */
+  /** Encrypted messages may name it, which can't be searched. It stays as long as there are any that might. */
   kept?: boolean;
-  /** Its address opens nothing: some area gives it to those who may have it. */
+  /** It can't be fetched by its address: an area gives it to those who may have it. */
   hidden?: boolean;
-  /** How many a picture or film has, of what came since they are counted. */
+  /** The pixels of a picture or video. Missing for old uploads. */
   pixels?: number;
-  /** Whoever has uploaded it sells it: those who have bought it don't pass it on. */
+  /** The uploader sells it: buyers can't use it in messages of their own. */
   sold?: boolean;
 }
 
@@ -54,7 +54,7 @@ const TYPES: Record<string, string> = {
   '.webp': 'image/webp',
 };
 
-/** What a file is by its name, as far as conversations show it in a way of its own. */
+/** The MIME type of a file name, for types that conversations show in a special way. */
 export function mimeOf(name: string): string | undefined {
   const ending = extname(name).toLowerCase();
   return Object.hasOwn(TYPES, ending) ? TYPES[ending] : undefined;
@@ -62,10 +62,10 @@ export function mimeOf(name: string): string | undefined {
 
 export const uploadFolder = ({ folder }: Pick<Service, 'folder'>): string => join(folder, 'uploads');
 
-/** A name that nobody can guess, with an ending that tools understand. */
+/** An unguessable file name that keeps the extension. */
 export const uploadName = (name: string): string => secret(18) + (/^\.[a-z0-9]{1,8}$/.exec(extname(name).toLowerCase())?.[0] ?? '');
 
-/** Puts something made here among the uploaded files, at once, and gives its address. */
+/** Stores content that the service has made as an upload, and returns its address. */
 export function storeUpload(service: Service, content: string | Buffer, mime: string, name: string): string {
   const id = uploadName(name);
   writeFileSync(join(uploadFolder(service), id), content);
@@ -74,24 +74,24 @@ export function storeUpload(service: Service, content: string | Buffer, mime: st
 }
 
 /**
- * A file that was uploaded here. Addresses elsewhere would tell a stranger who opened the message, and when. What is for sale
- * reaches others only through its seller: `by` is whoever is about to show them the file.
+ * The uploaded file with this address. Other addresses are refused: a picture on another server would tell its owner who opens the
+ * message. Files for sale can only be used by their seller: `by` is the person who is about to show the file to others.
  */
 export function uploaded({ db }: Service, url: unknown, by?: number | null): { url: string; file: UploadRow } {
   const file = typeof url === 'string' && url.startsWith('/uploads/') ? db.get('uploads', url.slice(9)) : undefined;
   if (!file || file.hidden) refuse(400, 'Файл не найден. Загрузите его ещё раз');
   if (file.sold && by && file.user_id !== by) refuse(403, `Файл ${quoted(file.name)} продаёт его автор. Передать его другим нельзя`);
-  // The caller is about to keep its address, perhaps after a while, so the file is no leftover to delete.
+  // The caller will store the address, so the file must not be deleted as unused.
   if (file.left_at !== 0) asWork(() => db.change('uploads', file, { left_at: 0 }));
   return { url: url as string, file };
 }
 
-/** Whoever has named a file does without it: it leaves the disk, unless something else names it. Nothing else takes files away. */
+/** Call this when a row stops naming a file: it is deleted unless something else names it. Nothing else deletes uploads. */
 export const letGo = ({ db }: Service, url: string): void => void db.run`INSERT INTO lost VALUES (${url})`;
 
 /**
- * Takes a file out of everybody's reach, for an area that gives it to a few. It gets an address that opens nothing. The one that
- * people know leads on only for what else names it: a post that was sold, a sticker, a copy.
+ * Hides a file for an area that gives it to certain people only. It gets a new address, which can't be fetched. The old one works
+ * only as long as something else names it, as a post, a sticker or a copy.
  */
 export function takeOut(service: Service, known: unknown): { url: string; file: UploadRow } {
   const { url, file } = uploaded(service, known);
@@ -100,21 +100,21 @@ export function takeOut(service: Service, known: unknown): { url: string; file: 
   try {
     linkSync(from, to);
   } catch {
-    // Some disks have one name for each file.
+    // Some file systems have no hard links.
     copyFileSync(from, to);
   }
   letGo(service, url);
   return { url: `/uploads/${id}`, file: service.db.add('uploads', { ...file, id, hidden: true, kept: undefined, left_at: 0 }) };
 }
 
-/** Files that rows of a table name outlast them: secret chats send them by their address, and nobody here can read that. */
+/** A trigger that keeps all files named in a table: encrypted messages may use them as well, which nobody can check. */
 export const keepsFiles = (table: string): string => `
   CREATE TRIGGER ${table}_keep_files AFTER INSERT ON ${table} BEGIN
     UPDATE uploads SET kept = 1 WHERE id = substr(NEW.url, 10);
   END;
   UPDATE uploads SET kept = 1 WHERE id IN (SELECT substr(url, 10) FROM ${table});`;
 
-/** An uploaded file that becomes an avatar or a cover; null takes the old one away. */
+/** Checks an uploaded file for an avatar or cover. An empty value removes it. */
 export function uploadedFace(service: Service, url: unknown, kinds: RegExp, what: string): string | null {
   if (!url) return null;
   const { file } = uploaded(service, url);

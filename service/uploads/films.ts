@@ -1,9 +1,12 @@
 import type { FileHandle } from 'node:fs/promises';
 import type { Size } from '#common/pictures';
 
-/** What a film says of its size, wherever in the file that stands: browsers make room for it before they show anything. */
+/**
+ * Reads the size of videos from their headers, wherever these are in the file. A browser allocates that much before it shows
+ * anything.
+ */
 
-/** The part that describes all others is never longer. */
+/** The longest `moov` box of an MP4. */
 const LONGEST = 16 << 20;
 
 const larger = (one: Size | undefined, w: number, h: number): Size => ({ w: Math.max(one?.w ?? 0, w), h: Math.max(one?.h ?? 0, h) });
@@ -14,7 +17,7 @@ async function read(file: FileHandle, at: number, length: number): Promise<Buffe
   return part.subarray(0, bytesRead);
 }
 
-/** The boxes of an MP4 that hold others, with what stands before these. */
+/** Boxes of an MP4 that contain others, with the bytes before these. */
 const HOLDERS: Record<string, number> = { trak: 0, mdia: 0, minf: 0, stbl: 0, stsd: 8 };
 
 function sizeInBoxes(bytes: Buffer): Size | undefined {
@@ -28,7 +31,7 @@ function sizeInBoxes(bytes: Buffer): Size | undefined {
       const inner = sizeInBoxes(box.subarray(8 + HOLDERS[kind]));
       if (inner) found = larger(found, inner.w, inner.h);
     } else if (kind === 'tkhd') found = larger(found, box.readUInt16BE(box.length - 8), box.readUInt16BE(box.length - 4));
-    // How the pictures of a track are packed begins so; of sounds, other things stand there.
+    // Descriptions of video tracks begin with a codec. Those of sound tracks have other data at this place.
     else if (/^(?:avc|hvc|hev|vp0|av01|mp4v|s263|dvh)/.test(kind)) found = larger(found, box.readUInt16BE(32), box.readUInt16BE(34));
     at += length;
   }
@@ -50,7 +53,7 @@ async function boxedSize(file: FileHandle, size: number): Promise<Size | undefin
 
 const [SEGMENT, TRACKS, TRACK, VIDEO, WIDTH, HEIGHT] = [0x18538067, 0x1654ae6b, 0xae, 0xe0, 0xb0, 0xba];
 
-/** The name and length of an element of a WebM, and where what it holds begins. A length that isn't known yet is endless. */
+/** The id and length of a WebM element, and where its content begins. An unknown length counts as infinite. */
 function elementAt(bytes: Buffer, at: number): { name: number; start: number; length: number } | undefined {
   const named = Math.clz32(bytes[at]) - 23;
   const counted = Math.clz32(bytes[at + named]) - 23;
@@ -93,7 +96,7 @@ async function webmSize(file: FileHandle, size: number): Promise<Size | undefine
   return undefined;
 }
 
-/** The largest picture of a film; nothing when it doesn't say so. */
+/** The size of the largest picture in a video. Undefined if the file doesn't say it. */
 export async function filmSize(file: FileHandle): Promise<Size | undefined> {
   const { size } = await file.stat();
   const begin = await read(file, 0, 12);

@@ -11,7 +11,7 @@ import { serving } from './serving';
 import { described, plainName } from './telling';
 
 const DAY = 86_400_000;
-/** What somebody has uploaded and nothing names: a few of the largest films that are just being sent. */
+/** Bytes that one person can upload without using them: enough for some very large videos being sent. */
 const MOST_UNSENT = 10 * 1024 ** 3;
 
 const steps: Step[] = [
@@ -28,7 +28,7 @@ const steps: Step[] = [
   },
   `ALTER TABLE uploads ADD COLUMN left_at INTEGER;
    ALTER TABLE uploads ADD COLUMN kept BOOL;`,
-  // Secret messages didn't tell yet which files they have.
+  // Older secret messages don't name their files.
   "UPDATE uploads SET kept = 1 WHERE left_at IS NULL AND name = 'secret.bin'",
   'ALTER TABLE uploads ADD COLUMN hidden BOOL',
   'CREATE INDEX uploads_unsent ON uploads (user_id) WHERE left_at IS NOT 0',
@@ -42,7 +42,7 @@ function start(service: Service): void {
   serving(service);
   const folder = uploadFolder(service);
   mkdirSync(folder, { recursive: true });
-  // Uploads that were under way when the service was killed. Whole files may have this ending, too.
+  // Uploads that were interrupted when the service was killed. A complete file may also end in ".part".
   for (const name of readdirSync(folder)) if (name.endsWith('.part') && !db.get('uploads', name)) rmSync(join(folder, name));
 
   routes.stream(

@@ -25,7 +25,7 @@ test('what somebody deletes on purpose is gone with its address, and what others
   const secret = await anna.post<Chat>('/api/secret', { user_id: boris.me.id });
   const names = ['deleted', 'album', 'vanished', 'secret', 'forwarded', 'gif', 'face', 'unsent', 'formerFace'] as const;
   const urls = await Promise.all(names.map(() => upload(anna)));
-  // A browser that has it asks again before it shows it.
+  // Browsers must ask again before they show a cached file.
   expect((await fetch(service.url + urls[0])).headers.get('cache-control')).toBe('private, no-cache');
   const [deleted, album, vanished, sealed, forwarded, gif, face, , formerFace] = urls;
   const there = async () => {
@@ -84,7 +84,7 @@ test('what a secret message may name stays until there is none that might', asyn
   const names = ['hers', 'foreign', 'gif'];
   const files = [await upload(anna), await upload(clara), await upload(clara)];
   const there = () => names.filter((_, at) => existsSync(join(service.folder, files[at])));
-  // As files were before secret messages told which they have.
+  // As files were stored before secret messages named them.
   for (const url of files.slice(0, 2))
     service.db.change('uploads', service.db.get('uploads', url.slice(9))!, { kept: true, name: 'secret.bin' });
   const { id } = await anna.chatWith(clara);

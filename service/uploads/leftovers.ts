@@ -13,30 +13,30 @@ declare module '../base/timers' {
 
 declare module '../base/service' {
   interface Happenings {
-    /** Nothing that can be read names these files any more. Whoever can't read all takes out what may still be needed. */
+    /** No readable row names these files any more. Areas with encrypted messages remove those that may still be needed. */
     'files unnamed': { files: Set<UploadRow> };
   }
 }
 
 const DAY = 86_400_000;
-/** Files that are sent a little after they were uploaded are there until then. */
+/** A file can be used almost a day after it was uploaded. Then it counts as unused. */
 const STAYS = DAY * 0.9;
 
-/** So many files are looked for at once. */
+/** Files that are searched for together. */
 const PART = 20_000;
 
-/** What files are known by in any text, whether it holds their address or their name alone. Others aren't looked for. */
+/** The random part of a file's name, by which any text that names it is found. */
 const KEY = /(?<![\w-])[\w-]{24}/g;
 const keyOf = ({ id }: UploadRow): string | undefined => /^[\w-]{24}(?=\.|$)/.exec(id)?.[0];
 
 const ADDRESS = /\/uploads\/([\w-]{24}(?:\.\w+)?)/g;
 
-/** Whoever takes a picture of themselves or of a chat away, or puts another there, doesn't want it seen any more. */
+/** Tables with avatars and covers. When one is replaced, the old file is deleted at once, too. */
 const FACES = ['users', 'chats'];
 
 /**
- * Notes what every row has named when it is deleted, whichever table it was in. The notes are part of the transaction, and gone
- * with the service: what it didn't come to is found by the daily search.
+ * Adds triggers to all tables that note the content of deleted rows in the temporary table `lost`. What it has when the service
+ * ends is found by the daily search.
  */
 function noteLost(db: Database): void {
   const tables = db.all<{ place: string; names: string }>`
@@ -63,7 +63,7 @@ function noteLost(db: Database): void {
   db.define(`CREATE TEMP TABLE lost (words TEXT); ${notes.join('')}`);
 }
 
-/** Takes those out of the files that some row names, and gives them. All tables are read, as they are at one moment. */
+/** Searches all tables for these files. Removes those that are named from `files`, and returns them. */
 async function namedAmong(db: Database, files: Map<string | undefined, UploadRow>): Promise<UploadRow[]> {
   const named: UploadRow[] = [];
   for await (const text of db.texts('uploads', 'upload', 40)) {
@@ -75,14 +75,14 @@ async function namedAmong(db: Database, files: Map<string | undefined, UploadRow
   return named;
 }
 
-/** Takes a file away, unless somebody has sent it again since it was looked at: `uploaded` has noted that. */
+/** Deletes a file, unless somebody has used it again meanwhile: `uploaded` sets `left_at` to 0. */
 function remove(service: Service, { id }: UploadRow, left_at: number): void {
   if (service.db.get('uploads', id)?.left_at !== left_at) return;
   rmSync(join(uploadFolder(service), id), { force: true });
   service.db.delete('uploads', id);
 }
 
-/** Takes away at once what was named by something that is gone, and by nothing else: copies, posts, stickers and covers share files. */
+/** Deletes files that were named in deleted rows and nowhere else. The same file may be in other messages, posts or packs. */
 export async function clearLost(service: Service): Promise<void> {
   const { db, events } = service;
   const words = db.values<string>`SELECT words FROM lost`;
@@ -102,7 +102,7 @@ export async function clearLost(service: Service): Promise<void> {
   for (const file of unnamed) remove(service, file, now);
 }
 
-/** Finds every file that no row names, and takes it away when that was so a day ago, too. */
+/** Searches for files that no row names, and deletes those that already weren't named a day ago. */
 export async function clearLeftovers(service: Service, now = Date.now()): Promise<void> {
   const { db, events } = service;
   for (let last = ''; ; ) {
@@ -126,7 +126,7 @@ export async function clearLeftovers(service: Service, now = Date.now()): Promis
   }
 }
 
-/** Looks for what is lost, and rests ten times as long as that took. */
+/** Checks `lost` again and again, with pauses ten times as long as the work. */
 async function watch(service: Service, failed: (error: Error) => void): Promise<void> {
   const { signal } = service;
   while (!signal.aborted) {
@@ -136,7 +136,7 @@ async function watch(service: Service, failed: (error: Error) => void): Promise<
   }
 }
 
-/** Looks for lost files all the time, and through everything once a day. */
+/** Deletes unused files: soon after their row is deleted, and by a full search once a day. */
 export function leftovers(service: Service): void {
   const { db, events, signal, timers, print } = service;
   const failed = (error: Error) => {
@@ -144,7 +144,7 @@ export function leftovers(service: Service): void {
   };
   noteLost(db);
   db.afterwards(() => void watch(service, failed));
-  // Also what they have uploaded and never sent.
+  // Includes uploads that were never used.
   events.on('leaving', ({ id }) => void db.run`INSERT INTO lost SELECT '/uploads/' || id FROM uploads WHERE user_id = ${id}`);
 
   timers.every('files looked through', DAY, () => db.afterwards(() => void clearLeftovers(service).catch(failed)));

@@ -2,14 +2,14 @@ import { type FileHandle, open } from 'node:fs/promises';
 import { pictureSize, type Size } from '#common/pictures';
 import { filmSize } from './films';
 
-/** What files tell of themselves: exports of phones say nothing of sizes and lengths. */
+/** Reads sizes and lengths from the files themselves, since clients and exports may not send them. */
 
 const HEAD = 256 * 1024;
-/** Notes of its phone and whatever else may stand before the size of a photo. Moving pictures are read whole: no larger one is any. */
+/** How much of a picture is read. EXIF data may stand before the size of a photo; animations are needed whole. */
 const WHOLE = 32 * 1024 * 1024;
 const TAIL = 64 * 1024;
 
-/** Opus counts 48,000 steps a second, and its last page has their number. */
+/** The length of an Opus recording: the last Ogg page has the number of samples, 48,000 a second. */
 function lengthOf(head: Buffer, tail: Buffer): number | undefined {
   const page = tail.lastIndexOf('OggS');
   if (page < 0 || page + 14 > tail.length || !head.subarray(0, 64).includes('OpusHead')) return undefined;
@@ -26,7 +26,7 @@ async function sizeOf(file: FileHandle, size: number, head: Buffer, mime: string
   return pictureSize(all);
 }
 
-/** The size of a picture or film, or the length of a recording, as far as the file tells. */
+/** The size of a picture or video, or the length of a recording, if the file says it. */
 export async function measure(path: string, mime = ''): Promise<Partial<Size> & { duration?: number }> {
   const file = await open(path);
   try {

@@ -3,18 +3,18 @@ import type { IncomingMessage } from 'node:http';
 import { refuse } from '../base/refusal';
 
 export const MAX_SIZE = 2 * 1024 ** 3;
-/** The text by which every virus scanner can be tried out. Written whole, scanners would take this file for one. */
+/** The EICAR test file, which stands for a virus. Written in one piece, it would make scanners report this source file. */
 const TEST_VIRUS = ['EICAR', 'STANDARD', 'ANTIVIRUS', 'TEST', 'FILE!'].join('-');
 
-/** Makes new names in a folder outlast a power cut. */
+/** Flushes a folder to the disk, so that new names in it survive a power cut. */
 export async function syncFolder(folder: string): Promise<void> {
-  // Some systems don't open folders; there a rename is safe without it.
+  // Windows can't open folders, and doesn't need this.
   const handle = await open(folder).catch(() => null);
   await handle?.sync().catch(() => {});
   await handle?.close();
 }
 
-/** Writes what arrives to the disk. The file has its name only once it is whole. */
+/** Writes a stream to a file, which gets its name once it is complete. */
 export async function receive(stream: AsyncIterable<Uint8Array>, path: string, most = MAX_SIZE): Promise<{ size: number; virus?: string }> {
   const file = await open(`${path}.part`, 'w');
   let size = 0;
@@ -39,7 +39,10 @@ export async function receive(stream: AsyncIterable<Uint8Array>, path: string, m
 const tooLarge = (most: number): string =>
   `Файл больше ${most < 1024 ** 3 ? `${Math.floor(most / 1024 ** 2)} МБ` : `${Math.floor(most / 1024 ** 3)} ГБ`}`;
 
-/** The same with what a request brings along. Whatever ends it early is answered: the rest runs into nothing. */
+/**
+ * `receive` for the body of a request. After an error, the rest of the body is read and dropped, so that the client gets the
+ * answer.
+ */
 export function receiveBody(request: IncomingMessage, path: string, most = MAX_SIZE): Promise<{ size: number; virus?: string }> {
   if (Number(request.headers['content-length']) > most) refuse(413, tooLarge(most));
   return receive(request.iterator({ destroyOnReturn: false }), path, most).finally(() => request.resume());

@@ -8,18 +8,18 @@ import { uploadFolder } from './files';
 import { ANIMATION, isAnimation } from './telling';
 
 /**
- * What a browser shows or plays. Everything else, above all what it would run, is only for saving, whatever its sender called it.
- * "image/any+xml" is a page to some browsers.
+ * Types that browsers may show or play. All others can only be downloaded, so that an uploaded page never runs. Some browsers treat
+ * "image/any+xml" as a page.
  */
 const SHOWN = /^(?:image|audio|video)\/(?!svg)[\w.-]+$/;
 
 const encoded = (name: string): string => encodeURIComponent(name).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
 
-/** Gives out the uploaded files to whoever knows their addresses. */
+/** Serves uploaded files to everybody who knows their address. */
 export function serving(service: Service): void {
   const { db, routes } = service;
   const looking = new Turns<'all'>(1, 50);
-  /** Whether one that came before animations were looked at can be drawn. That is noted, so nobody can have it unpacked again and again. */
+  /** Checks an animation from before animations were checked on upload. The result is stored, so that it is unpacked only once. */
   const becomesAnimation = async (id: string): Promise<boolean> => {
     const file = db.get('uploads', id);
     if (!file || file.mime === ANIMATION || file.mime === 'application/octet-stream') return file?.mime === ANIMATION;
@@ -31,10 +31,11 @@ export function serving(service: Service): void {
     routes.openAsync(`${method} /uploads/:name`, async ({ name: id, query, request, response }) => {
       const { mime, name, user_id, hidden } = db.get('uploads', id) ?? refuse(404, 'Файла нет');
       if (hidden) refuse(404, 'Файла нет');
-      // A drawing of a kilobyte can have a million million parts, and stops every page that shows it. Our own are fine.
+      // An SVG of a kilobyte can have billions of shapes and block every page that shows it. Only the service's own are served as
+      // pictures.
       const safe = SHOWN.test(mime) || (!user_id && mime === 'image/svg+xml');
       const path = join(uploadFolder(service), id);
-      // An animation for a page that can't unpack one: its browser does so on the way.
+      // With `json=1`, the browser unpacks the animation by `Content-Encoding`.
       if (extname(id) === '.tgs' && query.get('json') === '1') {
         if (user_id && mime !== ANIMATION && !(await looking.run('all', () => becomesAnimation(id)))) refuse(400, 'Анимация повреждена');
         await sendFile({ request, response }, path, {
@@ -48,7 +49,7 @@ export function serving(service: Service): void {
         'Content-Type': safe ? mime : 'application/octet-stream',
         'Content-Disposition': `${safe ? 'inline' : 'attachment'}; filename*=UTF-8''${encoded(name)}`,
         ...(!safe && { 'Content-Security-Policy': "default-src 'none'; sandbox" }),
-        // What somebody deletes, or whoever signs out has seen, isn't shown again.
+        // Deleted files, and those seen before signing out, must not show from the cache.
         'Cache-Control': 'private, no-cache',
       });
       if (!sent) refuse(404, 'Файла нет');

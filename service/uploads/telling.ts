@@ -5,19 +5,19 @@ import { isDrawable, MOST_PIXELS } from '#common/pictures';
 import { measure } from './measure';
 
 const ANY = 'application/octet-stream';
-/** The type of an animation that was unpacked when it came. */
+/** The type of a sticker animation that was checked. */
 export const ANIMATION = 'application/x-tgsticker';
-/** The largest animation that clients draw (`media/animationtext.ts`), and the largest file that can hold one. */
+/** The largest animation that clients draw (`media/animationtext.ts`), unpacked and packed. */
 const LARGEST_ANIMATION = 8 << 20;
 const LARGEST_PACKED = 1 << 20;
 
-/** Whether a picture that travels within something else, as an address in base64, can be drawn without harm. */
+/** Whether a picture in a `data:` address is small enough to be drawn. */
 export function isHarmless(address: string): boolean {
   const [, bytes] = /^data:image\/(?!svg)[\w.+-]+;base64,([\w+/=]+)$/i.exec(address) ?? [];
   return !!bytes && isDrawable(Buffer.from(bytes, 'base64'));
 }
 
-/** Whether a file is an animation for stickers: a packed drawing of a bearable size. */
+/** Whether a file is an animation for stickers, and not too large once unpacked. */
 export async function isAnimation(path: string): Promise<boolean> {
   if ((await stat(path)).size > LARGEST_PACKED) return false;
   try {
@@ -28,12 +28,12 @@ export async function isAnimation(path: string): Promise<boolean> {
   }
 }
 
-/** Signs that can't be seen. Those that turn the direction make "exe.pdf" of a program. */
+/** Invisible characters. Some change the reading direction and make a program look like "exe.pdf". */
 const HIDDEN = /[\p{Cc}\u200b\u200e\u200f\u2028-\u202e\u2060-\u206f\ufeff\ufff9-\ufffb]/u;
-/** Systems leave these out at the end, or show nothing there, and so does whoever looks for a program's ending. */
+/** Characters at the end of a name that systems drop or don't show, and that would hide a program's extension. */
 const EMPTY_END = /[\s.\p{Cf}\u115f\u1160\u2800\u3164\uffa0]+$/u;
 
-/** A name as everybody reads it. */
+/** A file name without invisible characters. */
 export const plainName = (given: string): string =>
   [...given]
     .filter((sign) => !HIDDEN.test(sign))
@@ -42,8 +42,8 @@ export const plainName = (given: string): string =>
     .replace(EMPTY_END, '') || 'file';
 
 /**
- * What a file is that came from outside, whoever brought it: a person, a bot, an archive. Its sender says so, but a few kilobytes
- * may draw a gigabyte. What can't be measured, or is too large, is a file and no picture or film.
+ * Checks what an uploaded file really is, whoever brings it: a person, a bot or an archive. Pictures and videos that can't be
+ * measured, or are too large to be drawn, get the type of an ordinary file.
  */
 export async function described(path: string, { mime = '', virus, name = path }: { mime?: string; virus?: string; name?: string }) {
   const told = /^[\w.+-]+\/[\w.+-]+/.exec(mime.toLowerCase())?.[0] ?? ANY;

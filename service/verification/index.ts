@@ -10,7 +10,7 @@ import { userByName } from '../people/names';
 import { takeOut, uploaded } from '../uploads/files';
 import { decide, openRequest, steps, type VerificationRow } from './requests';
 
-/** People show that they are who they say, and get a badge beside their name. */
+/** Requests for the verification badge. */
 
 function start(service: Service): void {
   const { db, events, routes } = service;
@@ -34,7 +34,7 @@ function start(service: Service): void {
       first_name: check.text(body.first_name, 'Имя', LENGTHS.realName, 1),
       last_name: check.text(body.last_name, 'Фамилия', LENGTHS.realName, 1),
       birth_date: birthDate(body.birth_date) ?? refuse(400, 'Укажите дату рождения'),
-      // Their face with their name is for those who decide.
+      // Only the staff may see the photo.
       photo: takeOut(service, body.photo).url,
       status: 'pending',
       created_at: Date.now(),
@@ -42,17 +42,17 @@ function start(service: Service): void {
     tellStaff(service, 'verify');
   });
 
-  // The badge vouches for a name.
+  // The badge is for the name, so a new name loses it.
   events.on('me change', ({ me, changes }) => {
     if (changes.name === undefined || changes.name === me.name) return;
     if (me.verified) changes.verified = false;
-    // Whoever is about to decide sees the new name.
+    // The staff should decide about the new name.
     else if (db.number`SELECT 1 FROM verifications WHERE user_id = ${me.id} AND status = 'pending'`) tellStaff(service, 'verify');
   });
   events.on('leaving', ({ id }) => void db.run`DELETE FROM verifications WHERE user_id = ${id}`);
 }
 
-/** Decides what somebody of this name has asked for. */
+/** Decides the request of the user with this name, from the console. */
 function answer(service: Service, name: string, approved: boolean, reason?: string): string {
   const user = userByName(service.db, name);
   const request = user && openRequest(service, user.id);
@@ -61,7 +61,7 @@ function answer(service: Service, name: string, approved: boolean, reason?: stri
   return `${user?.username} ${approved ? 'has the badge' : 'knows why not'}`;
 }
 
-/** Whoever runs the service looks at the pictures. */
+/** The person who runs the service can decide requests at the console. */
 const commands: Record<string, Command> = {
   verify: {
     usage: 'verify anya',

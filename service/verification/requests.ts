@@ -7,11 +7,11 @@ import { logForStaff } from '../duty/log';
 import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
 
-/** A request for the badge, or the code for the next one while it has no status. */
+/** A request for the badge. Without `status`, it isn't sent yet and only has its code. */
 export interface VerificationRow {
   id: number;
   user_id: number;
-  /** What they write by hand and hold into the picture. */
+  /** The code that they write by hand and hold into the picture. */
   code: string;
   status?: 'pending' | 'approved' | 'rejected';
   reason?: string | null;
@@ -42,7 +42,7 @@ export const steps: Step[] = [
      photo TEXT,
      created_at INTEGER
    );`,
-  // Every request is kept, not only the last one of each person.
+  // From now on, all requests are kept, not only the last one of each person.
   `ALTER TABLE verifications RENAME TO last_verifications;
    CREATE TABLE verifications (
      id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -63,7 +63,7 @@ export const steps: Step[] = [
   'UPDATE uploads SET hidden = 1 WHERE id IN (SELECT substr(photo, 10) FROM verifications)',
 ];
 
-/** What somebody has sent and nobody has decided, or the code for what they may send next. */
+/** The person's open request, or a new one that isn't sent yet. */
 export function openRequest({ db }: Service, user_id: number): VerificationRow {
   const last = db.one<VerificationRow>`SELECT * FROM verifications WHERE user_id = ${user_id} ORDER BY id DESC LIMIT 1`;
   if (last && (!last.status || last.status === 'pending')) return last;
@@ -76,7 +76,7 @@ export function setBadge(service: Service, user: UserRow, verified: boolean): vo
   service.realtime.send([user.id], 'me:refresh', {});
 }
 
-/** Grants a request or turns it down, and tells the person. The next one needs another code. */
+/** Accepts or rejects a request, and tells the person. */
 export function decide(service: Service, id: number, approved: boolean, { reason = '', by }: { reason?: string; by?: UserRow } = {}): void {
   const { db, realtime } = service;
   const request = db.get('verifications', id);

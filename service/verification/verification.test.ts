@@ -37,7 +37,7 @@ test('a badge is asked for with a picture of one’s own, decided at the console
   expect(await vera.get('/api/verify')).toMatchObject({ status: 'rejected', reason: 'код не читается' });
   await vera.post('/api/verify', request);
   for (const name of ['Банк', vera.me.name]) await vera.ask('PATCH', '/api/me', { name });
-  // Two requests, a decision, and two names that were changed while somebody may have been looking at the second one.
+  // Two requests, a decision, and two changes of the name while the request was open.
   for (let news = 0; news < 5; news++) expect(await staff.hear('admin')).toMatchObject({ kind: 'verify' });
   obey(service, `verify ${vera.me.username}`);
   expect(await vera.get('/api/verify')).toMatchObject({ status: 'approved' });

@@ -7,7 +7,7 @@ import { opening } from './opening';
 import { PAGE_SCRIPT } from './script';
 import { steps } from './tables';
 
-/** Mini-apps: web pages that bots open inside the application. */
+/** Mini-apps: pages of bots that open inside the application. */
 function start(service: Service): void {
   const { routes, url } = service;
 
@@ -18,7 +18,7 @@ function start(service: Service): void {
   invoiceLinks(service);
 
   opening(service, (address, site) => {
-    // Whoever has come to the application by another name reaches the service's other pages by the same one.
+    // The page must be reached by the same address as the client.
     if (address.startsWith(`${url}/`)) return site + address.slice(url.length);
     return address.startsWith('/') ? site + CAFE + address : address;
   });
@@ -33,9 +33,9 @@ export default {
     seed.service.db.change('own_bots', settingsOf(seed.service, seed.user('coffee_bot')), { menu });
   },
   notes: {
-    // A button below the message that opens the mini-app of whoever writes it.
+    // A button that opens the bot's mini-app.
     app: (_, text) => ['text', undefined, { reply_markup: { inline_keyboard: [[{ text, web_app: { url: '/' } }]] } }],
-    // "890 Зёрна": a button with a link by which that is paid.
+    // "890 Зёрна": a button with an invoice link.
     pay: (seed, value) => {
       const [, amount, title] = /^(\d+) (.+)/.exec(value) as RegExpExecArray;
       const bot_id = seed.user('coffee_bot').id;

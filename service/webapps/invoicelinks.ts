@@ -4,7 +4,7 @@ import { linkedInvoice, payLink } from '../botapi/payments';
 import { invoiceOffer } from '../invoices';
 import { markOf } from '../wallet/offers';
 
-/** People pay by the links that bots make: from a mini-app, or wherever they find one. */
+/** Invoice links of bots, which can be paid in a mini-app or anywhere else. */
 export function invoiceLinks(service: Service): void {
   const { routes } = service;
 
@@ -16,7 +16,7 @@ export function invoiceLinks(service: Service): void {
 
   routes.keyed('POST /api/invoice-links/:slug/pay', ({ me, slug, body }) => payLink(service, slug, me, body.mark));
 
-  // Outside the application, a link leads to the bot that has made it.
+  // In a browser, the link leads to the bot.
   routes.open('GET /invoice/:slug', ({ slug, response }) => {
     const { username } = linkedInvoice(service, slug).bot;
     response.writeHead(302, { Location: `/web/#@${username}` }).end();

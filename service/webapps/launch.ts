@@ -6,16 +6,16 @@ import type { BotPerson } from '../bots/updates';
 import type { UserRow } from '../people/tables';
 
 /**
- * What a mini-app learns about who has opened it: a query string that the bot's token signs, in the form that bots' libraries
- * know. Whoever has the token can tell whether it is true, and nobody else can make one.
+ * What a mini-app learns about the person who has opened it: a query string signed with the bot's token, in the form that bot
+ * libraries expect.
  */
 
-/** Whoever has opened a mini-app, as its page and its bot know them. */
+/** The person who has opened a mini-app. */
 export interface Visitor extends BotPerson {
   language_code: string;
 }
 
-/** Data that somebody kept for longer may have been stolen since. */
+/** Launch data are valid for so many seconds: older ones may be stolen. */
 const KEPT = 86_400;
 
 const hmac = (key: string | Buffer, text: string): Buffer => createHmac('sha256', key).update(text).digest();
@@ -25,7 +25,7 @@ function signed(service: Service, bot: UserRow, fields: URLSearchParams): Buffer
   return hmac(hmac('WebAppData', tokenOf(service, bot)), lines.join('\n'));
 }
 
-/** The signed launch data of one opening. Fields without a value stay out. */
+/** The signed launch data. Empty fields are left out. */
 export function launchData(service: Service, bot: UserRow, visitor: UserRow, more: Record<string, string>): string {
   const user: Visitor = { ...personOf(service, visitor), language_code: 'ru' };
   const fields = new URLSearchParams({ ...more, user: JSON.stringify(user), auth_date: String(Math.floor(Date.now() / 1000)) });
@@ -34,7 +34,7 @@ export function launchData(service: Service, bot: UserRow, visitor: UserRow, mor
   return fields.toString();
 }
 
-/** Who has opened a mini-app of this bot, by the launch data that its page sends along; nobody when these aren't true or too old. */
+/** The person in the launch data that a page has sent. Undefined if they are forged or too old. */
 export function visitorOf(service: Service, bot: UserRow, data: string | undefined): Visitor | undefined {
   const fields = new URLSearchParams(data);
   const hash = Buffer.from(fields.get('hash') ?? '', 'hex');

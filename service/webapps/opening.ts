@@ -11,11 +11,11 @@ import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { launchData } from './launch';
 
-/** A page that has been open for longer sends nothing any more. */
+/** A page can send data to its bot for so many ms. */
 const KEPT = 2 * 86_400_000;
 const LONGEST = 64 * 1024;
 
-/** People open mini-apps, whose pages learn who they are and may send something back to their bot. */
+/** Requests to open mini-apps and to send their data to the bot. */
 export function opening(service: Service, addressOf: (url: string, site: string) => string): void {
   const { db, routes } = service;
 
@@ -26,7 +26,10 @@ export function opening(service: Service, addressOf: (url: string, site: string)
     return bot;
   };
 
-  /** Whether an address lies on a bot's own site, or the bot has put it on a button in a chat. What is signed for one bot never reaches the page of another. */
+  /**
+   * Whether the address is on the bot's own site or on one of its buttons in this chat. Otherwise the signed data could go to a
+   * stranger's page.
+   */
   const offers = (bot: UserRow, url: string, chat: unknown): boolean =>
     !!URL.parse(url)?.href.startsWith(`${service.url}/b/${bot.username}/`) ||
     !!db.number`

@@ -1,4 +1,4 @@
 import built from '../../www/web-app.ts?program';
 
-/** What the pages of mini-apps include: a plain script, which has nothing to export. */
+/** The script that mini-apps include. Its `export {}` is removed, since pages load it as a plain script. */
 export const PAGE_SCRIPT = built.replace(/export \{\s*\};\s*$/, '');

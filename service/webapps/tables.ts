@@ -1,11 +1,11 @@
 import type { Step } from '../base/steps';
 
-/** A mini-app that somebody has opened: what its page sends back goes to the bot. */
+/** An opened mini-app. What its page sends goes to the bot. */
 interface OpeningRow {
   id: string;
   user_id: number;
   bot_id: number;
-  /** The button below the text field that has opened it. Only such a page may send something back. */
+  /** The text of the keyboard button that has opened it. Only such a page can send data. */
   button?: string;
   at: number;
 }

@@ -24,7 +24,7 @@ test('a bot knows by its token who has opened its page', async () => {
   const person = service.db.get('users', anna.me.id)!;
   const data = launchData(service, rowOf(poster), person, { query_id: 'q=1&x', start_param: '' });
 
-  // As bots' libraries do it, in any language.
+  // Verifies the data as bot libraries do.
   const fields = new URLSearchParams(data);
   const { hash, ...rest } = Object.fromEntries(fields);
   const lines = Object.keys(rest)
@@ -37,7 +37,7 @@ test('a bot knows by its token who has opened its page', async () => {
   expect(visitorOf(service, rowOf(poster), data)).toMatchObject({ id: anna.me.id, username: anna.me.username });
   expect(visitorOf(service, rowOf(other), data)).toBeUndefined();
 
-  // The way that the documentation shows.
+  // Runs the example from the documentation.
   const page = await (await fetch(`${service.url}/docs`)).text();
   const [, shown] = /<code id="visitor">([\s\S]*?)<\/code>/.exec(page) ?? [];
   const program = shown.replaceAll('process.env.TOKEN', JSON.stringify(poster.token)).replaceAll('&gt;', '>');
@@ -65,7 +65,7 @@ test('a mini-app opens at the address of its button or of its menu, and sends so
     [{ url: 'https://other.example/' }, 403],
   ] as const)
     expect((await open(more)).status).toBe(status);
-  // The bot knows its site by another name than whoever has come.
+  // The client uses another address than the bot knows.
   const away = {
     method: 'POST',
     headers: { Authorization: `Bearer ${boris.token}`, Origin: service.url.replace('127.0.0.1', 'localhost') },

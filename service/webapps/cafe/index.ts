@@ -13,15 +13,15 @@ import { visitorOf } from '../launch';
 import page from './page.html?raw';
 
 /**
- * The mini-app of the coffee bot, as its makers would run it on a server of their own: it takes orders and has them paid by an
- * invoice link, and books tables.
+ * The mini-app of the coffee bot. It works as if it had a server of its own: it takes orders, asks for payment by an invoice link,
+ * and books tables.
  */
 
 interface Dish {
   name: string;
   about: string;
   price: number;
-  /** The colours of the cup as seen from above: light and shade. */
+  /** The colours of the cup from above: light and shade. */
   colours: [string, string];
 }
 
@@ -35,7 +35,7 @@ const MENU: Dish[] = [
 
 const MOST = 20;
 
-/** What somebody wants, in words and rubles. */
+/** The text, price and waiting time of an order. */
 function ordered(body: Body): { words: string; amount: number; wait: number } {
   const order = check.fields(body.order, 'Заказ');
   const lines = MENU.map((dish) => ({ ...dish, count: Math.min(MOST, check.id(order[dish.name] ?? 0, dish.name)) })).filter(
@@ -54,10 +54,10 @@ function ordered(body: Body): { words: string; amount: number; wait: number } {
 const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' };
 const PAGE = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache', 'Content-Security-Policy': STRANGER };
 
-/** Where its pages begin on the service's own address: a proxy before the service leads there as well. */
+/** The path of the pages. */
 export const CAFE = '/cafe';
 
-/** Answers the requests of the page. */
+/** Requests of the page. */
 function cafe(service: Service): void {
   const { routes, db } = service;
   const bot = (): UserRow => userByName(db, 'coffee_bot') ?? refuse(404, 'Кофейня закрыта');
@@ -74,7 +74,7 @@ function cafe(service: Service): void {
 
 const GUESTS = ['одного', 'двоих', 'троих', 'четверых', 'пятерых', 'шестерых'];
 
-/** The bot answers what its page has brought: a payment, or a choice of a table. */
+/** The bot's answers to payments and table bookings. */
 function answers(service: Service): void {
   service.events.on('bot hears', (told) => {
     const { bot, update } = told;
