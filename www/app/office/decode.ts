@@ -1,10 +1,10 @@
-/** What Russian programs wrote before UTF-8: those with windows, and the older ones, as banks still have them. */
+/** The Russian encodings before UTF-8: that of Windows, and that of DOS, which banks still use. */
 type OldEncoding = 'windows-1251' | 'ibm866';
 
-/** How a text is kept in its file. */
+/** The encoding of a file. */
 export interface Encoding {
   name: 'utf-8' | 'utf-16le' | 'utf-16be' | OldEncoding;
-  /** Whether the file begins with the mark of its encoding. */
+  /** Whether the file begins with a byte order mark. */
   mark: boolean;
 }
 
@@ -22,7 +22,7 @@ export function decoded(file: Uint8Array | ArrayBuffer): { text: string; encodin
 
 const SAMPLE = 100_000;
 
-/** In the wrong one of the two, Russian words are signs and fragments. */
+/** In the wrong one of the two encodings, Russian words become symbols. */
 function oldEncodingOf(bytes: Uint8Array): OldEncoding {
   const lettersIn = (name: OldEncoding) =>
     new TextDecoder(name)
@@ -32,14 +32,14 @@ function oldEncodingOf(bytes: Uint8Array): OldEncoding {
   return lettersIn('ibm866') > lettersIn('windows-1251') ? 'ibm866' : 'windows-1251';
 }
 
-/** Some programs save "Unicode text" as UTF-16, which always starts with a mark. */
+/** Some programs save "Unicode text" as UTF-16, which always begins with a byte order mark. */
 function encodingOf([first, second, third]: Uint8Array): Encoding {
   if (first === 0xff && second === 0xfe) return { name: 'utf-16le', mark: true };
   if (first === 0xfe && second === 0xff) return { name: 'utf-16be', mark: true };
   return { name: 'utf-8', mark: first === 0xef && second === 0xbb && third === 0xbf };
 }
 
-/** A text as its file has to have it. One with signs that the old encoding lacks becomes UTF-8, with a mark that tells so. */
+/** Encodes a text for its file. If the old encoding lacks a character, the file becomes UTF-8 with a byte order mark. */
 export function encoded(text: string, { name, mark }: Encoding): Uint8Array<ArrayBuffer> {
   if (name === 'utf-8') return new TextEncoder().encode(mark ? `\ufeff${text}` : text);
   if (isOld(name)) return inOldLetters(text, name) ?? encoded(text, { name: 'utf-8', mark: true });
@@ -49,7 +49,7 @@ export function encoded(text: string, { name, mark }: Encoding): Uint8Array<Arra
   return new Uint8Array(bytes.buffer);
 }
 
-/** Whether all signs of a text are in that encoding. */
+/** Whether the encoding has all characters of a text. */
 export const canHold = ({ name }: Encoding, text: string): boolean => !isOld(name) || !!inOldLetters(text, name);
 
 const isOld = (name: Encoding['name']): name is OldEncoding => name === 'windows-1251' || name === 'ibm866';
@@ -66,7 +66,7 @@ function inOldLetters(text: string, name: OldEncoding): Uint8Array<ArrayBuffer> 
   return bytes;
 }
 
-/** Gives lines the ends that they had in a file. The browser knows one kind only. */
+/** Returns a function that restores the line breaks of the original file. Text areas know only "\n". */
 export function lineEndsOf(file: string): (text: string) => string {
   const pieces = file.split(/(\r\n|\r|\n)/);
   const old = pieces.filter((_, i) => i % 2 === 0);

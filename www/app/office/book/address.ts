@@ -1,4 +1,4 @@
-/** A sheet has no more rows and columns than this: other programs call a file with more of them damaged. */
+/** The limits of other spreadsheet programs, which call a file with more rows or columns damaged. */
 export const MOST_COLUMNS = 16_384;
 export const MOST_ROWS = 1_048_576;
 
@@ -29,8 +29,8 @@ export function colIndex(letters: string): number {
 export const addr = (c: number, r: number): string => colName(c) + (r + 1);
 
 /**
- * "$B$3" → column 1, row 2; null for anything but the address of one cell.
- * Files have millions of addresses, so this reads character codes instead of matching a pattern.
+ * "$B$3" → column 1, row 2; null if the text isn't the address of one cell. Files have millions of addresses, so this reads character
+ * codes, which is faster than a pattern.
  */
 export function parseAddr(text: string): CellPlace | null {
   let at = text.charCodeAt(0) === DOLLAR ? 1 : 0;

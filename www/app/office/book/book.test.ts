@@ -70,7 +70,7 @@ test('values as the grid shows them', () => {
   for (const [value, text] of shown) expect(disp(value)).toBe(text);
 });
 
-/** The sheet's values by address, in the order in which the rows yield them. */
+/** The sheet's values by address, in the order of `rows()`. */
 const values = (cells: Cells) =>
   cells
     .rows()

@@ -4,57 +4,60 @@ import type { CellPlace } from './address';
 import { Cells } from './cells';
 import type { Area, Move } from './moves';
 
-/** An open spreadsheet. It always has at least one sheet. */
+/** An open spreadsheet, with at least one sheet. */
 export interface Book {
   sheets: BookSheet[];
-  /** The parts of the workbook that it was read from. All that isn't shown here goes back as it stands there. */
+  /** The parts of the workbook that it was read from. Parts that aren't shown here are saved unchanged. */
   file?: ReadonlyMap<string, ZipEntry>;
-  /** The cells that its file gives names to, in small letters: "цены", "товары[цена]", and "товары[цена]@" for that of a formula's own row. */
+  /**
+   * The names that the file gives to cells, in lower case: "цены", "товары[цена]", and "товары[цена]@" for the cell in the formula's own
+   * row.
+   */
   names?: ReadonlyMap<string, string>;
-  /** Whether the file has programs of its own: its ending tells so. */
+  /** Whether the file has macros, which its extension must tell. */
   macros?: boolean;
-  /** How the text was written that it was read from. */
+  /** The form of the CSV file that it was read from. */
   csv?: CsvForm;
-  /** What the numbers of its days lack to the usual ones: some programs begin to count in 1904. */
+  /** The number of days to add to dates in the file: some programs count from 1904. */
   days?: number;
 }
 
-/** The way in which a text file holds a table. */
+/** How a CSV file is written. */
 export interface CsvForm {
   separator: string;
   lineEnd: string;
-  /** Whether the last line has such an end, too. */
+  /** Whether the last line ends with a line break, too. */
   endsLine: boolean;
-  /** Whether texts, and numbers, stand in quotes that don't need them. */
+  /** Whether texts, or numbers, are in quotes that they don't need. */
   quotesTexts: boolean;
   quotesNumbers: boolean;
-  /** Whether fractions have a comma. */
+  /** Whether decimals have a comma. */
   comma: boolean;
   encoding: Encoding;
 }
 
-/** A sheet as its file has it. */
+/** A sheet's part of the file. */
 interface SheetPart {
   readonly path: string;
   readonly name: string;
-  /** Where its tables are that have names of their own. */
+  /** The areas of named tables. */
   readonly tables: Area[];
   drawn: readonly Drawn[];
-  /** Whether it is a single chart: its part of the file has no room for cells. */
+  /** Whether the sheet is a single chart, which has no cells. */
   isChart?: boolean;
 }
 
-/** A point over a cell, by shares of its width and height. */
+/** A point over a cell, in fractions of its width and height. */
 export interface Corner extends CellPlace {
   x: number;
   y: number;
 }
 
-/** Something that lies over the cells in the file, as a chart or picture does. */
+/** A chart, picture or the like that lies over the cells. */
 export interface Drawn {
-  /** Its kind, in words. */
+  /** Its kind in Russian. */
   what: string;
-  /** The text that is written on it. */
+  /** The text on it. */
   words: string;
   from: Corner;
   to: Corner;
@@ -62,53 +65,47 @@ export interface Drawn {
 
 export interface BookSheet {
   name: string;
-  /** How its file keeps it from view. One that is "veryHidden" only programs can bring back. */
+  /** How the file hides the sheet. Only macros can show a "veryHidden" one. */
   hidden?: 'hidden' | 'veryHidden';
   cells: Cells;
-  /** Widths in whole pixels by column index; a column without an entry has the default width. */
+  /** The widths of columns in pixels. Columns without an entry have the default width. */
   colW: Map<number, number>;
-  /** The columns that the file hides. They are shown here, but not on paper. */
+  /** Columns that the file hides. They are shown here, but not printed. */
   hiddenColumns: ReadonlyMap<number, true>;
-  /** Merged cells. */
   merges: readonly Area[];
-  /** Where the sheet is in the book's file, and its name there. */
+  /** The sheet's part of the file, and its name there. */
   part?: SheetPart;
-  /** How rows and columns have moved since the file was read: all in it that refers to them has to follow. */
+  /** All moves of rows and columns since the file was read. References in the file have to follow them. */
   moves: Move[];
-  /** Rows that scrolling has added to the drawn grid. Never saved. */
+  /** Rows that scrolling has added to the grid. Never saved. */
   __extra?: number;
 }
 
-/**
- * What a cell holds. A record is never changed in place: `Cells.put` takes a new one,
- * so that whoever computes from the sheet learns of it.
- */
+/** The content of a cell. Records never change: `Cells.put` takes a new one, so that formulas notice. */
 export interface Cell {
-  /** A number or a text that isn't empty. Beside a formula it is the result that the file had kept. */
+  /** A number, or a text that isn't empty. Beside a formula, it is the result from the file. */
   readonly v?: number | string;
-  /** 1 when that result is an old one: something that the formula hangs on has changed since. */
+  /** 1 when that result is out of date, because something that the formula depends on has changed. */
   readonly old?: 1;
-  /** The value as its text file spells it, quotes and all. Written back like that until somebody edits the cell. */
+  /** The value as the CSV file has it, with quotes. It is written back unchanged until the cell is edited. */
   readonly fileV?: string;
-  /** The formula without its "=". */
   readonly f?: string;
-  /** The formula as its file spells it, written back like that until somebody edits the cell. */
+  /** The formula as the file has it. It is written back unchanged until the cell is edited. */
   readonly fileF?: string;
-  /** The range of an array formula, as its file spells it. */
+  /** The range of an array formula, as the file has it. */
   readonly fileArray?: string;
-  /** 1 when bold. */
   readonly b?: 1;
-  /** The fill, "#rrggbb". */
+  /** The background, "#rrggbb". */
   readonly bg?: string;
-  /** How numbers are shown, as files spell it: "dd.mm.yyyy", "0%". */
+  /** The number format, as files have it: "dd.mm.yyyy", "0%". */
   readonly format?: string;
-  /** The number of its whole look in its file, borders and all. */
+  /** The number of the cell's style in the file. */
   readonly s?: number;
-  /** Where it begins in its part of the file, until somebody edits its content. */
+  /** Where the cell begins in its part of the file, until its content is edited. */
   readonly at?: number;
 }
 
-/** A cell's look without its content. */
+/** The style of a cell without its content. */
 export const lookOf = ({ b, bg, format, s }: Cell = {}): Cell => ({ b, bg, format, s });
 
 export const newSheet = (name = 'Лист1'): BookSheet => ({

@@ -4,25 +4,25 @@ import { Edits, isSame } from './edits';
 import type { LineMove, Move, RowOrder } from './moves';
 import { Row, type RowInFile, shows } from './row';
 
-/** The cell as it is kept: without an empty text, and not at all when it holds nothing. */
+/** The cell as it is stored: without an empty text, or undefined when nothing is left. */
 function kept(cell: Cell | undefined): Cell | undefined {
   if (cell?.v === '') return kept({ ...cell, v: undefined });
   return shows(cell) || cell?.s || cell?.format ? cell : undefined;
 }
 
-/** More changes than this are read as "everything may have changed". */
+/** After more changes than this, all cells count as changed. */
 const MAX_CHANGES = 2000;
 
 /**
- * The cells of a sheet: only those that hold something, found by column and row (both from 0).
- * Rows are lists of their own, because files, writers and the grid go row by row.
+ * The cells of a sheet by column and row, both from 0. Empty cells aren't stored. Each row has a list of its own, because files and the
+ * grid are read row by row.
  */
 export class Cells {
-  /** Counts the cells that show something. */
+  /** The number of visible cells. */
   size = 0;
   /** Grows with every change of a value or formula. */
   version = 0;
-  /** How they differ from those of the file; a new sheet has none. Moves of rows and columns put another list in its place. */
+  /** The differences to the cells in the file. New sheets have none. Moves of rows and columns replace the record. */
   edits?: Edits;
 
   private byNumber = new Map<number, Row>();
@@ -31,26 +31,25 @@ export class Cells {
   /** The cells changed since the version `changesFrom`: column, row, column, row … */
   private changes: number[] = [];
   private changesFrom = 0;
-  /** What `extent` has found, for as long as it holds. */
+  /** The result of `extent`, until a cell changes it. */
   private used: { cols: number; rows: number } | null = null;
 
   at(c: number, r: number): Cell | undefined {
     return this.byNumber.get(r)?.cell(c);
   }
 
-  /** Notes a row of the file: without any cells, it may have a height or empty fields. */
+  /** Adds a row of the file, which may have no cells, but a height or empty fields. */
   begin(r: number, file: RowInFile): void {
     (this.byNumber.get(r) ?? this.addRow(r)).file = file;
   }
 
-  /** Whether the file hides a row. */
   isHidden(r: number): boolean {
     return !!this.byNumber.get(r)?.file?.hidden;
   }
 
   /**
-   * Stores a cell; one that holds nothing, or undefined, takes its entry away. With `follows`, its formula only names
-   * by other words what it named before, and what hangs on the cell may keep its result.
+   * Stores a cell; undefined or an empty one removes it. With `follows`, the formula has only changed its references after a move, so cells
+   * that depend on it keep their results.
    */
   put(c: number, r: number, cell: Cell | undefined, follows = false): void {
     const next = kept(cell);
@@ -70,20 +69,22 @@ export class Cells {
     return place ? this.at(place.c, place.r) : undefined;
   }
 
-  /** `put` by address. What isn't the address of a cell is passed over. */
+  /** Like `put`, with an address. Invalid addresses are ignored. */
   set(address: string, cell: Cell | undefined): void {
     const place = parseAddr(address);
     if (place && place.r >= 0) this.put(place.c, place.r, cell);
   }
 
-  /** The rows from the top down: each has its number `r` and, side by side, `cols` and `cells`. A row may have become empty. For reading only. */
+  /**
+   * The rows from top to bottom: each has its number `r`, and the parallel lists `cols` and `cells`. A row may be empty. Don't change them.
+   */
   rows(): readonly Readonly<Row>[] {
     if (!this.sorted) this.inOrder.sort((a, b) => a.r - b.r);
     this.sorted = true;
     return this.inOrder;
   }
 
-  /** The place in `rows()` of the first row with the number `r` or a higher one. */
+  /** The index in `rows()` of the first row with the number `r` or higher. */
   rowFrom(r: number): number {
     const rows = this.rows();
     let low = 0;
@@ -97,7 +98,7 @@ export class Cells {
     return low;
   }
 
-  /** How many columns and rows the used area has, counted from A1. */
+  /** The size of the used area, counted from A1. */
   extent(): { readonly cols: number; readonly rows: number } {
     this.used ??= this.findExtent();
     return this.used;
@@ -114,7 +115,7 @@ export class Cells {
     return { cols, rows };
   }
 
-  /** The cells as they are now, for work that takes a while: changes made meanwhile don't reach them. */
+  /** A copy for slow work, which later changes don't affect. */
   copy(): Cells {
     const copy = new Cells();
     for (const row of this.rows()) {
@@ -128,12 +129,12 @@ export class Cells {
     return copy;
   }
 
-  /** To be called once all cells of a file are there. */
+  /** Call this when all cells of a file are there: changes count from here. */
   settle(): void {
     this.edits = new Edits();
   }
 
-  /** Lets a row or column come or go. */
+  /** Inserts or removes a row or column. */
   moveLine(move: LineMove): void {
     const { axis, at, by } = move;
     if (axis === 'r') this.renumber((r) => (by < 0 && r === at ? null : r < at ? r : r + by));
@@ -146,16 +147,12 @@ export class Cells {
     this.noteMove(move);
   }
 
-  /** Rows change places. */
   moveRows(move: RowOrder): void {
     this.renumber((r) => move.places.get(r) ?? r);
     this.noteMove(move);
   }
 
-  /**
-   * The cells whose value or formula has changed since the sheet had that `version`, as column, row, column, row …;
-   * null when they are too many to tell.
-   */
+  /** The cells whose value or formula has changed since `version`, as column, row, column, row … Null when there are too many. */
   changedSince(version: number): readonly number[] | null {
     return version < this.changesFrom ? null : this.changes.slice((version - this.changesFrom) * 2);
   }
@@ -169,7 +166,7 @@ export class Cells {
     return row;
   }
 
-  /** Gives every row the number that `number` tells; null drops the row. */
+  /** Gives each row the number that `number` returns. Null drops the row. */
   private renumber(number: (r: number) => number | null): void {
     const rows = this.inOrder;
     this.byNumber = new Map();
@@ -187,7 +184,7 @@ export class Cells {
     }
   }
 
-  /** Keeps the extent right when a cell comes or goes. */
+  /** Updates the extent when a cell is added or removed. */
   private stretch(c: number, r: number, comes: boolean): void {
     const { used } = this;
     if (!used) return;

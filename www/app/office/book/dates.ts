@@ -2,21 +2,21 @@ const DAY = 86_400_000;
 /** The serial number of 1 January 1970. */
 const EPOCH = 25_569;
 
-/** The moment that a serial number stands for, as if it were the time of Greenwich; null outside the calendar's years 0 to 9999. */
+/** The date of a serial number, in UTC. Null outside the years 0 to 9999. */
 function momentOf(serial: number): Date | null {
   const date = new Date(Math.round((serial - EPOCH) * DAY));
   return date.getTime() >= -62_167_219_200_000 && date.getTime() < 253_402_300_800_000 ? date : null;
 }
 
-/** The serial number of a moment, as the clock of the user's place shows it. */
+/** The serial number of a date, in the user's local time. */
 export const serialOf = (now: Date): number => (now.getTime() - now.getTimezoneOffset() * 60_000) / DAY + EPOCH;
 
-/** Passages in quotes and brackets, and signs after a backslash, are no letters of a format. */
+/** In a number format, quoted text, brackets and characters after a backslash aren't codes. */
 const LITERAL = /"[^"]*"|\[(?!h+\]|m+\]|s+\])[^\]]*\]|\\./gi;
 
 const known = new Map<string, boolean>();
 
-/** Whether a format shows days or times. */
+/** Whether a format shows a date or time. */
 export function isOfDays(format: string | undefined): boolean {
   if (!format) return false;
   let answer = known.get(format);
@@ -24,17 +24,17 @@ export function isOfDays(format: string | undefined): boolean {
   return answer;
 }
 
-/** Whether a format shows times alone. */
+/** Whether a format shows a time only. */
 export const isOfTimes = (format: string | undefined): boolean => isOfDays(format) && !/[dy]|mmm/i.test(format!.replace(LITERAL, ''));
 
-/** By how much a file has a number smaller where its days lack `days` to the usual ones: a time alone is the same everywhere. */
+/** What to subtract from a date for the file, which may count from 1904. Times without a date are the same everywhere. */
 export const lackOf = (format: string | undefined, days: number): number => (days && isOfDays(format) && !isOfTimes(format) ? days : 0);
 
 const PIECE = /"([^"]*)"|\[(h+)\]|\[[^\]]*\]|\\(.)|am\/pm|(y+|m+|d+|h+|s+)(?:\.0+)?|_.|\*.|./gi;
 const words = (options: Intl.DateTimeFormatOptions, part: string, date: Date): string =>
   new Intl.DateTimeFormat('ru', { ...options, timeZone: 'UTC' }).formatToParts(date).find(({ type }) => type === part)!.value;
 
-/** A day as its format says: "dd.mm.yyyy" → "15.03.2026". Null for a number that is no day. */
+/** A date in its format: "dd.mm.yyyy" → "15.03.2026". Null if the number is no date. */
 export function showDay(serial: number, format: string): string | null {
   if (serial < 0 && isOfTimes(format)) return `-${showDay(-serial, format)}`;
   const date = momentOf(serial);
@@ -52,7 +52,7 @@ export function showDay(serial: number, format: string): string | null {
     if (/^am/i.test(piece)) return date.getUTCHours() < 12 ? 'AM' : 'PM';
     if (!letters) return piece;
     const kind = letters[0].toLowerCase();
-    // After hours and before seconds, "m" are minutes.
+    // After hours and before seconds, "m" means minutes.
     const isMinutes = kind === 'm' && letters.length < 3 && (last === 'h' || /^[^a-zа-я]*s/i.test(code.slice(at + piece.length)));
     last = kind;
     const number = (value: number) => String(value).padStart(Math.min(letters.length, 2), '0');
@@ -80,7 +80,7 @@ function readTime(text: string): { v: number; format: string } | undefined {
   return { v: (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds ?? 0)) / 86_400, format: seconds ? 'hh:mm:ss' : 'hh:mm' };
 }
 
-/** "01.02.2026" or "12:30" → its serial number and format; undefined for a text that is neither a day nor a time of day. */
+/** The serial number and format of "01.02.2026" or "12:30". Undefined if the text is neither a date nor a time. */
 export function readDay(text: string): { v: number; format: string } | undefined {
   const [found, d, m, y, isoYear, isoMonth, isoDay, hours, minutes = 0] = TYPED.exec(text) ?? [];
   if (!found) return readTime(text);
@@ -88,7 +88,7 @@ export function readDay(text: string): { v: number; format: string } | undefined
   const [month, day] = [Number(isoMonth ?? m), Number(isoDay ?? d)];
   const time = Number(hours ?? 0) * 60 + Number(minutes);
   const date = new Date(Date.UTC(year, month - 1, day));
-  // There is no 30 February and no hour 25.
+  // The 30th of February and 25 o'clock don't exist.
   if (date.getUTCMonth() !== month - 1 || date.getUTCDate() !== day || year < 1900 || Number(hours ?? 0) > 23 || Number(minutes) > 59)
     return undefined;
   const format = isoYear ? 'yyyy-mm-dd' : DAYS;

@@ -3,7 +3,7 @@ import { isOfDays, isOfTimes, showDay } from './dates';
 
 const number = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 10 });
 
-/** What a format says of money and percents. */
+/** The sign and decimal places of a format for money or percentages. */
 interface Sign {
   sign: string;
   places: number;
@@ -22,7 +22,7 @@ function signOf(format: string): Sign | null {
   return found;
 }
 
-/** What a format makes of a number: a day, a time, percents, money of some currency, or nothing of these. */
+/** What a format shows: a date, a time, percentages, a currency, or "" for anything else. */
 export function meaningOf(format = ''): string {
   if (isOfDays(format)) return isOfTimes(format) ? 'time' : 'day';
   return signOf(format)?.sign.replace(/^р.*/, '₽') ?? '';
@@ -36,7 +36,7 @@ function withSign(value: number, { sign, places }: Sign): string {
   return sign === '%' ? `${text}%` : `${text}\u00a0${sign}`;
 }
 
-/** A value as the grid shows it. Of the formats, those count that make it something else than a plain number. */
+/** A value as the grid shows it. Only formats for dates, times, money, percentages and leading zeros count. */
 export function disp(value: number | string | boolean, format?: string): string {
   if (typeof value === 'boolean') return value ? 'ИСТИНА' : 'ЛОЖЬ';
   if (typeof value === 'string') return value;
@@ -48,21 +48,20 @@ export function disp(value: number | string | boolean, format?: string): string 
   const text = number.format(value);
   if (text === '-0') return '0';
   if (!Number.isInteger(value)) return text;
-  // "000" makes 7 a 007.
+  // "000" shows 7 as 007.
   if (/^0+$/.test(format ?? '') && value >= 0) return String(value).padStart(format!.length, '0');
-  // A number of four digits may be a year.
+  // A number of four digits may be a year, so it gets no thousands separator.
   return Math.abs(value) < 10_000 || format === '@' ? String(value) : text.replace(/[\u00a0\u202f]/g, ' ');
 }
 
-/** From here on, a number that nobody has computed is more often that of a phone, a passport or a company than an amount. */
+/** Larger numbers without a formula are usually phone, passport or company numbers, not amounts. */
 const LONG = 1e9;
 
-/** What a cell shows, given its value. */
 export function shown(value: number | string | boolean, { f, format }: Cell = {}): string {
   return disp(value, format ?? (!f && typeof value === 'number' && value >= LONG ? '0' : undefined));
 }
 
-/** A value as one writes it: a plain number with a point, but a day as a day and percents as percents. */
+/** A value as the user would type it: numbers with a point, dates and percentages in their format. */
 export function written(value: number | string | boolean, format?: string): string {
   if (typeof value !== 'number' || !format || !Number.isFinite(value)) return String(value);
   if (isOfDays(format)) return showDay(value, format) ?? String(value);

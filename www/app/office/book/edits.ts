@@ -2,7 +2,7 @@ import { type CellPlace, MOST_COLUMNS } from './address';
 import type { Cell } from './book';
 import { type Area, covers, type Move, movedArea } from './moves';
 
-/** Of more changed cells than this, nobody keeps a list: any cell may be different then. */
+/** With more changed cells than this, any cell may be different. */
 const MOST = 2000;
 
 const keyOf = (c: number, r: number): number => r * MOST_COLUMNS + c;
@@ -11,9 +11,9 @@ const placeOf = (key: number): CellPlace => ({ c: key % MOST_COLUMNS, r: Math.fl
 
 export const isSame = (a: Cell | undefined, b: Cell | undefined): boolean => a?.v === b?.v && a?.f === b?.f && a?.old === b?.old;
 
-/** Which cells of a sheet have another value or formula than in its file. */
+/** The cells whose value or formula differs from the file. */
 export class Edits {
-  /** What the file had there; null when they are too many to tell. */
+  /** The former cells; null when there are too many. */
   private former: Map<number, Cell | undefined> | null = new Map();
 
   note(c: number, r: number, before: Cell | undefined, next: Cell | undefined): void {
@@ -25,7 +25,10 @@ export class Edits {
     if (former.size > MOST) this.former = null;
   }
 
-  /** The same cells after rows or columns have moved. Cells that are cut and pasted count as new ones: whatever hangs on them is told by itself. */
+  /**
+   * The same cells after a move of rows or columns. Cells that were cut and pasted count as new: formulas that depend on them are marked by
+   * `afterMove`.
+   */
   moved(move: Move): Edits {
     const edits = new Edits();
     edits.former = this.former && new Map();

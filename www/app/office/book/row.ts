@@ -1,21 +1,21 @@
 import type { Cell } from './book';
 
-/** Whether one sees something of a cell. Others only have borders or the like in their file. */
+/** Whether the cell is visible. Others only have borders or the like in their file. */
 export const shows = (cell: Cell | undefined): boolean => !!cell && (cell.v !== undefined || !!cell.f || !!cell.b || !!cell.bg);
 
 export interface RowInFile {
-  /** Where it begins in its part of a workbook. */
+  /** Where the row begins in its part of the workbook. */
   readonly at?: number;
   readonly hidden?: boolean;
-  /** How many fields its line has in a text file, empty ones too. */
+  /** The number of fields in a line of a CSV file, with empty ones. */
   readonly fields?: number;
 }
 
-/** One row's cells in the order of their columns. Columns without a cell take no room. */
+/** The cells of a row, sorted by column. Empty ones aren't stored. */
 export class Row {
   readonly cols: number[] = [];
   readonly cells: Cell[] = [];
-  /** What its file says of it, cells aside. */
+  /** What the file has for the row besides its cells. */
   file?: RowInFile;
 
   constructor(public r: number) {}
@@ -27,7 +27,7 @@ export class Row {
     return this.cols[i] === c ? this.cells[i] : undefined;
   }
 
-  /** The place of the first cell at column `c` or to its right. */
+  /** The index of the first cell in column `c` or to its right. */
   from(c: number): number {
     let low = 0;
     let high = this.cols.length;
@@ -40,18 +40,18 @@ export class Row {
     return low;
   }
 
-  /** How many cells there are to see. */
+  /** The number of visible cells. */
   get size(): number {
     return this.cells.reduce((size, cell) => size + Number(shows(cell)), 0);
   }
 
-  /** How many columns there are up to the last cell that one sees. */
+  /** The number of columns up to the last visible cell. */
   get width(): number {
     const last = this.cells.findLastIndex(shows);
     return last < 0 ? 0 : this.cols[last] + 1;
   }
 
-  /** Returns how many cells to see the row has gained: 1, 0 or −1. */
+  /** Returns by how much the number of visible cells has changed: 1, 0 or −1. */
   put(c: number, cell: Cell | undefined): number {
     const i = this.from(c);
     const known = this.cols[i] === c;
@@ -70,7 +70,7 @@ export class Row {
     return gained;
   }
 
-  /** Moves the cells at column `c` and beyond by `by` columns. */
+  /** Moves the cells from column `c` on by `by` columns. */
   shift(c: number, by: number): void {
     const { file } = this;
     if (file?.fields !== undefined && file.fields > c) this.file = { ...file, fields: file.fields + by };

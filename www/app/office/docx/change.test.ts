@@ -43,7 +43,7 @@ const bodyOf = async (bytes: Uint8Array<ArrayBuffer>): Promise<string> =>
     .replace(/^.*<w:body>|<w:sectPr>(?:(?!<w:sectPr>).)*<\/w:body>.*$/gs, '')
     .replace(/ xmlns:\w+="[^"]*"/g, '');
 
-/** Changes the first text that holds the old one. */
+/** Replaces the first text that contains `old`. */
 function write(sheet: HTMLElement, old: string, now: string): void {
   const texts = document.createTreeWalker(sheet, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {

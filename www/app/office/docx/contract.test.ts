@@ -5,7 +5,7 @@ import markup from './contract.txt?raw';
 
 const expected = markup.trim().split('\n');
 
-/** One block a line, without the usual alignment and the bytes of the picture. */
+/** One line for each block, without the usual alignment and the data of pictures. */
 const inLines = (html: string): string[] =>
   html
     .replace(/ style="text-align:left"|text-align:left;/g, '')
@@ -22,7 +22,7 @@ test("another program's contract comes in whole, and a second time after saving"
   const surface = document.createElement('div');
   surface.innerHTML = html;
   const saved = await docxToHtml(await (await htmlToDocx(surface)).arrayBuffer());
-  // Links now have the look that they had only by their style.
+  // Saved links have their style as formatting.
   const links = /<u><span style="color:#0563C1">(.*?)<\/span><\/u>/g;
   expect(inLines(saved.replace(links, '$1'))).toEqual(expected);
 });

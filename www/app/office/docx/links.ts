@@ -1,6 +1,6 @@
 const UNSAFE = ['javascript:', 'vbscript:', 'data:'];
 
-/** The browser's own reading of the address decides: blanks and line breaks inside `java script:` don't hide it. */
+/** Checks the parsed address: spaces and line breaks inside `java script:` don't hide it. */
 export function isSafeLink(address: string): boolean {
   const base = 'https://relative';
   return URL.canParse(address, base) && !UNSAFE.includes(new URL(address, base).protocol);

@@ -4,8 +4,8 @@ import { Numbering } from './read/numbering';
 import { parseXml } from './read/xml';
 
 /**
- * Numbers the clauses of a sheet as other programs will number them in its file: the numbers change with what is moved, deleted
- * and written. What isn't in a list of the file counts by itself.
+ * Numbers the clauses on the sheet as other programs will number them in the file. The numbers follow what the user moves, deletes and
+ * writes. Lists that aren't in the file count by themselves.
  */
 export async function numbersOf(file: Uint8Array<ArrayBuffer>): Promise<(sheet: HTMLElement) => void> {
   const part = await readZip(file).get('word/numbering.xml')?.text();
@@ -25,7 +25,7 @@ export async function numbersOf(file: Uint8Array<ArrayBuffer>): Promise<(sheet: 
   };
 }
 
-/** An entry without a text of its own only holds the list inside it. */
+/** Whether the entry has no text of its own and only contains a list. */
 function isShell(line: HTMLElement): boolean {
   const first = [...line.childNodes].find((node) => node instanceof Element || node.textContent!.trim());
   return first instanceof Element && first.matches('ul, ol');

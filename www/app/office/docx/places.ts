@@ -1,19 +1,19 @@
 import { escapeHtml } from './read/markup';
 import type { ListEntry } from './read/numbering';
 
-/** Where a line belongs in the lists of its file: what the file calls the list, and the level in it. */
+/** The list and level of a line in the file. */
 export interface ListPlace {
   list: string;
   level: number;
 }
 
-/** Has a line remember its place, in how many lists of the sheet it stood there and in which kind, and show its number. */
+/** Attributes for the number of a line, and for its place: list, level, its depth on the sheet, and the kind of list. */
 export const numberAttributes = ({ id, level, list, label }: ListEntry, depth: number): string =>
   ` data-number="${Number(id)}.${level}.${depth}.${list}"${list === 'ol' ? ` data-label="${escapeHtml(label)}"` : ''}`;
 
 /**
- * The places of all entries and numbered headings. An entry that was moved in or out of a list changes its level, and one without
- * a place, or from a list of the other kind, belongs to the list that it stands in.
+ * The places of all list entries and numbered headings. If an entry was moved into or out of a list, its level changes. Entries that are
+ * new, or come from the other kind of list, belong to the list around them.
  */
 export function placesIn(sheet: HTMLElement): Map<HTMLElement, ListPlace> {
   const places = new Map<HTMLElement, ListPlace>();
@@ -46,7 +46,7 @@ export function placesIn(sheet: HTMLElement): Map<HTMLElement, ListPlace> {
   return places;
 }
 
-/** Writes the places down as they are now, in a copy of the sheet that is to be compared. */
+/** Writes the present places into a copy of the sheet, for comparison. */
 export function settlePlaces(sheet: HTMLElement): void {
   const places = placesIn(sheet);
   for (const line of sheet.querySelectorAll<HTMLElement>('li, [data-number], [data-label]')) {

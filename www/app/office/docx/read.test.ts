@@ -31,7 +31,7 @@ const LINKS = {
   picture: 'media/a.png',
 };
 
-/** A document with the given body, and the styles, lists (from 1) and links above. */
+/** Reads a document with this body, and the styles, lists (from 1) and links above. */
 async function read(body: string): Promise<string> {
   const all = (items: string[]) => items.join('');
   const file = await writeZip(

@@ -1,13 +1,12 @@
 import { type Area, type Cell, type CellPlace, type Cells, covers, overlap } from '../book';
 
-/** Merged cells that are covered in part: they would hide what comes there. A single cell in their first one fills them. */
+/** Whether pasted cells would cover a merged cell only in part, and be hidden by it. A single cell pasted into its first one fills it. */
 export const isTorn = (merged: Area, pasted: Area): boolean =>
   overlap(merged, pasted) &&
   !(covers(merged, pasted) && pasted.from.c === merged.from.c && pasted.from.r === merged.from.r && isSingle(pasted));
 
 const isSingle = ({ from, to }: Area): boolean => from.c === to.c && from.r === to.r;
 
-/** The cells of an area that exist. */
 export function cellsIn(cells: Cells, { from, to }: Area): (CellPlace & { cell: Cell })[] {
   const found: (CellPlace & { cell: Cell })[] = [];
   const rows = cells.rows();

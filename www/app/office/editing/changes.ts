@@ -22,19 +22,19 @@ import { readArea } from '../xlsx';
 import { cellsIn, isTorn } from './areas';
 import { type Action, Puts } from './puts';
 
-/** What one command of the user's has done, and where. */
+/** What one command of the user has done, and where. */
 interface Step {
   sheet: BookSheet;
   place: CellPlace;
   actions: Action[];
-  /** Another sheet that it has changed as well. */
+  /** Another sheet that the command has changed as well. */
   other?: BookSheet;
 }
 
 /** With more changed cells than this, the oldest steps are forgotten. */
 const MOST_CELLS = 300_000;
 
-/** All ways to change the cells of sheets, and the way back. */
+/** All ways to change the cells of sheets, with undo and redo. */
 export class Changes {
   private past: Step[] = [];
   private future: Step[] = [];
@@ -42,12 +42,12 @@ export class Changes {
 
   constructor(private readonly sheets: readonly BookSheet[]) {}
 
-  /** What follows is one step, and belongs to this sheet. */
+  /** Begins a step on this sheet. All changes until `end` belong to it. */
   begin(sheet: BookSheet, place: CellPlace): void {
     this.step = { sheet, place, actions: [] };
   }
 
-  /** Ends the step. Tells whether anything has changed in it. */
+  /** Ends the step. Returns whether it has changed anything. */
   end(): boolean {
     if (!this.step.actions.length) return false;
     this.past.push(this.step);
@@ -57,7 +57,7 @@ export class Changes {
       for (const { size = 1 } of actions) count += size;
       return count > MOST_CELLS;
     });
-    // However large the last one is, there is a way back.
+    // The last step can always be undone, however large it is.
     this.past.splice(0, Math.min(tooMany + 1, this.past.length - 1));
     return true;
   }
@@ -104,7 +104,7 @@ export class Changes {
     this.moveLine({ axis: 'c', at, by: -1 }, rows.length > 0);
   }
 
-  /** Puts what was row `order[i]` into row `first + i`. */
+  /** Sorts rows: the former row `order[i]` becomes row `first + i`. */
   reorderRows(first: number, order: readonly number[]): void {
     const { cells } = this.step.sheet;
     const move = rowOrder(first, order);
@@ -117,7 +117,7 @@ export class Changes {
     );
   }
 
-  /** `lost` tells whether a line that goes held anything, `row` what its file said of it. */
+  /** `lost`: whether a removed line had any content. `row`: what the file had for that row. */
   private moveLine(move: LineMove, lost = false, row?: RowInFile): void {
     const { sheet } = this.step;
     const { cells } = sheet;
@@ -140,7 +140,7 @@ export class Changes {
     );
   }
 
-  /** Moves rows or columns, with all that lies on them or refers to them. */
+  /** Moves rows or columns, with everything that lies on them or refers to them. */
   private move(move: LineMove | RowOrder, redo: () => void, undo: () => void, lost = false): void {
     const { sheet } = this.step;
     const { merges, hiddenColumns } = sheet;
@@ -170,8 +170,8 @@ export class Changes {
   }
 
   /**
-   * Takes cells, perhaps from another sheet, and lays them down from `place` on, with all that belongs to them or names them.
-   * Where that can't be done, it answers a text that says why.
+   * Moves cells, perhaps from another sheet, with everything that belongs to them or refers to them. Returns a text for the user when that
+   * isn't possible.
    */
   moveCells(from: BookSheet, cut: Area, place: CellPlace): string | undefined {
     const { sheet: to } = this.step;
@@ -198,7 +198,7 @@ export class Changes {
     for (const { c, r } of taken) this.put(c, r, undefined, from, true);
     for (const { c, r, cell } of taken) {
       const array = cell.fileArray && readArea(cell.fileArray);
-      // A part of an array formula is one of its own. Only within its sheet a cell's place in the file says what it holds.
+      // A part of an array formula becomes an array formula of its own. `at` is a place in the part of the cell's former sheet.
       const next = { ...cell, fileArray: array && !covers(cut, array) ? addr(c, r) : cell.fileArray, at: isFar ? undefined : cell.at };
       this.put(c + steps.c, r + steps.r, next, to, true);
     }
@@ -223,7 +223,7 @@ export class Changes {
     });
   }
 
-  /** Notes the move of cells in a sheet, and which of its cells are merged then. */
+  /** Notes the move of cells in a sheet, and its merged cells afterwards. */
   private moveWith(sheet: BookSheet, move: CellMove, mergesAfter: () => BookSheet['merges']): void {
     const { merges } = sheet;
     const { edits } = sheet.cells;
@@ -233,7 +233,7 @@ export class Changes {
         sheet.moves.push(move);
         sheet.merges = after;
         if (edits) sheet.cells.edits = edits.moved(move);
-        // A new sheet begins to count what changes: from now on, results of the file may hang on it.
+        // A new sheet counts changes from here on: results from the file may depend on its cells.
         else sheet.cells.settle();
       },
       () => {
@@ -244,7 +244,7 @@ export class Changes {
     );
   }
 
-  /** Gives a sheet another name, in all formulas too. */
+  /** Renames a sheet, in all formulas too. */
   rename(sheet: BookSheet, name: string): void {
     const before = sheet.name;
     this.do(
@@ -263,7 +263,7 @@ export class Changes {
     });
   }
 
-  /** Gives cells with a formula another one that means the same. */
+  /** Replaces formulas by others with the same meaning. */
   private rewrite(change: (cell: Cell, sheet: BookSheet, r: number, c: number) => Cell): void {
     for (const sheet of this.sheets) {
       for (const { r, cols, cells } of sheet.cells.rows()) {
@@ -275,7 +275,7 @@ export class Changes {
     }
   }
 
-  /** Takes the last step in one of these sheets back, and answers it. */
+  /** Undoes the last step on one of these sheets, and returns it. */
   undo(sheets: readonly BookSheet[]): Step | undefined {
     const step = takeLast(this.past, sheets);
     if (!step) return undefined;
@@ -293,12 +293,12 @@ export class Changes {
   }
 }
 
-/** A new cell looks like the one before it, unless that belongs to a head of the table. */
+/** A new cell gets the style of the cell before it, unless that is in the head of a table. */
 const lookBetween = (before: Cell | undefined, next: Cell | undefined): Cell => lookOf(before?.b && !next?.b ? next : before);
 
 function takeLast(steps: Step[], sheets: readonly BookSheet[]): Step | undefined {
   const at = steps.findLastIndex(({ sheet }) => sheets.includes(sheet));
-  // What came from a sheet that is gone would go there again.
+  // Undoing would move cells back to a deleted sheet.
   if (at < 0 || (steps[at].other && !sheets.includes(steps[at].other))) return undefined;
   return steps.splice(at, 1)[0];
 }

@@ -11,7 +11,7 @@ type Parts = Record<string, string>;
 
 const SHEET = 'xl/worksheets/sheet1.xml';
 
-/** Opens the offer, changes it and answers the parts of the file that is saved then. */
+/** Opens the offer, changes it, and returns the parts of the saved file. */
 async function after(change: (changes: Changes, type: (address: string, text: string) => void, book: Book) => void): Promise<Parts> {
   const book = await readXlsx(await offer());
   const [sheet] = book.sheets;
@@ -49,7 +49,7 @@ test('with one price changed, all else goes back as it came', async () => {
     .replace('<f>B4*2</f><v>20</v>', '<f>B4*2</f><v>30</v>')
     .replace('<f>C4*$F$1</f><v>40</v>', '<f>C4*$F$1</f><v>60</v>')
     .replace('<f>SUM(D3:D5)</f><v>240</v>', '<f>SUM(D3:D5)</f><v>260</v>')
-    // An empty element has two forms that mean the same.
+    // Empty elements have two equivalent forms.
     .replace('<row r="6" hidden="1"/>', '<row r="6" hidden="1"></row>')
     .replace('<c r="B1" s="1"/>', '<c r="B1" s="1"></c>');
   expect(bare(parts[SHEET])).toBe(expected);

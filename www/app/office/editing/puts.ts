@@ -3,11 +3,11 @@ import type { Cell, Cells } from '../book';
 export interface Action {
   redo(): void;
   undo(): void;
-  /** How many cells it keeps. */
+  /** The number of stored cells. */
   readonly size?: number;
 }
 
-/** Cells that were changed one after the other. There may be a million of them: one list takes far less room than functions for each. */
+/** Changed cells, one after another. There may be a million, and two lists take far less memory than a function for each. */
 export class Puts implements Action {
   private readonly places: number[] = [];
   private readonly contents: (Cell | undefined)[] = [];

@@ -3,7 +3,7 @@ import { newSheet, shown } from '../book';
 import { makeEngine } from '../formula';
 import { withText } from './typed';
 
-/** What a cell shows after some texts were typed into it, one over the other, and whether it holds a number. */
+/** What a cell shows after texts were typed into it, one over another, and whether it has a number. */
 function typed(texts: string, format?: string): [shown: string, isNumber: boolean] {
   const { cells, ...sheet } = newSheet();
   cells.set('B1', { v: 5 });

@@ -6,11 +6,11 @@ import { type Scalar, toNumber, toText } from './values';
 
 interface Criterion {
   sign: string;
-  /** What values are compared with: a number, a text in lower case, or a pattern for texts. */
+  /** The value to compare with: a number, a text in lower case, or a pattern. */
   operand: number | string | RegExp;
 }
 
-/** ">=5" → ">=" and 5; "Да" → "=" and "да". In texts "*" stands for any signs, "?" for one, and "~" takes that meaning away. */
+/** ">=5" → ">=" and 5; "Да" → "=" and "да". In texts, "*" matches any characters, "?" a single one, and "~" escapes them. */
 function readCriterion(text: string): Criterion {
   const sign = /^(?:<=|>=|<>|[<>=])/.exec(text)?.[0] ?? '';
   const operand = text.slice(sign.length);
@@ -27,7 +27,7 @@ const patternOf = (text: string): RegExp =>
     'isu',
   );
 
-/** Compares two numbers, or two texts by their character codes. */
+/** Compares two numbers, or two texts by character code. */
 export function compare<T extends number | string>(left: T, sign: string, right: T): boolean {
   if (sign === '=') return left === right;
   if (sign === '<>') return left !== right;
@@ -36,26 +36,26 @@ export function compare<T extends number | string>(left: T, sign: string, right:
   return sign === '<=' ? left <= right : left >= right;
 }
 
-/** The test that a criterion stands for. */
+/** Turns a criterion into a test. */
 function testOf({ sign, operand }: Criterion): (value: Scalar) => boolean {
   const isText = (value: Scalar): value is string => typeof value === 'string' && value !== '' && !isError(value);
   if (operand instanceof RegExp) return (value) => (isText(value) && operand.test(value)) === (sign === '=');
   const isOrder = /^[<>]=?$/.test(sign);
   if (typeof operand === 'string') return (value) => (!isOrder || isText(value)) && compare(toText(value).toLowerCase(), sign, operand);
   return (value) => {
-    // A text of digits equals the number, but is neither more nor less.
+    // A text of digits equals the number, but is neither greater nor less.
     const number = typeof value === 'number' ? value : isText(value) && !isOrder ? toNumber(value) : null;
     return number === null ? sign === '<>' : compare(number, sign, operand);
   };
 }
 
-/** The places of the filled values that pass a criterion, in order, and whether empty ones pass too. */
+/** The places of the non-empty values that pass a criterion, and whether empty ones pass. */
 export function find(list: Value, text: string): { places: readonly number[]; empty: boolean } {
   const criterion = readCriterion(text);
   const { sign, operand } = criterion;
   const test = testOf(criterion);
   const empty = test('');
-  // Equality is what long columns of formulas ask for, each with another value.
+  // Long columns of formulas look for equal values, each for another one. So these are indexed.
   if (list instanceof Range && sign === '=' && !(operand instanceof RegExp)) return { places: list.placesOf(operand), empty };
   const places: number[] = [];
   eachFilled(list, (value, place) => {

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { addr, type Cell, disp, newSheet } from '../book';
 import { makeEngine, type Scalar } from '.';
 
-/** A sheet from values and formulas by address: "=…" is a formula. */
+/** A sheet with values and formulas by address. Formulas begin with "=". */
 function sheetOf(cells: Record<string, number | string>) {
   const sheet = newSheet();
   const put = (address: string, value: number | string) => {
@@ -13,7 +13,7 @@ function sheetOf(cells: Record<string, number | string>) {
   return { sheet, put, engine: makeEngine(sheet) };
 }
 
-/** Computes each formula in Z99 beside the same cells. */
+/** Computes each formula in Z99, on the same sheet. */
 function check(cells: Record<string, number | string>, cases: [formula: string, value: Scalar][]) {
   const { put, engine } = sheetOf(cells);
   for (const [formula, value] of cases) {
@@ -211,7 +211,7 @@ test('circles end in the cell that closes them, and only if they are real', () =
   expect(['A1', 'B1', 'C1', 'E1', 'D1', 'F1'].map(engine.value, engine)).toEqual(['#ЦИКЛ!', '#ЦИКЛ!', '#ЦИКЛ!', 2, 1, '#ЦИКЛ!']);
   put('B1', 4);
   expect(engine.value('A1')).toBe(5);
-  // The sum outside the circle asks for the same range first.
+  // The sum outside the cycle asks for the range first.
   const shared = sheetOf({ A1: '=SUM(B1:B3)', B1: '=SUM(B1:B3)', B2: '=1+1', B3: 1 });
   expect([shared.engine.value('A1'), shared.engine.value('B1')]).toEqual(['#ЦИКЛ!', '#ЦИКЛ!']);
 });
@@ -227,7 +227,7 @@ test('a change reaches everything that hangs on it', () => {
   expect(values()).toEqual([60, 77, '77!', 6]);
   put('A2', 0);
   expect(values()).toEqual([60, 67, '67!', 1]);
-  // The formulas keep their text: "=A1*10" now stands in A2 and reads what was in A2.
+  // The formulas keep their text: "=A1*10" is in A2 now, and reads the cell that was there before.
   sheet.cells.moveLine({ axis: 'r', at: 0, by: -1 });
   put('A1', 7);
   expect(engine.value('A2')).toBe(70);
@@ -252,7 +252,7 @@ test('after any changes the values are those that a new engine finds', () => {
   const { sheet, engine } = sheetOf({});
   let seed = 1;
   const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
-  /** A cell above row `r`, so that there are no circles. */
+  /** A cell above row `r`, which avoids cycles. */
   const above = (r: number) => addr(random(4), random(r));
   const formulas = [
     (r: number) => `SUM(${above(r)}:${above(r)})`,
@@ -268,7 +268,7 @@ test('after any changes the values are those that a new engine finds', () => {
       sheet.cells.put(c, r, kind === 8 ? undefined : typed);
     }
     const fresh = makeEngine(sheet);
-    // Not all cells are asked for each time, as not all are in view.
+    // Only some cells are read each time, as in the grid.
     for (let i = 0; i < 40; i++) {
       const [c, r] = [random(4), random(30)];
       expect(engine.at(c, r), `${round}: ${addr(c, r)}`).toBe(fresh.at(c, r));
@@ -369,7 +369,7 @@ test('such a result is an old one as well when the change was early, far away or
   for (const [i, f] of file.entries()) sheet.cells.set(`D${i + 1}`, { f, fileF: f, v: 7 });
   for (const { cells } of [sheet, other]) cells.settle();
   const engineNow = () => makeEngine(sheet, [sheet, other]);
-  /** Those that have the result of the file. */
+  /** The formulas that keep the result of the file. */
   const kept = (engine = engineNow()) => file.filter((_, i) => engine.value(`D${i + 1}`) === 7 && !engine.isOpen(3, i));
 
   const open = engineNow();

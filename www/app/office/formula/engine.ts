@@ -11,30 +11,30 @@ import { Range, type RangeSource } from './range';
 import { RangeIndex } from './rangeindex';
 import { type Scalar, tidy } from './values';
 
-/** Computes the values of one sheet. It sees every change of the sheet's cells and recomputes only what hangs on them. */
+/** Computes the values of a sheet. After a change of its cells, only those that depend on them are computed again. */
 export interface SheetEngine {
   /** The value at an address such as "B2". */
   value(address: string): Scalar;
   /** The value by column and row, both from 0. */
   at(c: number, r: number): Scalar;
-  /** The same, or undefined when it isn't computed by `deadline`, a moment of `performance.now()`. Asked again, it goes on from there. */
+  /** Like `at`, but returns undefined if it isn't ready by `deadline` (of `performance.now()`). The next call goes on from there. */
   atBy(deadline: number, c: number, r: number): Scalar | undefined;
-  /** Whether the value is what another program has found, by means that we don't have. */
+  /** Whether the value is another program's result, which can't be computed here. */
   isFromFile(c: number, r: number): boolean;
-  /** Whether the value hangs on something that only other programs can compute, and have to compute anew. */
+  /** Whether the value depends on something that only other programs can compute, and must compute again. */
   isOpen(c: number, r: number): boolean;
-  /** Forgets everything computed so far. */
+  /** Forgets all results. */
   reset(): void;
 }
 
-/** `sheets` are those of the whole book, where formulas may name others. */
+/** `sheets` are all sheets of the book, which formulas may refer to. */
 export const makeEngine = (sheet: BookSheet, sheets: readonly BookSheet[] = [sheet]): SheetEngine => new Engines(sheets).of(sheet);
 
-/** Computes the sheets of a book, each when it is first asked for. Sheets that come, go or get another name need new ones. */
+/** Computes the sheets of a book, each when it is first needed. After a sheet was added, removed or renamed, make new engines. */
 export class Engines {
-  /** The formulas that come before the one that is evaluated. */
+  /** The formulas that must be computed before the present one. */
   wanted: Formula[] = [];
-  /** Whether any cell has another content than in the file. */
+  /** Whether any cell differs from the file. */
   hasEdits = false;
   private readonly engines = new Map<BookSheet, Engine>();
   private readonly origins: Origins;
@@ -47,7 +47,7 @@ export class Engines {
     this.origins = new Map(sheets.map((sheet) => [(sheet.part?.name ?? sheet.name).toLowerCase(), sheet]));
   }
 
-  /** A formula without the names that the book's file gives to cells. */
+  /** A formula with cell addresses in place of the file's names. */
   plain({ text, r }: Formula): string {
     return this.names.size ? withoutNames(text, r, this.names, this.origins) : text;
   }
@@ -68,7 +68,7 @@ export class Engines {
     return false;
   }
 
-  /** Has all sheets take notice of their changes. */
+  /** Updates all sheets after changes. */
   catchUp(): void {
     let versions = 0;
     for (const { cells } of this.sheets) versions += cells.version;
@@ -89,28 +89,28 @@ export class Engines {
 
 const UNKNOWN: Node = { kind: 'fail', error: ERRORS.name };
 
-/** Thrown to interrupt a formula that needs the results of others first. */
+/** Thrown when a formula needs the results of others first. */
 const WAIT = { reason: 'The formulas in `wanted` come first' };
 
-/** A formula waits for so many others at a time. */
+/** The most formulas that one waits for at a time. */
 const MAX_WANTED = 64;
 
-/** When a change touches more than this, forgetting all results is quicker than finding those to forget. */
+/** If a change affects more cells than this, all results are forgotten: that is faster than finding them. */
 const MAX_TOUCHED = 20_000;
 
-/** Looking at the clock takes time as well. */
+/** Reading the clock takes time, so it is read only after so many steps. */
 const STEPS_BETWEEN_LOOKS = 64;
 
-/** The result that came with the file. */
+/** The result in the file. */
 const storedIn = ({ v }: Cell): Scalar | undefined => (v === 'TRUE' || v === 'FALSE' ? v === 'TRUE' : v);
 
-/** Leaves a computation as it stands. Others may need the same formulas meanwhile, so none of them counts as running. */
+/** Interrupts a computation. Other cells may need the same formulas meanwhile, so they no longer count as running. */
 function pause(asked: Formula, waiting: Formula[]): undefined {
   asked.paused = { waiting, running: waiting.filter(({ running }) => running) };
   for (const formula of waiting) formula.running = false;
 }
 
-/** The formulas that the one that is asked for waits for, itself first. */
+/** The formulas of an interrupted computation. Each waits for those behind it. */
 function resume(asked: Formula): Formula[] {
   const { waiting, running } = asked.paused ?? { waiting: [asked], running: [] };
   asked.paused = undefined;
@@ -120,11 +120,11 @@ function resume(asked: Formula): Formula[] {
 
 export class Engine implements SheetEngine, Inputs, RangeSource {
   private formulas = new PerCell<Formula>();
-  /** The formulas that name a cell. Those that name a range are with the range. */
+  /** The formulas that refer to a single cell. Those that refer to a range are in `Range.users`. */
   private users = new PerCell<Formula[]>();
   private ranges = new Map<string, Range>();
   private index = new RangeIndex();
-  /** The formulas whose results change by themselves. */
+  /** Formulas whose results change with time. */
   readonly timely = new Set<Formula>();
   private seen: number;
 
@@ -181,7 +181,7 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
     return formula;
   }
 
-  /** Formulas that wait for others stand in a list of their own: a chain of any length needs no deep stack. */
+  /** Waiting formulas are kept in a list instead of the call stack, so that a chain of any length works. */
   private compute(asked: Formula, deadline: number): Scalar | undefined {
     const waiting = resume(asked);
     const { wanted } = this.book;
@@ -202,7 +202,7 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
     return asked.result;
   }
 
-  /** The result of a formula, or undefined when it has to wait for those in `wanted`. */
+  /** The result of a formula, or undefined when it must wait for those in `wanted`. */
   private attempt(formula: Formula): Scalar | undefined {
     this.book.wanted.length = 0;
     formula.isFromFile = false;
@@ -216,7 +216,7 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
       formula.isFromFile = kept !== undefined && isUnknown(result);
       if (formula.isFromFile) return kept;
       formula.differs = this.difference(parsed, !!cell?.old) | (isForeign && isUnknown(result) ? OPEN : AS_IN_FILE);
-      // An old result says more than that there is none.
+      // An outdated result is better than none.
       return isForeign && isUnknown(result) && result !== ERRORS.value ? (storedIn(cell) ?? result) : result;
     } catch (reason) {
       if (reason === WAIT) return undefined;
@@ -234,7 +234,10 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
     }
   }
 
-  /** What another program has found, perhaps by functions that only it knows. It holds until something changes that the formula hangs on. */
+  /**
+   * The result in the file, perhaps of functions that only other programs know. Undefined once anything has changed that the formula
+   * depends on.
+   */
   private resultInFile(formula: Formula, parsed: Parsed | null): Scalar | undefined {
     const cell = this.cells.at(formula.c, formula.r);
     if (cell?.fileF === undefined) return undefined;
@@ -245,18 +248,18 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
     return storedIn(cell);
   }
 
-  /** Has all that a formula names computed: only then does the formula hear of changes. */
+  /** Computes everything that a formula refers to. Only then does it notice changes. */
   private await({ cells, ranges }: Parsed): void {
     try {
       for (const { c, r, of } of cells) (of ?? this).cell(c, r);
       for (const range of ranges) range.source.prepare(range);
     } catch (reason) {
-      // A formula may well name its own cell, to ask for its row.
+      // A formula may refer to its own cell, as in ROW(A1).
       if (reason === WAIT) throw reason;
     }
   }
 
-  /** What has changed since the file was written of all that a formula hangs on. What it names has been computed. */
+  /** What has changed since the file was saved, among everything that a formula depends on. Its references must have been computed. */
   private difference(parsed: Parsed | null, old = false): Difference {
     const { hasEdits, isTimely } = this.book;
     if (!hasEdits && !isTimely && !old) return AS_IN_FILE;
@@ -274,7 +277,7 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
   differenceIn(range: Range): Difference {
     if (range.differs !== undefined) return range.differs;
     const { from, to } = range;
-    // In a column of running totals, the range one row shorter is known.
+    // In a column of running totals, the range without its last row is known already.
     const shorter = to.r > from.r ? this.knownRange(from, { c: to.c, r: to.r - 1 })?.differs : undefined;
     let difference = (shorter ?? AS_IN_FILE) | (this.cells.edits?.within(from, to) ? CHANGED : AS_IN_FILE);
     range.findCell(
@@ -288,7 +291,7 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
     return difference;
   }
 
-  /** Null for a text that can't be read. */
+  /** Null when the formula can't be parsed. */
   private parse(formula: Formula): Parsed | null {
     const readable = simplified(this.book.plain(formula));
     try {
@@ -306,7 +309,7 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
     const parsed = this.parse(formula);
     formula.parsed = parsed;
     if (!parsed) {
-      // A formula that can't be read may depend on anything: it is evaluated after every change.
+      // A formula that can't be parsed may depend on anything, so it is computed after every change.
       this.timely.add(formula);
       return null;
     }
@@ -322,7 +325,7 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
     return parsed;
   }
 
-  // What formulas ask for while they are evaluated
+  // Used by formulas while they are computed
 
   cell(c: number, r: number): Scalar {
     const cell = this.cells.at(c, r);
@@ -372,7 +375,7 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
     return range;
   }
 
-  // What happens after the sheet has changed
+  // After changes of the sheet
 
   catchUp(): void {
     if (this.seen === this.cells.version) return;
@@ -384,7 +387,7 @@ export class Engine implements SheetEngine, Inputs, RangeSource {
     this.spread(touched);
   }
 
-  /** Forgets the results that hang on the cells in `touched` (column, row, column, row …). */
+  /** Forgets all results that depend on the cells in `touched` (column, row, column, row …). */
   private spread(touched: number[]): void {
     let steps = 0;
     for (let i = 0; i < touched.length; i += 2) {

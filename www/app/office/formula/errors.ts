@@ -1,18 +1,18 @@
-/** What a cell shows when its formula fails. */
+/** What cells show when their formula fails. */
 export const ERRORS = {
-  /** A word that the formula language doesn't know. */
+  /** Unknown name. */
   name: '#ИМЯ?',
-  /** A value or a bracket is missing, or something is left over. */
+  /** Something is missing, or left over. */
   syntax: '#ОШИБКА!',
-  /** Arithmetic on a text that isn't a number. */
+  /** Arithmetic on a text. */
   value: '#ЗНАЧ!',
   divide: '#ДЕЛ/0!',
-  /** An average of nothing. */
+  /** The average of no numbers. */
   average: '#DIV/0!',
   cycle: '#ЦИКЛ!',
 } as const;
 
-/** The errors that files know, by the names that cells show. Other programs show some in Russian, which people paste. */
+/** The errors in files, by the names that cells show. Other programs show some in Russian, and people paste these. */
 const IN_FILES = new Map([
   ...['#N/A', '#REF!', '#NAME?', '#VALUE!', '#DIV/0!', '#NUM!', '#NULL!'].map((name): [string, string] => [name, name]),
   ['#Н/Д', '#N/A'],
@@ -26,20 +26,20 @@ const IN_FILES = new Map([
 
 const ALL = new Set<unknown>([...IN_FILES.keys(), ...Object.values(ERRORS), '#SPILL!', '#ПЕРЕНОС!', '#CALC!', '#ВЫЧИСЛ!']);
 
-/** Whether a cell's value says that there is none. Whatever reckons with such a cell fails in the same way: a total without it would be wrong. */
+/** Whether a value is an error. Formulas that use such a cell fail with the same error. */
 export const isError = (value: number | string | boolean): value is string =>
   typeof value === 'string' && value[0] === '#' && ALL.has(value);
 
-/** The name that files have for an error; undefined for other values, and for errors that only we know. */
+/** The name of an error in files. Undefined for other values, and for errors that exist only here. */
 export const errorInFile = (value: number | string | boolean): string | undefined =>
   typeof value === 'string' ? IN_FILES.get(value) : undefined;
 
 const BEYOND_US = new Set<unknown>([ERRORS.name, ERRORS.syntax, ERRORS.value]);
 
-/** Whether a formula could not be read or computed here. One that comes from a file may be right all the same: other programs know more. */
+/** Whether a formula couldn't be read or computed here. A formula from a file may be right all the same. */
 export const isUnknown = (result: number | string | boolean): boolean => BEYOND_US.has(result);
 
-/** Thrown to end the evaluation of one formula. Not an `Error`: nobody reads its stack, and thousands of cells may fail. */
+/** Thrown to end a formula. It isn't an `Error`, since thousands of cells may fail and nobody needs the stack. */
 export class Failure {
   constructor(readonly text: string) {}
 }

@@ -5,17 +5,17 @@ import type { Node } from './parser';
 import { Range } from './range';
 import { join, type Scalar, toNumber, truthy } from './values';
 
-/** Where a formula gets the values of cells from. */
+/** The source of cell values. */
 export interface Inputs {
   cell(c: number, r: number): Scalar;
-  /** Whether there is nothing in a cell, not even a formula that gives nothing. */
+  /** Whether a cell has neither a value nor a formula. */
   isEmpty(c: number, r: number): boolean;
 }
 
-/** A value that the rest of a formula reckons with. Where a cell has failed, the formula fails in the same way. */
+/** The value of an operand. If a cell in it has an error, the formula fails with it. */
 function operand(node: Node, inputs: Inputs): Value {
   const value = evaluate(node, inputs);
-  // What a formula spells itself is a text, whatever it looks like.
+  // An error written in the formula itself is just a text.
   const error = node.kind === 'value' ? undefined : errorOf(value);
   if (error) throw new Failure(error);
   return value;
@@ -72,7 +72,7 @@ function binary(sign: string, leftNode: Node, rightNode: Node, inputs: Inputs): 
     case '&':
       return join([textOf(left), textOf(right)]);
     default: {
-      // An empty cell equals 0 as well as the empty text.
+      // An empty cell equals both 0 and the empty text.
       const zero = (node: Node, value: Value, other: Value) =>
         value === '' && typeof other !== 'string' && node.kind === 'cell' && (node.of ?? inputs).isEmpty(node.c, node.r) ? 0 : value;
       return compareValues(zero(leftNode, left, right), sign, zero(rightNode, right, left));
@@ -85,19 +85,19 @@ function compareValues(left: Value, sign: string, right: Value): boolean {
   return compareNumbers(comparable(left), sign, comparable(right));
 }
 
-/** Numbers that differ only by what arithmetic has added in their last digits are equal: 0.1 + 0.2 is 0.3. */
+/** Ignores rounding errors: 0.1 + 0.2 equals 0.3. */
 function compareNumbers(left: number, sign: string, right: number): boolean {
   const equal = Math.abs(left - right) < Math.abs(left) * 2 ** -48;
   return compare(left, sign, equal ? left : right);
 }
 
-/** Other programs reckon with each cell of a range: with the first one alone, the result would be wrong, and nobody would see it. */
+/** Fails for ranges: other programs compute with each of their cells, and using only the first would give a wrong result unnoticed. */
 function numberOf(value: Value): number {
   if (typeof value === 'number') return value;
   return value instanceof Range && value.size > 1 ? fail('value') : (toNumber(first(value)) ?? fail('value'));
 }
 
-/** A range of several cells compares with nothing. */
+/** A range of several cells can't be compared. */
 const comparable = (value: Value): number => {
   if (value instanceof Range && value.size > 1) return Number.NaN;
   return toNumber(first(value)) ?? Number.NaN;

@@ -11,7 +11,7 @@ test('typed formulas take the form of files', () => {
     ["'сумм(1;2)'!A1+ВПР(A1;{1;2};2)", "'сумм(1;2)'!A1+VLOOKUP(A1,{1;2},2)"],
     ['_xlfn.stdev.s(A1:A3)', '_xlfn.stdev.s(A1:A3)'],
     ['счетеслимн(A:A;1)+СТАНДОТКЛОН.В(A:A)', 'COUNTIFS(A:A,1)+_xlfn.STDEV.S(A:A)'],
-    // The last letter of the first name is Russian, that of the second one Latin.
+    // The first name ends in a Russian Х, the second in a Latin X.
     ['ПРОСМОТРХ(1;A:A;B:B)+ПРОСМОТРX(1;A:A;B:B)', '_xlfn.XLOOKUP(1,A:A,B:B)+_xlfn.XLOOKUP(1,A:A,B:B)'],
     ['filter(A:A;B:B)', '_xlfn._xlws.FILTER(A:A,B:B)'],
     ['МОЙРАСЧЁТ(1;2)', 'МОЙРАСЧЁТ(1,2)'],

@@ -1,16 +1,19 @@
 import { FUNCTIONS, functionName } from './functions';
 
-/** What functions that came after the file format carry in files. */
+/** The prefix in files of functions that are newer than the format. */
 export const PREFIX = /^_xlfn\.(?:_xlws\.)?/;
 const BOOLEANS = new Map([
   ['ИСТИНА', 'TRUE'],
   ['ЛОЖЬ', 'FALSE'],
 ]);
 
-/** Quoted texts and names, lists in braces, words (a function's up to its bracket, a sheet's up to its "!"), numbers, separators. */
+/**
+ * The pieces that must be kept or translated: texts, quoted names, lists in braces, words (functions with their bracket, sheets with their
+ * "!"), numbers, separators.
+ */
 const PIECES = /"[^"]*"|'[^']*'|\{[^{}]*\}|([a-zа-яё_$][\wа-яё$.]*)(\s*\(|!)?|\d+(?:[.,]\d+)?|;/gi;
 
-/** A formula as people type it in the form that files have: "СУММ(A1;1,5)" → "SUM(A1,1.5)". */
+/** Translates a typed formula into the form of files: "СУММ(A1;1,5)" → "SUM(A1,1.5)". */
 export function toFileFormula(formula: string): string {
   return formula.replace(PIECES, (piece, word?: string, after = '') => {
     if (piece === ';') return ',';
@@ -25,7 +28,7 @@ export function toFileFormula(formula: string): string {
 
 const FILE_PIECES = /"[^"]*"|'[^']*'|_xlfn\.(?:_xlws\.)?([a-z][a-z\d.]*)(?=\s*\()|\b(TRUE|FALSE)\(\)|(\d),(?=\d)/gi;
 
-/** A file's formula as the engine reads it, to which "1,2" is one number: "SUM(1,2)" → "SUM(1, 2)". */
+/** Prepares a formula from a file for the parser, which reads "1,2" as one number: "SUM(1,2)" → "SUM(1, 2)". */
 export const fromFileFormula = (formula: string): string =>
   formula.replace(FILE_PIECES, (piece, late?: string, boolean?: string, digit?: string) => {
     if (digit) return `${digit}, `;

@@ -4,20 +4,19 @@ const SHEET = String.raw`(?:'(?:[^']|'')+'|[\p{L}\d_.]+(?::[\p{L}\d_.]+)?)!`;
 const NAME = String.raw`[\p{L}\d_.$]+`;
 const whole = (part: string) => String.raw`(?<![\p{L}\d_.$])(\$?${part}):(\$?${part})(?![\p{L}\d_.(])`;
 
-/** Quoted texts, which stay as they are, constants that we don't know, whole columns and whole rows, and what belongs to other sheets. */
+/** Quoted texts, which stay as they are; unknown constants; whole columns and rows; references to other sheets. */
 const FOREIGN = new RegExp(
   `"[^"]*"|(\\{[^{}]*\\}|#(?:N/A|[a-z]+(?:/0)?[!?]))|(${SHEET})?(?:${whole('[a-z]{1,3}')}|${whole(String.raw`\d+`)})|(${SHEET})(${NAME}(?::${NAME})?)`,
   'giu',
 );
 const CELLS = /^\$?[a-z]{1,3}\$?\d+(?::\$?[a-z]{1,3}\$?\d+)?$/i;
 
-/** Other files, and several sheets at once. */
+/** Whether a reference leads to another file, or to several sheets at once. */
 const isFar = (sheet: string): boolean => /[[\]]|:/.test(sheet);
 
 /**
- * A formula of another program, as we can read it: whole columns and rows as the cells that they have. 0 stands for
- * what we can't read, and the rest tells which cells the formula uses. `whole`: nothing is left out. `lacks`: cells of other sheets
- * or files are.
+ * Simplifies a formula of another program for the parser. Whole columns and rows become the cells in use, and what can't be read becomes 0.
+ * `whole`: nothing was left out. `lacks`: references to other sheets or files were.
  */
 export function simplified(formula: string): { text: string; whole: boolean; lacks: boolean } {
   let [whole, lacks] = [true, false];

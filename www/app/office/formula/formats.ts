@@ -4,8 +4,8 @@ import { type Node, parse } from './parser';
 import { Range } from './range';
 
 /**
- * The format that the result of a typed formula takes from what it names: a day and 30 more are a day, but between two days lies a
- * number. Times add up to more than a day has hours. The empty text is that of a plain number; undefined where nobody here can tell.
+ * The format of a typed formula's result, from the cells that it refers to. A date plus 30 is a date, but the difference of two dates is a
+ * number, and times add up to more than 24 hours. "" for plain numbers, undefined when unknown.
  */
 export function formatOf(formula: string, cells: Cells): string | undefined {
   const source = { cells, valueOf: () => '', knownRange: () => undefined, prepare: () => {}, differenceIn: () => 0 };

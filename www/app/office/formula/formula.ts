@@ -2,32 +2,31 @@ import type { Engine } from './engine';
 import type { Parsed } from './parser';
 import type { Scalar } from './values';
 
-/** What has changed since a file was written of all that a formula hangs on: nothing, or several of these. */
+/** What has changed since the file was saved, among everything that a formula depends on. The values can be combined. */
 export const AS_IN_FILE = 0;
-/** Some cell has another content. */
+/** A cell has changed. */
 export const CHANGED = 1;
-/** The formula hangs on the time of day. */
+/** The formula depends on the time. */
 export const TIMELY = 2;
-/** It hangs on a formula that only other programs can compute. */
+/** The formula depends on another one that only other programs can compute. */
 export const OPEN = 4;
 export type Difference = number;
 
-/** A formula in its cell. */
 export interface Formula {
-  /** Computes the sheet that the cell is in. */
+  /** The engine of its sheet. */
   home: Engine;
   c: number;
   r: number;
   text: string;
-  /** Read when the formula is first computed; null when that can't be done. */
+  /** Parsed when the formula is first computed; null when that fails. */
   parsed?: Parsed | null;
   result: Scalar | undefined;
-  /** Whether its evaluation has begun and not yet ended. */
+  /** Whether it is being computed. */
   running: boolean;
-  /** Whether the result is another program's. */
+  /** Whether the result comes from the file. */
   isFromFile?: boolean;
-  /** Why the result may no longer be that of its file. */
+  /** Why the result in the file may be out of date. */
   differs?: Difference;
-  /** Where its computation was left for want of time: the formulas it waits for, and those of them that were running. */
+  /** An interrupted computation: the formulas that it waits for, and those that were running. */
   paused?: { waiting: Formula[]; running: Formula[] };
 }

@@ -7,25 +7,24 @@ import { Range } from './range';
 import { Totals } from './totals';
 import { join, round, type Scalar, sure, toNumber, toText, truthy } from './values';
 
-/** What there is to know of a function. */
 interface Fn {
-  /** What Russian programs call it. */
+  /** The Russian name. */
   ru: string;
-  /** How many arguments other programs take, at least and at most. */
+  /** The least and the greatest number of arguments that other programs accept. */
   takes: [least: number, most: number];
-  /** Missing for functions that only other programs compute, and for IF: it leaves arguments out, and is part of the language itself. */
+  /** Missing for functions that only other programs compute, and for IF, which doesn't compute all of its arguments. */
   run?: (args: Value[]) => Scalar;
-  /** What the list of functions says of it; the others have to be known. */
+  /** The description in the list of functions. Others are not in the list. */
   about?: string;
-  /** What its name carries in files, since it came after the file format. */
+  /** The prefix of its name in files. */
   prefix?: string;
-  /** Its result changes by itself as time goes by. */
+  /** The result changes with time. */
   timely?: true;
-  /** The format of its result: that of what it is given, or one of its own. */
+  /** The format of the result: that of the arguments (`SAME`), or a fixed one. */
   looks?: typeof SAME | string;
-  /** It passes over errors among its values, counts them, or chooses between them. Other functions fail with them. */
+  /** The function skips, counts or chooses errors among its values. Others fail with them. */
   takesErrors?: true;
-  /** Its third argument has the values that belong to those of the first one, cell by cell. */
+  /** The third argument has the values for the cells of the first one. */
   pairs?: true;
 }
 
@@ -33,7 +32,7 @@ export const SAME = 'same';
 
 const ANY: Fn['takes'] = [1, 255];
 
-/** The functions that are computed here, by their names in files, in the order in which they are offered. */
+/** The functions that are computed here, by their names in files, in the order of the list. */
 const COMPUTED: [name: string, Fn][] = Object.entries({
   SUM: { ru: 'СУММ', about: 'Сумма', takes: ANY, looks: SAME, run: (args) => totals(args).sum },
   AVERAGE: { ru: 'СРЗНАЧ', about: 'Среднее', takes: ANY, looks: SAME, run: average },
@@ -79,13 +78,13 @@ const COMPUTED: [name: string, Fn][] = Object.entries({
 
 const LINE = /^((?:_xl\w+\.)*)(\S+) (\S+) (\d+) (\d+)$/gm;
 
-/** All functions that are known by name. What stands above wins: `OTHERS` may have the function as well. */
+/** All known functions. If `OTHERS` has one that is computed here, the entry above counts. */
 export const FUNCTIONS = new Map(COMPUTED);
 for (const [, prefix, name, ru, least, most] of OTHERS.matchAll(LINE)) {
   FUNCTIONS.set(name, { ru, prefix, takes: [Number(least), Number(most)], ...FUNCTIONS.get(name) });
 }
 
-/** Ё is often typed as Е, and the Latin X of some names as the Russian Х. */
+/** Ё is often typed as Е, and the Latin X in some names as the Russian Х. */
 const plain = (name: string): string => name.replaceAll('Ё', 'Е').replaceAll('X', 'Х');
 const RUSSIAN = new Map([...FUNCTIONS].map(([name, { ru }]) => [plain(ru), name]));
 
@@ -95,10 +94,10 @@ export function functionName(typed: string): string {
   return RUSSIAN.get(plain(name)) ?? name;
 }
 
-/** Today and the time of day, to the minute. */
+/** The present date and time, to the minute. */
 const now = (): number => Math.floor(serialOf(new Date()) * 1440) / 1440;
 
-/** What is left of a division, with the sign of the divisor: of −7 by 3 it is 2, since −9 is what 3 divides. */
+/** The remainder of a division, with the sign of the divisor: −7 modulo 3 is 2. */
 function modulo(value: number, divisor: number): number {
   const rest = value % divisor;
   return rest && rest < 0 !== divisor < 0 ? rest + divisor : rest;
@@ -109,7 +108,7 @@ function average(args: Value[]): number {
   return numbers ? sum / numbers : fail('average');
 }
 
-/** Other programs also take what formulas make of ranges, cell by cell. */
+/** Other programs also accept arguments such as A1:A9*2, computed for each cell. */
 function sumProduct([list, ...others]: Value[]): number {
   const isLike = (other: Value) => other instanceof Range && list instanceof Range && other.hasShapeOf(list);
   if (!(list instanceof Range && others.every(isLike))) return fail('name');
@@ -133,7 +132,7 @@ function averageIf(args: Value[]): number {
   return numbers ? sum / numbers : fail('average');
 }
 
-/** What stands in `values`, or else in the list itself, where the list passes the criterion. */
+/** The sum of `values`, or of the list itself, where the list passes the criterion. */
 function chosen([list = '', criterion = '', values]: Value[]): Totals {
   const addends = values || list;
   const { places, empty } = find(list, toText(first(criterion)));
@@ -163,7 +162,7 @@ function totals(args: Value[]): Totals {
   return all;
 }
 
-/** The n-th of all the arguments' values: a range supplies as many as it has cells. */
+/** The n-th value of all arguments. Each cell of a range counts. */
 function nth(args: Value[], n: number): Scalar | undefined {
   let left = n;
   for (const arg of args) {
@@ -175,7 +174,7 @@ function nth(args: Value[], n: number): Scalar | undefined {
 
 const text = (args: Value[]): string => toText(nth(args, 0) ?? '');
 
-/** What isn't a number counts as 0. */
+/** Anything but a number counts as 0. */
 const number = (args: Value[], n: number): number => toNumber(nth(args, n) ?? '') ?? 0;
 
 const strictNumber = (args: Value[], n: number): number => toNumber(nth(args, n) ?? '?') ?? Number.NaN;
@@ -204,5 +203,5 @@ function allTrue(list: Value): boolean {
   return all;
 }
 
-/** Texts among many cells are neither true nor false. */
+/** In a range, texts are neither true nor false. */
 const counts = (list: Value, value: Scalar): boolean => !(list instanceof Range && typeof value === 'string');

@@ -1,7 +1,7 @@
 import { type CellPlace, colIndex } from '../book';
 import { fail } from './errors';
 
-/** Rows beyond this number exist in no file; reading them all as this one keeps sums of row numbers exact. */
+/** No file has rows beyond this number. Reading them all as this one keeps sums of row numbers exact. */
 const LAST_ROW = 2 ** 30;
 
 export type Token =
@@ -10,7 +10,7 @@ export type Token =
   | { kind: 'name'; name: string }
   | { kind: 'operator'; sign: string };
 
-/** The first form that fits is taken, so the order counts: "LOG10(" is the cell LOG10 and a bracket. */
+/** The first match counts, so the order matters: "LOG10(" would be the cell LOG10 and a bracket. */
 const FORMS = [
   String.raw`(\d+(?:[.,]\d+)?(?:e[+-]?\d+)?)`,
   '"([^"]*(?:""[^"]*)*)"',
@@ -22,7 +22,7 @@ const FORMS = [
 ];
 const TOKEN = new RegExp(String.raw`\s*(?:${FORMS.join('|')})`, 'iuy');
 
-/** Reads a whole formula; a word or character that has no meaning fails with "#ИМЯ?". */
+/** Splits a formula into tokens. Unknown words and characters fail with "#ИМЯ?". */
 export function readTokens(formula: string): Token[] {
   const text = formula.trimEnd();
   const tokens: Token[] = [];

@@ -2,10 +2,10 @@ import { type Area, type BookSheet, type Cell, type CellPlace, covers, type Line
 import { fromFileFormula } from './fileform';
 import { areaOf, followed, hasNames, type Reference, stepped, withReferences } from './references';
 
-/** Where a reference leads after a move, and whether the values there aren't the same any more. */
+/** Returns where a reference leads after a move, and whether the values there have changed. */
 export type Follow = (reference: Reference) => { to: Reference | null; isChanged: boolean };
 
-/** Rows or columns that come or go. `lost` tells whether something stood in one that was deleted. */
+/** For inserted or removed rows and columns. `lost`: whether a removed one had any content. */
 export function byLine(move: LineMove, lost: boolean): Follow {
   const { axis, at } = move;
   return (reference) => {
@@ -16,8 +16,8 @@ export function byLine(move: LineMove, lost: boolean): Follow {
 }
 
 /**
- * Sorted rows: what a formula names among them goes along with its own row, as if it had been copied there. `row` is the one that the
- * formula has come to; −1 in other sheets.
+ * For sorted rows: references to them keep their distance to the formula's own row, as if it had been copied. `row` is the formula's new
+ * row, or −1 on other sheets.
  */
 export function byOrder({ first, order }: RowOrder, row: number): Follow {
   const isSorted = (r: number | null): r is number => r !== null && r >= first && r < first + order.length;
@@ -35,7 +35,7 @@ export function byOrder({ first, order }: RowOrder, row: number): Follow {
   };
 }
 
-/** The way of cells that were cut out and pasted, perhaps into another sheet. */
+/** Cells that were cut and pasted, perhaps on another sheet. */
 export interface Passage {
   from: BookSheet;
   cut: Area;
@@ -43,11 +43,11 @@ export interface Passage {
   pasted: Area;
   steps: CellPlace;
   sheetOf: (name: string) => BookSheet | undefined;
-  /** Whether some of the cells had another content than in the file. */
+  /** Whether some of the cells differ from the file. */
   isEdited: (area: Area) => boolean;
 }
 
-/** What names cells that go somewhere names them there; a range follows as a whole. `home` is the sheet that the formula was in, `now` where it is. */
+/** For moved cells: references follow them, ranges only as a whole. `home` is the former sheet of the formula, `now` the present one. */
 export function byCells({ from, cut, to, pasted, steps, sheetOf, isEdited }: Passage, home: BookSheet, now: BookSheet): Follow {
   return (reference) => {
     const meant = reference.sheet === null ? home : sheetOf(reference.sheet);
@@ -65,9 +65,8 @@ export function byCells({ from, cut, to, pasted, steps, sheetOf, isEdited }: Pas
 }
 
 /**
- * The cell after a move: its formula names the same cells at their new places. When the values in them aren't the same any more, the
- * result that came with the file counts as an old one. `touches` tells whether values have come or gone at all: what a name stands for
- * may have lost some.
+ * A cell after a move, with its references updated. If the values behind them have changed, the result from the file counts as old.
+ * `touches`: whether values were added or removed at all, since named areas may have lost some.
  */
 export function afterMove(cell: Cell, follow: Follow, touches: boolean): Cell {
   const { f = '', fileF, fileArray } = cell;

@@ -1,17 +1,17 @@
 import { type BookSheet, covers, movedArea } from '../book';
 import { areaOf, followed, type Reference, stepped, withReferences } from './references';
 
-/** The sheets of a book by the names that they had in its file, in small letters; null for those that are gone. */
+/** The sheets of a book by their former names in the file, in lower case. Null for deleted ones. */
 export type Origins = ReadonlyMap<string, BookSheet | null>;
 
 /**
- * A formula of the file, after all moves and with the new names of sheets. `owner` is the sheet that it belongs to. With `inTable`, it
- * names a part of a table, which stays there whatever is cut out of it.
+ * A formula from the file after all moves, with the new names of sheets. `owner` is its sheet. With `inTable`, it refers to a part of a
+ * table, which stays in place when cells are cut out of it.
  */
 export const formulaAfter = (formula: string, origins: Origins, owner?: BookSheet, inTable = false): string =>
   withReferences(formula, (reference) => {
     const sheet = reference.sheet === null ? owner : origins.get(reference.sheet.toLowerCase());
-    // A sheet that isn't in this book belongs to another file, and its reference stays as it is.
+    // An unknown sheet belongs to another file, so the reference stays as it is.
     if (!sheet) return sheet === null ? null : reference;
     const found = placeNow(reference, sheet, inTable);
     if (!found) return null;
@@ -20,7 +20,7 @@ export const formulaAfter = (formula: string, origins: Origins, owner?: BookShee
     return isNamed || found.sheet !== sheet ? { ...now, sheet: found.sheet.name } : now;
   });
 
-/** Where the cells are that a reference of the file names; null when they are gone. */
+/** The present place of the cells that a reference in the file meant. Null when they were removed. */
 function placeNow(reference: Reference, sheet: BookSheet, inTable: boolean): { now: Reference; sheet: BookSheet } | null {
   let now: Reference | null = reference;
   let table = inTable ? sheet.part?.tables.find((area) => covers(area, areaOf(reference))) : undefined;
@@ -32,7 +32,7 @@ function placeNow(reference: Reference, sheet: BookSheet, inTable: boolean): { n
     if (!now || !('steps' in move) || !isMoved) continue;
     now = stepped(now, move.steps);
     if (!move.into) continue;
-    // From here on, they go along with the other sheet.
+    // From here on, the cells follow the moves of the other sheet.
     if (!move.into.sheet) return null;
     ({ sheet } = move.into as { sheet: BookSheet });
     i = move.into.since - 1;
@@ -40,16 +40,16 @@ function placeNow(reference: Reference, sheet: BookSheet, inTable: boolean): { n
   return now && { now, sheet };
 }
 
-/** A name of the file, or one of a table with a column in brackets, perhaps only of the formula's own row. */
+/** A named area, or a table with a column in brackets, perhaps only of the formula's own row. */
 const NAMES = /"[^"]*"|(?<![\p{L}\d_.$!'])([\p{L}_][\p{L}\d_.]*)(\[(?:[^[\]]|\[[^\]]*\])*\])?(?![\p{L}\d_.(!])/gu;
 
-/** A formula with cells in place of the names that a file gives them. `row` is its own, from 0. */
+/** Replaces named areas in a formula by their cells. `row` is the formula's own row, from 0. */
 export const withoutNames = (formula: string, row: number, names: ReadonlyMap<string, string>, origins: Origins): string =>
   formula.replace(NAMES, (piece, name?: string, column = '') => {
     const key = `${name}${column.replace(/^\[\[#This Row\],(\[[^\]]*\])\]$/i, '$1@')}`.toLowerCase();
     const cells = name && names.get(key);
     if (!cells) return piece;
     const now = formulaAfter(cells, origins, undefined, !!column);
-    // Of a column, a formula beside it means the cell in its own row.
+    // `[#This Row]` means the cell of the column in the formula's own row.
     return key.endsWith('@') ? now.replace(/\d+:.*$/, String(row + 1)) : now;
   });

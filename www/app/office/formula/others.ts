@@ -1,6 +1,6 @@
 /**
- * Functions that formulas may have although only other programs compute them: the name in files, with the prefix of those that came
- * after the file format, the Russian name, and how many arguments they take, at least and at most.
+ * Functions that only other programs compute, so that formulas with them are recognised: the name in files, with its prefix; the Russian
+ * name; the least and the greatest number of arguments.
  */
 export const OTHERS = `
 VLOOKUP ВПР 3 4

@@ -7,7 +7,7 @@ import type { Value } from './lists';
 import type { Range } from './range';
 import type { Scalar } from './values';
 
-/** A formula as a tree, evaluated from left to right. */
+/** A parsed formula, evaluated from left to right. */
 export type Node =
   | { kind: 'value'; value: Scalar }
   | { kind: 'cell'; c: number; r: number; of: Engine | null }
@@ -16,23 +16,23 @@ export type Node =
   | { kind: 'unary'; sign: '+' | '-' | '%'; of: Node }
   | { kind: 'if'; args: Node[] }
   | { kind: 'call'; run: (args: Value[]) => Scalar; args: Node[]; looks?: Node | string; takesErrors?: true }
-  /** Fails where the evaluation gets to it, after `after`: a fault in a branch that IF doesn't take does no harm. */
+  /** Fails when it is evaluated, after `after`. So a fault in a branch that IF doesn't take does no harm. */
   | { kind: 'fail'; error: string; after?: Node };
 
 export interface Parsed {
   tree: Node;
-  /** The single cells that the formula names, those of other sheets with what computes these. */
+  /** The single cells that the formula refers to, those of other sheets with their engines. */
   cells: (CellPlace & { of: Engine | null })[];
   ranges: Range[];
-  /** The result changes by itself as time goes by. */
+  /** The result changes with time. */
   timely: boolean;
-  /** Whether the formula names more than this, which can't be read here. */
+  /** Whether the formula also refers to something that can't be read here. */
   isPart?: boolean;
-  /** Whether it reckons with ranges as if they were numbers: other programs do so with each of their cells. */
+  /** Whether the formula computes with whole ranges, which other programs do for each cell. */
   perCell?: boolean;
 }
 
-/** How tightly the operators hold their operands. Signs and "%" hold tighter still. */
+/** The precedence of operators. Signs and "%" bind more tightly. */
 const LEVELS: Record<string, number> = {
   '=': 1,
   '<>': 1,
@@ -48,21 +48,21 @@ const LEVELS: Record<string, number> = {
   '^': 5,
 };
 
-/** More than people nest and less than the stack holds. */
+/** People never nest so deeply, and the stack is large enough for it. */
 const MAX_DEPTH = 200;
 
-/** Where a formula finds what it names. */
+/** Finds what a formula refers to. */
 export interface Scope {
-  /** Makes the range between two corners. */
+  /** The range between two corners. */
   range(a: CellPlace, b: CellPlace, of: Engine | null): Range;
-  /** What computes a sheet; undefined when there is none of that name. */
+  /** The engine of a sheet, if there is one of this name. */
   sheet(name: string): Engine | undefined;
 }
 
 export const parse = (formula: string, scope: Scope): Parsed =>
   new Parser(readTokens(formula.startsWith('=') ? formula.slice(1) : formula), scope).parse();
 
-/** Something is missing here or left over. */
+/** Something is missing or left over. */
 const broken = (after?: Node): Node => ({ kind: 'fail', error: ERRORS.syntax, after });
 
 class Parser {
@@ -78,7 +78,7 @@ class Parser {
   parse(): Parsed {
     const tree = this.expression(1);
     const left = this.tokens.slice(this.at);
-    // Other programs may understand the rest, and what it names counts for the result that they have found.
+    // Other programs may understand the rest, so its references count for the result from the file.
     for (const token of left) if (token.kind === 'reference') this.reference(token);
     return { tree: left.length ? broken(tree) : tree, ...this.result };
   }
@@ -93,7 +93,7 @@ class Parser {
     return left;
   }
 
-  /** A sign belongs to the value after it: -2^2 is 4. */
+  /** A sign binds more tightly than "^": -2^2 is 4. */
   private signed(): Node {
     const signs: ('+' | '-')[] = [];
     for (let sign = this.sign(); sign === '-' || sign === '+'; sign = this.sign()) {
@@ -156,7 +156,7 @@ class Parser {
     return { kind: 'call', run, args, looks: looks === SAME ? ((pairs && args[2]) ?? args[0]) : looks, takesErrors };
   }
 
-  /** A single cell stands for as many as `list` has: it is the first of them. */
+  /** In SUMIF, a single cell stands for a range of the size of `list` that begins there. */
   private beside(list: Node, cells: Node): Node {
     if (list.kind !== 'range' || cells.kind !== 'cell') return cells;
     const { from, to } = list.range;
@@ -165,13 +165,13 @@ class Parser {
     return { kind: 'range', range };
   }
 
-  /** An argument may be left empty as long as nothing asks for its value. */
+  /** An argument may be empty as long as its value isn't needed. */
   private argument(): Node {
     const sign = this.sign();
     return sign === ',' || sign === ';' || sign === ')' ? broken() : this.expression(1);
   }
 
-  /** The operator at the current place, or nothing. */
+  /** The operator at the current place, or "". */
   private sign(): string {
     const token = this.tokens[this.at];
     return token?.kind === 'operator' ? token.sign : '';

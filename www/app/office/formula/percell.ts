@@ -1,6 +1,6 @@
 /**
- * A record for each of many cells. Plain lists by column and row are several times as fast as a `Map` while the cells lie close together,
- * as formulas filled down a column do, and the browser turns them into sparse ones by itself where they don't.
+ * Stores a record for each of many cells. As long as the cells lie close together, plain arrays by column and row are several times as fast
+ * as a `Map`. Otherwise the browser turns them into sparse arrays by itself.
  */
 export class PerCell<T> {
   private columns: T[][] = [];
@@ -13,9 +13,8 @@ export class PerCell<T> {
     (this.columns[c] ??= [])[r] = record;
   }
 
-  /** Calls `visit` for every record. */
   forEach(visit: (record: T) => void): void {
-    // Unlike a loop, forEach passes over the gaps.
+    // Unlike a loop, `forEach` skips gaps.
     this.columns.forEach((column) => {
       column.forEach(visit);
     });

@@ -3,35 +3,35 @@ import type { Difference, Formula } from './formula';
 import { Totals } from './totals';
 import { type Scalar, toNumber, toText } from './values';
 
-/** What a range needs to know of its engine. */
+/** The parts of the engine that a range needs. */
 export interface RangeSource {
   readonly cells: Cells;
-  /** The value of a cell whose formula, if it has one, has been computed. */
+  /** The value of a cell. Its formula must have been computed. */
   valueOf(cell: Cell | undefined, c: number, r: number): Scalar;
-  /** The range between two corners, if some formula has named it. */
+  /** The range between two corners, if a formula refers to it. */
   knownRange(from: CellPlace, to: CellPlace): Range | undefined;
-  /** Has the formulas of a range computed. */
+  /** Computes all formulas in a range. */
   prepare(range: Range): void;
   differenceIn(range: Range): Difference;
 }
 
 /**
- * The values of a rectangle of cells, numbered row by row from its upper left corner. It walks only the cells that exist,
- * and what it has found out it keeps until one of them changes: thousands of formulas may ask for the same range.
+ * The values of a rectangle of cells, numbered row by row. Only existing cells are visited, and results are kept until a cell changes,
+ * since thousands of formulas may use the same range.
  */
 export class Range {
-  /** The formulas that name the range. */
+  /** The formulas that refer to the range. */
   readonly users: Formula[] = [];
-  /** Whether somebody has used the values since the last change. */
+  /** Whether the values were used since the last change. */
   used = false;
-  /** The rows before this one wait for no formula. */
+  /** All formulas above this row are computed. */
   readyTo = 0;
-  /** What the engine has found out about the cells since their last change. */
+  /** The result of the engine's `differenceIn` since the last change. */
   differs?: Difference;
   readonly size: number;
   private readonly width: number;
   private known: Totals | null = null;
-  /** The totals of all rows but the last one. */
+  /** The totals without the last row. */
   private head: Totals | null = null;
   private places: Map<number | string, number[]> | null = null;
 
@@ -48,7 +48,9 @@ export class Range {
     return width === this.width && size === this.size;
   }
 
-  /** Begins to use the values after a change. In a column of running totals, the range one row shorter has done nearly all the work. */
+  /**
+   * Called before the first use after a change. In a column of running totals, the range without the last row has nearly the same totals.
+   */
   use(): void {
     const { from, to } = this;
     this.used = true;
@@ -64,7 +66,7 @@ export class Range {
     this.places = null;
   }
 
-  /** Calls `visit` for every cell that exists, from row `first` on, until it answers true. */
+  /** Calls `visit` for every existing cell from row `first` on, until it returns true. */
   findCell(visit: (cell: Cell, c: number, r: number) => boolean, first = this.from.r): void {
     const rows = this.source.cells.rows();
     for (let i = this.source.cells.rowFrom(first); i < rows.length && rows[i].r <= this.to.r; i++) {
@@ -75,7 +77,7 @@ export class Range {
     }
   }
 
-  /** Calls `visit` for every value that isn't the empty text. */
+  /** Calls `visit` for every value but the empty text. */
   each(visit: (value: Scalar, place: number) => void, first = this.from.r): void {
     this.findCell((cell, c, r) => {
       const value = this.source.valueOf(cell, c, r);
@@ -99,7 +101,7 @@ export class Range {
     return totals;
   }
 
-  /** The places of the values that equal a number, or whose text in lower case is `key`. */
+  /** The places of values that equal a number, or whose text in lower case is `key`. */
   placesOf(key: number | string): readonly number[] {
     this.places ??= this.sortPlaces();
     return this.places.get(key) ?? [];

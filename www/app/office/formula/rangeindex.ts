@@ -1,18 +1,18 @@
 import type { Range } from './range';
 
-/** Squares of cells, each with the ranges that touch it. */
+/** A grid of squares, each with the ranges that touch it. */
 interface Grid {
   across: number;
   down: number;
   squares: Map<number, Range[]>;
 }
 
-/** A number for a cell or square, different for each. */
+/** A unique number for each cell or square. */
 export const placeKey = (c: number, r: number): number => c * 2 ** 31 + r;
 
 /**
- * Finds the ranges that cover a cell among a great many. A range lies in a grid whose squares are about as large as itself,
- * so it touches four of them at most, and a cell has one square to look at in each grid.
+ * Finds the ranges that contain a cell. Each range is in a grid with squares of about its own size, so it touches four at most. A lookup
+ * needs one square in each grid.
  */
 export class RangeIndex {
   private grids = new Map<number, Grid>();

@@ -1,19 +1,18 @@
 import { type Area, type CellPlace, colIndex, colName, type LineMove, MOST_COLUMNS, MOST_ROWS, movedSpan } from '../book';
 
-/** One corner of the cells that a reference names, from 0. Whole columns have no row, whole rows no column. */
+/** A corner of a reference, from 0. Whole columns have no row, whole rows no column. */
 interface Corner {
   c: number | null;
   r: number | null;
-  /** Whether "$" holds the column, and the row. */
+  /** Whether "$" fixes the column, and the row. */
   holdsC: boolean;
   holdsR: boolean;
 }
 
 export interface Reference {
-  /** The name of another sheet. */
   sheet: string | null;
   from: Corner;
-  /** The same corner where only one cell is named. */
+  /** Equal to `from` for a single cell. */
   to: Corner;
 }
 
@@ -21,7 +20,7 @@ const SHEET = String.raw`(?:('(?:[^']|'')+'|(?:\[[^\]]*\])?[\p{L}\d_.]+(?::[\p{L
 const CELL = String.raw`\$?[a-z]{1,3}\$?\d+`;
 const CELLS = String.raw`(${CELL}(?::${CELL})?|\$?[a-z]{1,3}:\$?[a-z]{1,3}|\$?\d+:\$?\d+)`;
 
-/** References, and quoted texts and names in brackets, which may only look like some. */
+/** References, and also quoted texts and names in brackets, which may look like references. */
 const PIECES = new RegExp(String.raw`"[^"]*"|(?<![\p{L}\d_.$#!])${SHEET}${CELLS}(?![\p{L}\d_.!]|\s*\()|'[^']*'|\[[^\]]*\]`, 'giu');
 const CORNER = /^(?:(\$?)([a-z]+))?(?:(\$?)(\d+))?$/i;
 
@@ -35,13 +34,10 @@ const spelled = ({ c, r, holdsC, holdsR }: Corner): string =>
 
 const isPlain = (name: string): boolean => /^[\p{L}_][\p{L}\d_]*$/u.test(name) && !/^(?:[a-z]{1,3}\d+|r\d*c?\d*|c\d*)$/i.test(name);
 
-/** A sheet's name as formulas have it before a reference. */
+/** The name of a sheet as it stands before a reference. */
 const prefixOf = (sheet: string): string => `${isPlain(sheet) ? sheet : `'${sheet.replaceAll("'", "''")}'`}!`;
 
-/**
- * A formula with other references: `change` gets each one, and answers the one for its place, itself where it stays, or null
- * when what it named is gone.
- */
+/** Replaces the references in a formula. `change` returns the new reference, or null when its cells were removed. */
 export function withReferences(formula: string, change: (reference: Reference) => Reference | null): string {
   return formula.replace(PIECES, (piece, quoted?: string, cells?: string) => {
     if (!cells) return piece;
@@ -56,13 +52,12 @@ export function withReferences(formula: string, change: (reference: Reference) =
   });
 }
 
-/** A word that is no function. */
+/** A word that is neither a function nor a boolean. */
 const NAME = /(?<![\p{L}\d_.])(?!(?:true|false|истина|ложь)(?![\p{L}\d_.]))[\p{L}_][\p{L}\d_.]*(?![\p{L}\d_.]|\s*\()/iu;
 
-/** Whether a formula names cells by words that a file gives them. */
+/** Whether a formula refers to named areas. */
 export const hasNames = (formula: string): boolean => NAME.test(formula.replace(PIECES, '').replace(/#[\w/]+/g, ''));
 
-/** The cells that a reference names. */
 export function areaOf({ from, to }: Reference): Area {
   const span = (a: number | null, b: number | null, most: number) =>
     a === null || b === null ? [0, most - 1] : [Math.min(a, b), Math.max(a, b)];
@@ -71,7 +66,7 @@ export function areaOf({ from, to }: Reference): Area {
   return { from: { c: left, r: top }, to: { c: right, r: bottom } };
 }
 
-/** A reference to cells so many columns and rows further on. */
+/** Moves a reference by some columns and rows. */
 export function stepped(reference: Reference, { c, r }: CellPlace): Reference {
   const step = (corner: Corner): Corner => ({
     ...corner,
@@ -81,7 +76,7 @@ export function stepped(reference: Reference, { c, r }: CellPlace): Reference {
   return { ...reference, from: step(reference.from), to: step(reference.to) };
 }
 
-/** What a reference becomes when a row or column comes or goes in the sheet that it names. */
+/** The reference after a row or column was inserted or removed on its sheet. */
 export function followed(reference: Reference, move: LineMove): Reference | null {
   const { from, to } = reference;
   const { axis } = move;
@@ -93,7 +88,7 @@ export function followed(reference: Reference, move: LineMove): Reference | null
   return first === a && last === b ? reference : { ...reference, from: { ...from, [axis]: first }, to: { ...to, [axis]: last } };
 }
 
-/** What a reference becomes when its formula goes to another cell: all that "$" doesn't hold goes along. */
+/** The reference after its formula was copied to another cell. Parts with "$" stay. */
 export function carried(reference: Reference, { c: columns, r: rows }: CellPlace): Reference | null {
   const carry = (corner: Corner): Corner => ({
     ...corner,

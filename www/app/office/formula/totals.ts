@@ -1,15 +1,15 @@
 import { isError } from './errors';
 import type { Scalar } from './values';
 
-/** What the counting functions need to know of a list of values. Digits that are stored as a text are no number to them. */
+/** The totals that counting functions need. Numbers stored as text don't count. */
 export class Totals {
   sum = 0;
   numbers = 0;
   min = Number.POSITIVE_INFINITY;
   max = Number.NEGATIVE_INFINITY;
-  /** How many values aren't the empty text. */
+  /** The number of values that aren't the empty text. */
   filled = 0;
-  /** The first of the values that is an error. */
+  /** The first error among the values. */
   error?: string;
 
   add(value: Scalar): void {

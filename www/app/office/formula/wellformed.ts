@@ -1,13 +1,13 @@
 import { PREFIX, toFileFormula } from './fileform';
 import { FUNCTIONS } from './functions';
 
-/** The longest and deepest formulas that other programs take. With more, they call the whole file damaged. */
+/** The greatest length and depth that other programs accept. With more, they call the whole file damaged. */
 const MAX_LENGTH = 8192;
 const MAX_DEPTH = 64;
 
 const WORD = String.raw`[a-zа-яё_$\\][\wа-яё$.?\\]*`;
 
-/** All that a formula consists of apart from operators, brackets and commas. */
+/** The parts of a formula other than operators, brackets and commas. */
 const PIECES = [
   '"[^"]*(?:""[^"]*)*"',
   String.raw`\{[^{}]*\}`,
@@ -24,14 +24,14 @@ const PIECES = [
   '([^-+*/^&=<>:,%()])',
 ];
 const PIECE = new RegExp(PIECES.join('|'), 'gi');
-/** Values, each written as a blank, with operators between them. */
+/** Values, each replaced by a space, with operators between them. */
 const EXPRESSION = /^[-+]* %*(?:(?:<=|>=|<>|[-+*/^&=<>:])[-+]* %*)*$/;
 const PAIR = /\([^()]*\)/;
 const NAMED_PAIR = /([^-+*/^&=<>:,%? ()]*)\(([^()]*)\)/g;
 
 /**
- * Whether a typed formula can stand in a file as one. Other programs refuse to open a file if a formula in it lacks a bracket or an operand,
- * or names a sheet that isn't there. Functions that only the engine here doesn't know do no harm.
+ * Whether a typed formula can be saved as one. Other programs refuse to open a file in which a formula lacks a bracket or an operand, or
+ * names a missing sheet. Unknown functions do no harm.
  */
 export function isWellFormed(typed: string, sheets: readonly string[]): boolean {
   const formula = toFileFormula(typed);
@@ -42,7 +42,7 @@ export function isWellFormed(typed: string, sheets: readonly string[]): boolean 
     if (sheet !== undefined) return known.has(sheet.toLowerCase()) ? '' : '?';
     return stray ? '?' : (name ?? (piece.trim() && ' '));
   });
-  // From the inside out, every pair of brackets becomes a value.
+  // Replaces pairs of brackets by a value, from the inside out.
   for (let depth = 0; depth < MAX_DEPTH && PAIR.test(rest); depth++) {
     rest = rest.replace(NAMED_PAIR, (_, name: string, inside: string) =>
       (name ? isCall(name, inside) : EXPRESSION.test(inside)) ? ' ' : '?',

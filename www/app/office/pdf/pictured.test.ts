@@ -14,7 +14,7 @@ endstream endobj`;
 
 const other = (number: number, content: string): string => `${number} 0 obj ${content} endobj`;
 
-/** Three pages that lie on their side. What the second one says stands in its text, a field, a note and the words for the ear. */
+/** Three rotated pages. The secret of the second page is in its text, a field, a note and the description for screen readers. */
 const FILE = [
   '%PDF-1.7',
   other(1, '<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [20 0 R 21 0 R] /CO [20 0 R] >> /StructTreeRoot 30 0 R >>'),

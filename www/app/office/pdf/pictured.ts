@@ -3,12 +3,12 @@ import type { PagePicture } from './write';
 
 type Library = typeof import('@cantoo/pdf-lib');
 
-/** A file whose pages can only be drawn: it is too damaged to be taken apart. */
+/** Thrown when a file is too damaged to be changed. Its pages can still be drawn. */
 export class Undivided extends Error {}
 
 /**
- * The same file with some of its pages as pictures, by their numbers from 0. All others keep their text, links and fields; what
- * only the pictured ones held is nowhere in it any more.
+ * Replaces some pages of a file by pictures, by their numbers from 0. The other pages keep their text, links and fields. Everything that
+ * only the replaced pages had is removed from the file.
  */
 export async function pagesToPictures(file: Blob, pictures: ReadonlyMap<number, PagePicture>, password = ''): Promise<Blob> {
   const library = await loadLibrary();
@@ -43,7 +43,7 @@ const loadLibrary = (): Promise<Library> =>
     throw new Error('Не удалось загрузить всё, что нужно для сохранения. Проверьте подключение к интернету', { cause });
   });
 
-/** The same file, to be opened with the password only. */
+/** Encrypts a file with a password. */
 export async function locked(file: Blob, password: string): Promise<Blob> {
   const { PDFDocument } = await loadLibrary();
   const document = await PDFDocument.load(await file.arrayBuffer(), { updateMetadata: false });
@@ -52,7 +52,7 @@ export async function locked(file: Blob, password: string): Promise<Blob> {
   return new Blob([saved as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
 }
 
-/** The page inherits nothing: its picture stands upright already. */
+/** The page must not inherit a rotation: its picture is upright. */
 function fillPage(context: PDFContext, page: PDFDict, { jpeg, w, h, wPt, hPt }: PagePicture, { PDFName }: Library): void {
   const kind = {
     Type: 'XObject',
@@ -70,7 +70,7 @@ function fillPage(context: PDFContext, page: PDFDict, { jpeg, w, h, wPt, hPt }: 
   for (const [key, value] of Object.entries(entries)) page.set(PDFName.of(key), context.obj(value as never));
 }
 
-/** What a file knows of its pages outside them: fields with what was typed there, and words for those who hear the page. */
+/** Removes what a file has about its pages elsewhere: form fields with their values, and descriptions for screen readers. */
 class Traces {
   private readonly context: PDFContext;
   private readonly pages: Set<PDFRef>;
@@ -92,7 +92,7 @@ class Traces {
     const form = this.dict(this.entry(catalog, 'AcroForm'));
     if (form) {
       this.keep(form, 'Fields', (field) => this.keepsField(field));
-      // XFA describes the same form a second time, with what was typed there.
+      // XFA is a second copy of the form, with its values.
       form.delete(this.library.PDFName.of('XFA'));
     }
     const tags = this.dict(this.entry(catalog, 'StructTreeRoot'));
@@ -108,24 +108,24 @@ class Traces {
     return found instanceof this.library.PDFDict ? found : undefined;
   }
 
-  /** What an entry holds, which may be a list or a single thing. */
+  /** The values of an entry, which may be a list or a single one. */
   private list(dict: PDFDict, name: string): PDFObject[] {
     const value = this.entry(dict, name);
     const found = this.context.lookup(value);
     return found instanceof this.library.PDFArray ? found.asArray() : value && found ? [value] : [];
   }
 
-  /** Takes an object out of the file. References to it lead nowhere then, as the format allows. */
+  /** Removes an object from the file. The format allows references to missing objects. */
   private drop(object: PDFObject): void {
     this.gone.add(object);
     if (object instanceof this.library.PDFRef) this.context.delete(object);
   }
 
-  /** Leaves in a list what passes; tells whether all of it did. */
+  /** Filters a list. Returns whether everything has stayed. */
   private keep(dict: PDFDict, name: string, passes: (one: PDFObject) => boolean): boolean {
     const all = this.list(dict, name);
     const kept = all.filter((one) => {
-      // In a damaged file, entries may lead back to one that was looked at already.
+      // In a damaged file, entries may form a cycle.
       if (this.gone.has(one) || (this.dict(one) && this.seen.has(one))) return false;
       this.seen.add(one);
       const stays = passes(one);
@@ -153,7 +153,7 @@ class Traces {
   }
 }
 
-/** Takes out everything to which nothing leads from the beginning of the file. */
+/** Removes all objects that can't be reached from the root of the file. */
 function dropUnused(context: PDFContext, { PDFArray, PDFDict, PDFRef, PDFStream }: Library): void {
   const used = new Set<PDFObject>();
   const { Root, Info } = context.trailerInfo;

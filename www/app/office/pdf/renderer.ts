@@ -4,7 +4,7 @@ export type { PDFDocumentProxy as PdfDocument, PDFPageProxy as PdfPage } from 'p
 
 const DAMAGED = 'Файл повреждён или это не PDF';
 
-/** The renderer's own errors are English, and meant for developers. */
+/** Texts for the errors of the renderer, which are in English. */
 const WORDS: Record<string, string> = {
   InvalidPDFException: DAMAGED,
   UnknownErrorException: DAMAGED,
@@ -17,16 +17,16 @@ const fail = (error: unknown): never => {
 };
 
 /**
- * Opens a PDF file. The renderer takes the bytes over, so whoever still needs them passes a copy.
- * The document keeps a worker and its memory until `destroy()`.
- * For a protected file, `askPassword` is called until the password fits, with true when one didn't; null gives up.
+ * Opens a PDF file. The renderer takes over the bytes, so pass a copy if you still need them. The document keeps a worker and memory until
+ * `destroy()`. For a protected file, `askPassword` is called until the password fits, with true after a wrong one. Null cancels.
  */
 export async function openPdf(bytes: Uint8Array, askPassword?: (again: boolean) => Promise<string | null>): Promise<PDFDocumentProxy> {
-  // The build for older browsers: the other one needs functions that many phones don't have yet.
+  // The legacy build: the normal one needs functions that many phones don't have yet.
   const pdfjs = await import('pdfjs-dist/legacy/build/pdf.mjs').catch(fail);
   const files = new URL(`${import.meta.env.BASE_URL}pdfjs/${pdfjs.version}/`, location.href).href;
   pdfjs.GlobalWorkerOptions.workerSrc = `${files}worker.js`;
-  // Once its worker hasn't loaded, the renderer never tries again. Of the wrappers' own schemes some can't be fetched from.
+  // If its worker fails to load once, the renderer never tries again. So a connection fault must show here. Wrappers with schemes of their
+  // own can't `fetch` it.
   if (files.startsWith('http')) await fetch(pdfjs.GlobalWorkerOptions.workerSrc).catch(fail);
   const opening = pdfjs.getDocument({
     data: bytes,
@@ -65,10 +65,10 @@ export const allPages = (file: PDFDocumentProxy): Promise<PDFPageProxy[]> =>
     ),
   );
 
-/** Phones have no larger canvas, and leave it empty without a word. */
+/** The largest canvas on phones. Larger ones stay empty without an error. */
 const MOST_PIXELS = 2 ** 24;
 
-/** Draws a page on the whole of a canvas, which gets the page's size at that scale: 1 makes a point a pixel. */
+/** Draws a page on a canvas, which gets the size of the page. At a scale of 1, a point is a pixel. */
 export async function drawPage(page: PDFPageProxy, canvas: HTMLCanvasElement, scale: number, signal?: AbortSignal): Promise<void> {
   signal?.throwIfAborted();
   const { width, height } = page.getViewport({ scale: 1 });

@@ -1,6 +1,6 @@
-/** A whole page as a picture, with its size in pixels and the page's size in points (1/72 inch). */
+/** A page as a picture, with its size in pixels and the page's size in points (1/72 inch). */
 export interface PagePicture {
-  /** A blob leaves it to the browser to keep the pictures of a long document out of the memory. */
+  /** With blobs, the browser can keep the pictures of a long document out of the memory. */
   jpeg: Uint8Array<ArrayBuffer> | Blob;
   w: number;
   h: number;
@@ -11,7 +11,7 @@ export interface PagePicture {
 /** Each page takes three objects, after the catalog (1) and the page tree (2). */
 const pageObject = (index: number): number => 3 + 3 * index;
 
-/** Writes a PDF file whose pages are the pictures. */
+/** Writes a PDF file with a picture on each page. */
 export function imagesToPdf(pages: PagePicture[]): Blob {
   const file = new PdfFile();
   file.object('<< /Type /Catalog /Pages 2 0 R >>');
@@ -37,19 +37,19 @@ function writePage(file: PdfFile, { jpeg, w, h, wPt, hPt }: PagePicture, index: 
   file.object(`<< ${kind} /Filter /DCTDecode /Length ${sizeOf(jpeg)} >>\nstream\n`, jpeg, '\nendstream');
 }
 
-/** What a file is made of. Texts are ASCII: their length counts the bytes. */
+/** A piece of the file. Texts must be ASCII, so that their length is their size. */
 type Part = string | Uint8Array<ArrayBuffer> | Blob;
 
 const sizeOf = (part: Part): number => (part instanceof Blob ? part.size : part.length);
 
-/** The bytes of a PDF 1.4 file, and where in them each object begins. */
+/** Writes a PDF 1.4 file and notes the offset of each object. */
 class PdfFile {
   private readonly parts: Part[] = [];
   private readonly offsets: number[] = [];
   private size = 0;
 
   constructor() {
-    // Four bytes above 127 tell whoever carries the file that it is no text.
+    // Four bytes above 127 mark the file as binary for other programs.
     this.add('%PDF-1.4\n', new Uint8Array([0x25, 0xe2, 0xe3, 0xcf, 0xd3, 0x0a]));
   }
 
@@ -66,7 +66,7 @@ class PdfFile {
   finish(): Blob {
     const table = this.size;
     const count = this.offsets.length + 1;
-    // Readers count on entries of exactly 20 bytes.
+    // Each entry must have exactly 20 bytes.
     const entries = this.offsets.map((offset) => `${String(offset).padStart(10, '0')} 00000 n \n`);
     this.add(`xref\n0 ${count}\n0000000000 65535 f \n`, ...entries);
     this.add(`trailer\n<< /Size ${count} /Root 1 0 R /Producer (Vantiro) >>\nstartxref\n${table}\n%%EOF\n`);

@@ -3,9 +3,8 @@ import { isUnknown, type Scalar } from '../formula';
 const SIGN = 'last result: ';
 
 /**
- * A result that no longer holds, and that only other programs can compute anew. They believe every result in a file, so it stands in a
- * comment, which only we read. A file may
- * count its days from 1904: `days` is how many lie between that and the usual beginning.
+ * An outdated result that only other programs can compute again. They would trust it in a value element, so it is kept in a comment, which
+ * only we read. `days` is subtracted from dates in files that count from 1904.
  */
 export function oldResult(result: Scalar, days: number): string {
   if (isUnknown(result)) return '';

@@ -3,12 +3,12 @@ import { elements, parseXml } from './read/xml';
 
 export const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 
-/** The part that a relation of another one leads to: "../drawings/drawing1.xml" from a sheet. */
+/** The path of a related part: "../drawings/drawing1.xml" from a sheet. */
 export const targetOf = (path: string, target: string): string => decodeURI(new URL(target, `file:///${path}`).pathname).slice(1);
 
 const relationsOf = (path: string): string => path.replace(/[^/]*$/, (name) => `_rels/${name}.rels`);
 
-/** The parts of a file while it is written anew. What nobody asks for stays as it is. */
+/** The parts of a file while it is changed. Parts that aren't read stay as they are. */
 export class Package {
   private readonly parts: Map<string, string | Document | ZipEntry>;
 
@@ -30,7 +30,7 @@ export class Package {
     return part instanceof Document ? serialized(part) : part.text();
   }
 
-  /** The tree of a part. Changes of it are written. */
+  /** The parsed XML of a part. Changes to it are saved. */
   async tree(path: string): Promise<Document> {
     const part = this.parts.get(path);
     if (part instanceof Document) return part;
@@ -39,7 +39,7 @@ export class Package {
     return tree;
   }
 
-  /** The relations of a part to others in the package. */
+  /** The relations of a part to others. */
   async relations(path: string): Promise<{ element: Element; id: string; type: string; target: string }[]> {
     const list = relationsOf(path);
     if (!this.has(list)) return [];
@@ -53,7 +53,7 @@ export class Package {
       }));
   }
 
-  /** Adds a part, leads another one to it and answers the relation's id. */
+  /** Adds a part with a relation from another one, and returns the relation's id. */
   async add(from: string, part: { path: string; content: string; type: string; kind: string }): Promise<string> {
     const list = elements(await this.tree(relationsOf(from)), 'Relationships')[0];
     const taken = new Set(elements(list, 'Relationship').map((relation) => relation.getAttribute('Id')));
@@ -70,7 +70,7 @@ export class Package {
     return `rId${n}`;
   }
 
-  /** The parts that one leads to, itself included. */
+  /** All parts that can be reached from a part, including itself. */
   async reached(from: string, found = new Set<string>()): Promise<Set<string>> {
     if (found.has(from) || !this.has(from)) return found;
     found.add(from);
@@ -78,7 +78,7 @@ export class Package {
     return found;
   }
 
-  /** Drops parts, and what says of which kind they are. */
+  /** Removes parts and their content types. */
   async drop(paths: Iterable<string>): Promise<void> {
     const types = elements(await this.tree('[Content_Types].xml'), 'Override');
     for (const path of paths) {
@@ -91,7 +91,7 @@ export class Package {
   async contents(): Promise<[path: string, content: string | Uint8Array<ArrayBuffer>][]> {
     const list: [string, string | Uint8Array<ArrayBuffer>][] = [];
     for (const [path, part] of this.parts) {
-      // Folders have entries of their own.
+      // Folders have entries of their own in a ZIP file.
       if (path.endsWith('/')) continue;
       list.push([path, typeof part === 'string' || part instanceof Document ? await this.text(path) : await part.bytes()]);
     }
@@ -101,7 +101,7 @@ export class Package {
 
 const serialized = (tree: Document): string => DECLARATION + new XMLSerializer().serializeToString(tree.documentElement);
 
-/** A new element in the namespace of its parent, which has two names. */
+/** Creates an element in the namespace of its parent, since the format has two sets of namespaces. */
 export function create(parent: Element, name: string, attributes: Record<string, string | number> = {}): Element {
   const element = parent.ownerDocument.createElementNS(parent.namespaceURI, name);
   for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value));

@@ -128,7 +128,7 @@ test('hidden sheets stay hidden, and days are counted from 1904 where a file doe
   const file = await writeXlsx(book);
   const states = (await readXlsx(await file.arrayBuffer())).sheets.map(({ hidden }) => hidden);
   expect(states).toEqual(['hidden', undefined, 'veryHidden']);
-  // Other programs take a file for damaged that opens with a hidden sheet.
+  // Other programs call a file damaged that opens with a hidden sheet.
   expect((await partsOf(file))['xl/workbook.xml']).toContain('<workbookView activeTab="1"/>');
 });
 
@@ -160,7 +160,7 @@ const ENTITIES = `<!DOCTYPE x [<!ENTITY a "${'a'.repeat(99)}"><!ENTITY b "${'&a;
 
 async function unpackable(): Promise<Uint8Array<ArrayBuffer>> {
   const file = await sheet(`<worksheet>${'<c/>'.repeat(99)}</worksheet>`);
-  // The first packed bytes, after the header and the name.
+  // The first compressed bytes, after the header and the name.
   return file.fill(0xff, 30 + 'xl/worksheets/sheet1.xml'.length, 64);
 }
 

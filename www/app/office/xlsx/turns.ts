@@ -1,6 +1,6 @@
 const LONGEST_MS = 12;
 
-/** Does long work that stops now and then of itself, with pauses in which the page can answer its user. */
+/** Runs long work in short pieces, with pauses in which the page can react to the user. */
 export async function inTurns<T>(work: Generator<void, T>): Promise<T> {
   for (;;) {
     const since = performance.now();
@@ -12,7 +12,7 @@ export async function inTurns<T>(work: Generator<void, T>): Promise<T> {
   }
 }
 
-/** A timer would wait for a whole second in a window that nobody looks at. */
+/** In a hidden window, `setTimeout` would wait for a whole second. */
 function pause(): Promise<void> {
   const { port1, port2 } = new MessageChannel();
   return new Promise((done) => {

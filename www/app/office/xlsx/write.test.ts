@@ -8,7 +8,7 @@ import { cellsOf, load, partsOf, workbook } from './samples/workbook';
 
 const SHEET = 'xl/worksheets/sheet1.xml';
 
-/** The sheet's part for some cells, without what is the same for every sheet. */
+/** The XML of a sheet with these cells, without what all sheets have. */
 async function written(cells: Record<string, Cell>): Promise<{ rows: string; styles: string }> {
   const book = newBook();
   for (const [address, cell] of Object.entries(cells)) book.sheets[0].cells.set(address, cell);
@@ -37,7 +37,7 @@ test("another program's price list comes back whole after a change", async () =>
     ...['[Content_Types].xml', '_rels/.rels', 'xl/workbook.xml', 'xl/_rels/workbook.xml.rels', 'xl/styles.xml', SHEET],
   ]);
   expect(parts[SHEET]).toContain('<f>SUM(D3:D4,1)</f><v>13</v>');
-  // The engine has no other sheets, so the result that came with the file stays.
+  // The engine has no other sheets, so the result from the file stays.
   expect(parts[SHEET]).toContain('<f>Склад!B2</f><v>7</v>');
 });
 
@@ -79,7 +79,7 @@ test('what hangs on a change that only other programs can follow is left for the
     [...(await partsOf(await writeXlsx(book)))[SHEET].matchAll(/<c r="A[234]".*?<\/f>(.*?)<\/c>/g)].map(([, value]) => value);
   expect(await values()).toEqual(['<v>9</v>', '<v>9</v>', '<v>9</v>']);
   cells.set('A1', { v: 2 });
-  // Others would believe a result, but we show the old one again.
+  // Other programs would trust a value, but we still show the old result.
   expect(await values()).toEqual(['<!--last result: 9-->', '<!--last result: 11-->', '<v>9</v>']);
   const [again] = (await readXlsx(await (await writeXlsx(book)).arrayBuffer())).sheets;
   const engine = makeEngine(again);

@@ -1,7 +1,7 @@
-/** Beyond this many comparisons, what lies between the first and the last change counts as new. */
+/** With more comparisons than this, everything between the first and the last change counts as new. */
 const MOST = 4_000_000;
 
-/** Blanks of all kinds are the same: browsers write one as another while somebody types. */
+/** Spaces of all kinds count as equal: browsers replace one by another while the user types. */
 const BLANKS = new Set(['\u00a0', '\u2003', '\t']);
 const plain = (text: string): string => (BLANKS.has(text) ? ' ' : text);
 
@@ -11,7 +11,7 @@ interface Word {
   length: number;
 }
 
-/** Finds for each sign of the new text the one of the old text that it is; -1 for those that are new. */
+/** For each sign of the new text, the index of the same sign in the old one, or -1. */
 export function compare(before: readonly string[], after: readonly string[]): number[] {
   const [old, now] = [before.map(plain), after.map(plain)];
   const found = now.map(() => -1);
@@ -28,7 +28,7 @@ export function compare(before: readonly string[], after: readonly string[]): nu
   return found;
 }
 
-/** Letters in a row are one word; everything else stands alone. */
+/** Groups letters into words. Every other sign stands alone. */
 function wordsOf(signs: readonly string[], start: number, end: number): Word[] {
   const words: Word[] = [];
   let open = false;
@@ -44,7 +44,7 @@ function wordsOf(signs: readonly string[], start: number, end: number): Word[] {
   return words;
 }
 
-/** The longest sequence of words that both have. */
+/** The longest common subsequence of two lists of words. */
 function common(was: readonly Word[], is: readonly Word[]): [Word, Word][] {
   const width = is.length + 1;
   const lengths = new Uint32Array((was.length + 1) * width);

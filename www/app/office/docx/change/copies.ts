@@ -1,17 +1,17 @@
 import { descendants } from '../read/xml';
 import { removeProperties, shell } from './xml';
 
-/** What others refer to, or belongs to one place: notes, comments, bookmarks, text boxes. */
+/** Elements that must not be copied, since each may exist only once: notes, comments, bookmarks, text boxes. */
 const ONCE =
   /^(?:footnoteReference|endnoteReference|commentReference|txbxContent|(?:bookmark|commentRange|perm|moveFromRange|moveToRange|custom\w+Range)(?:Start|End))$/;
 
-/** A second piece like one of the file: a paragraph with its text, a table, row or cell without its content. */
+/** A copy of a paragraph with its text, or of a table, row or cell without its content. */
 export function likeness(original: Element): Element {
   if (original.localName !== 'p') return withoutIds(shell(original));
   const copy = withoutIds(original.cloneNode(true) as Element);
   for (const one of descendants(copy, '*')) {
     if (!ONCE.test(one.localName)) continue;
-    // A run has little more than the mark of a note, and a drawing little more than its text box.
+    // A run with a note has little more than its mark, and a drawing with a text box little more than the box.
     (one.closest('r > *') ?? one).remove();
   }
   for (const properties of descendants(copy, 'pPr')) removeProperties(properties, 'sectPr', 'pPrChange');

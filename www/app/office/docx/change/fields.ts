@@ -2,7 +2,7 @@ import { attribute } from '../read/xml';
 import type { Part } from './parts';
 import type { Piece } from './writer';
 
-/** The parts that belong to one field, as far as it begins and ends among these. What it shows doesn't belong to it. */
+/** Groups the parts that belong to the code of the same field, for fields that begin and end among `parts`. Their results don't count. */
 export function fieldsIn(parts: readonly Part[]): Map<Part, Part[]> {
   const fields = new Map<Part, Part[]>();
   const open: Part[][] = [];
@@ -17,12 +17,12 @@ export function fieldsIn(parts: readonly Part[]): Map<Part, Part[]> {
   return fields;
 }
 
-/** Their results are the user's, or kept by the program that put them there. */
+/** Fields whose results other programs don't recompute. */
 const KEEPS_CHANGES = /^\s*(?:HYPERLINK|FORM|TOC|ADDIN)/;
 
 /**
- * Other programs find the results of fields anew, over what somebody has written into one. So such a result becomes a text like
- * any other: these are the marks of its field, or the element around it.
+ * Other programs recompute the results of most fields, and the user's changes in them would be lost. So a changed result becomes plain
+ * text: this returns the marks of its field, or the element around it.
  */
 export function overwritten(
   parts: readonly Part[],

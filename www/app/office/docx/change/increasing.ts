@@ -1,7 +1,7 @@
-/** The most items that stand in the order of their numbers, without moving any. */
+/** The longest increasing subsequence: the most items that can stay in place while the others move. */
 export function increasing<T>(items: readonly T[], numberOf: (item: T) => number): T[] {
   const numbers = items.map(numberOf);
-  /** For each length, where the sequence with the lowest end ends. */
+  /** For each length, the end of the sequence that ends with the lowest number. */
   const ends: number[] = [];
   const before: number[] = [];
   for (const [i, number] of numbers.entries()) {

@@ -20,32 +20,32 @@ import { changeText, type Shown } from './text';
 import { unseenIn } from './unseen';
 import { elementsOf, removeProperties, shell } from './xml';
 
-/** A file that was opened, and the markup that the sheet had from it. */
+/** An opened file, and the markup that the editor had from it. */
 export interface Opened {
   bytes: Uint8Array<ArrayBuffer>;
   markup: string;
-  /** Gets what the user deleted without seeing it, in words. */
+  /** Gets the names of invisible things that the user has deleted along with a text. */
   lost: Set<string>;
 }
 
-/** Compares the sheet with what it was at the beginning, and changes in the file only what was changed there. */
+/** Compares the sheet with its first state, and changes in the file only what the user has changed. */
 export class Change {
   private before: Sheet;
   private now: Sheet;
-  /** What all names of this document begin with. */
+  /** The common beginning of all `data-from` marks of this document. */
   private key?: string;
   private source!: Source;
   private file!: OpenedPackage;
   private elements!: Map<string, Element>;
-  /** The same as the file had them. */
+  /** The elements before all changes, to be copied. */
   private originals!: Map<string, Element>;
   private names!: Map<Element, string>;
-  /** The text boxes that paragraphs and tables were in. A box holds paragraphs, and shows behind its own. */
+  /** The text boxes of paragraphs and tables, by mark. The sheet shows the content of a box behind the paragraph that has it. */
   private boxes = new Map<string, Element>();
   private filled = new Set<Element>();
-  /** Elements of the file that a paragraph or table was taken out of. They may have none left, and need one. */
+  /** Elements from which a paragraph or table was removed. Some need at least one. */
   private robbed = new Set<Element>();
-  /** What isn't on the sheet any more. Some of it may hold what has moved elsewhere, until that is there. */
+  /** Elements that are no longer on the sheet. They are removed at the end, since they may contain others that have moved elsewhere. */
   private gone: Element[] = [];
 
   constructor(
@@ -56,14 +56,14 @@ export class Change {
     before.innerHTML = opened.markup;
     for (const one of [before, sheet]) settlePlaces(one);
     this.before = new Sheet(before);
-    // Pieces that were pasted from another document bring its marks along. Here they are new.
+    // Text pasted from another document has that one's marks. Here it counts as new.
     for (const element of sheet.querySelectorAll<HTMLElement>('[data-from]'))
       if (!this.before.has(element.dataset.from!)) delete element.dataset.from;
     this.now = new Sheet(sheet);
     this.key = this.before.key;
   }
 
-  /** Whether an element of the sheet is as the file has it, and no copy. */
+  /** Whether an element of the sheet is unchanged, and no copy. */
   isOld(element: Element): boolean {
     const around = element.closest<HTMLElement>('[data-from]');
     const mark = around?.dataset.from;
@@ -94,7 +94,7 @@ export class Change {
     return this.file.save(body.ownerDocument);
   }
 
-  /** Whether all is as it was. The sheet has a line below a last table. */
+  /** Whether nothing has changed. The sheet has an empty line below a table at the end. */
   private isNothing(): boolean {
     const old = this.before.root.childNodes;
     const [filler, ...more] = [...this.sheet.childNodes].slice(old.length);
@@ -110,7 +110,7 @@ export class Change {
   private elementOf = (mark: string): Element => this.elements.get(mark.slice(mark.indexOf('-') + 1))!;
   private originalOf = (mark: string): Element => this.originals.get(mark.slice(mark.indexOf('-') + 1))!;
 
-  /** Makes the content of the body, a cell or a text box what it is on the sheet. */
+  /** Gives the body, a cell or a text box the content that the sheet shows. */
   private fill(home: Element, before: readonly Group[], after: readonly Group[]): void {
     const old = before.filter(({ mark }) => mark && !this.boxOf(mark));
     const staying = this.staying(
@@ -122,7 +122,7 @@ export class Change {
       home,
       [...staying].map(({ mark }) => this.elementOf(mark!)),
     );
-    /** The last one that the file had. */
+    /** The last paragraph or table so far that comes from the file. */
     let owner: Element | undefined;
     for (let i = 0; i < after.length; i++) {
       const group = after[i];
@@ -135,7 +135,7 @@ export class Change {
       const box = this.boxOf(mark);
       if (box && placing.last?.localName === 'p' && this.isBehind(box, owner)) {
         const end = this.endOfBox(box, after, i);
-        // The box belongs to the paragraph before its text, whatever that is now.
+        // The box belongs to the paragraph in front of its text, which may be another one by now.
         const run = box.closest('r')!;
         if (run.closest('p') !== placing.last) placing.last.append(run);
         this.fillBox(box, after.slice(i, end));
@@ -155,7 +155,7 @@ export class Change {
     }
   }
 
-  /** The text box that a paragraph or table was in, until that box is filled. */
+  /** The text box of a paragraph or table, until that box is filled. */
   private boxOf(mark: string): Element | undefined {
     const box = this.boxes.get(mark);
     return box && !this.filled.has(box) ? box : undefined;
@@ -168,7 +168,7 @@ export class Change {
     this.robbed.add(box);
   }
 
-  /** What is new between two paragraphs of a box is in it too. */
+  /** New paragraphs between two of a box belong to the box, too. */
   private endOfBox(box: Element, after: readonly Group[], start: number): number {
     let end = start;
     for (let i = start; i < after.length; i++) {
@@ -180,13 +180,13 @@ export class Change {
     return end + 1;
   }
 
-  /** Whether a text still stands behind the paragraph that has its box, or that one is gone: else it was taken out of the box. */
+  /** Whether the text still follows the paragraph that has its box, or that paragraph is gone. Otherwise it was moved out of the box. */
   private isBehind(box: Element, owner: Element | undefined): boolean {
     const paragraph = box.closest('r')!.closest('p')!;
     return paragraph === owner || !this.isShown(paragraph);
   }
 
-  /** What is in the order that it had. All else has moved. */
+  /** The items that have kept their order. All others have moved. */
   private staying<T extends Group | HTMLElement>(before: readonly string[], after: readonly T[]): Set<T> {
     const places = new Map(before.map((mark, i) => [mark, i]));
     const placeOf = (one: T) => (this.now.isOwn(one) ? places.get(nameOf(one)!) : undefined);
@@ -198,10 +198,7 @@ export class Change {
     );
   }
 
-  /**
-   * Paragraphs that are gone from the sheet, by those that may have taken their text: what is left of them goes there too. Tables
-   * are gone as a whole.
-   */
+  /** Deleted paragraphs, by the paragraph that may have taken over the rest of their text. Deleted tables leave nothing. */
   private joined(old: readonly Group[], staying: Set<Group>): Map<string, Shown[]> {
     const left = new Set([...staying].map(({ mark }) => mark));
     const joined = new Map<string, Shown[]>();
@@ -216,14 +213,14 @@ export class Change {
         this.lose(paragraph);
         continue;
       }
-      // Only the text at the ends of what was deleted can stand in another line now.
+      // Only the first and the last deleted paragraph can have text left in another line.
       const isAmidst = [old[i - 1], old[i + 1]].every((one) => one && !this.now.has(one.mark!));
       if (isAmidst && isPlain(paragraph)) {
         this.take(paragraph);
         continue;
       }
       const { signs } = textOf(group);
-      // An empty line may carry things that the sheet doesn't show. Whoever deletes the line doesn't mean those.
+      // An empty line may contain invisible things, which whoever deletes the line doesn't mean to delete.
       if (!signs.length && unseenIn(paragraph, this.source).length) continue;
       const others = joined.get(taker ?? '');
       if (others) others.push({ paragraph, signs });
@@ -233,7 +230,7 @@ export class Change {
     return joined;
   }
 
-  /** Changes a paragraph, and gives those that now come after it. */
+  /** Changes a paragraph, and returns new ones that follow it. */
   private changed(paragraph: Element, now: Group, joined: readonly Shown[] = []): Element[] {
     const was = this.before.group(now.mark!);
     const isCopy = !this.now.isOwn(now);
@@ -246,7 +243,7 @@ export class Change {
       holdsShown: (element) => descendants(element, 'p').some((inner) => this.isShown(inner)),
     });
     for (const { paragraph: gone } of joined) this.take(gone);
-    // Old programs have another copy of a text box, which would tell the old text.
+    // Old programs read another copy of a text box, which would have the old text.
     child(paragraph.closest('AlternateContent') ?? undefined, 'Fallback')?.remove();
     const contexts = [...text.contexts];
     return result.flatMap((one, i) => {
@@ -261,7 +258,7 @@ export class Change {
     return this.now.has(this.markOf(paragraph));
   }
 
-  /** What the file has no piece for: new blocks, and copies. */
+  /** The elements of new blocks, and of copies. */
   private made(group: Group): Element[] {
     const { mark, blocks } = group;
     if (!mark) return blocks.flatMap((block) => this.written(block));
@@ -272,7 +269,7 @@ export class Change {
     return [copy];
   }
 
-  /** A new block, as any new document would have it. */
+  /** The elements of a new block, as in any new document. */
   private written(block: Block): Element[] {
     const isNewTable = block.kind === 'table';
     const { item } = block.context;
@@ -303,7 +300,7 @@ export class Change {
     }
   }
 
-  /** Gives a table the rows of the sheet, or a row its cells. Those that are old stay as they are. */
+  /** Gives a table its rows, or a row its cells. Those from the file stay. */
   private *arrange<T extends HTMLElement>(
     parent: Element,
     now: readonly T[],
@@ -329,7 +326,7 @@ export class Change {
 
   private fillCell(content: Element, cell: HTMLTableCellElement): void {
     const format = child(content, 'tcPr');
-    // Nothing shows in a cell that goes on with the one above it.
+    // A cell that continues the one above it shows nothing.
     if (format && cell.textContent!.trim() && property(format, 'vMerge') !== 'restart') removeProperties(format, 'vMerge');
     this.fill(content, this.now.isOwn(cell) ? this.before.in(this.before.element(cell.dataset.from!)) : [], this.now.in(cell));
     this.robbed.add(content);
@@ -345,7 +342,7 @@ export class Change {
     element.remove();
   }
 
-  /** Puts an empty paragraph where the format demands one: at the end of cells and text boxes, and in empty content controls. */
+  /** Adds an empty paragraph where Word needs one: at the end of cells and text boxes, and in empty content controls. */
   private mendRobbed(): void {
     for (const parent of this.robbed) {
       const { localName, lastElementChild } = parent;
@@ -355,7 +352,6 @@ export class Change {
   }
 }
 
-/** Whether a paragraph has nothing but text. */
 const isPlain = (paragraph: Element): boolean =>
   [...paragraph.children].every((one) =>
     one.localName === 'pPr'
@@ -363,7 +359,7 @@ const isPlain = (paragraph: Element): boolean =>
       : one.localName === 'r' && [...one.children].every(({ localName }) => /^(?:rPr|t|tab|br)$/.test(localName)),
   );
 
-/** The sheet has a line below a last table, so that one can go on there. */
+/** Whether this is the empty line below a table at the end, which lets the user go on writing there. */
 const isFiller = ({ blocks: [block, ...more] }: Group, last: Element): boolean =>
   !more.length &&
   last.localName === 'tbl' &&
@@ -371,19 +367,19 @@ const isFiller = ({ blocks: [block, ...more] }: Group, last: Element): boolean =
   !block.within.textContent!.trim() &&
   !block.within.querySelector('img');
 
-/** A new row in the look of the one above it. */
+/** A new row with the style of the one above it. */
 function newRow(above: Element): Element {
   if (above.localName !== 'tr') return elementsOf('<w:tr/>', above)[0];
   const row = shell(above);
-  for (const said of row.children) removeProperties(said, 'tblHeader', 'ins', 'del', 'trPrChange');
+  for (const one of row.children) removeProperties(one, 'tblHeader', 'ins', 'del', 'trPrChange');
   return row;
 }
 
-/** A new cell in the look of the one above it. */
+/** A new cell with the style of the one above it. */
 function newCell(row: Element, above: Element | undefined): Element {
   if (!above) return elementsOf('<w:tc/>', row)[0];
   const cell = shell(above);
-  for (const said of cell.children) removeProperties(said, 'vMerge');
+  for (const one of cell.children) removeProperties(one, 'vMerge');
   return cell;
 }
 

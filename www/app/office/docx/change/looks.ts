@@ -2,7 +2,7 @@ import type { Format } from '../write/format';
 import { formatXml } from '../write/runs';
 import { elementsOf, propertiesOf, removeProperties, setProperty } from './xml';
 
-/** What of a run's properties says how a text looks here, and how to say that it doesn't look so. */
+/** The run properties for each kind of formatting, and how to turn it off where a style turns it on. */
 const LOOKS: { [name in keyof Format]?: { names: string[]; off?: string } } = {
   bold: { names: ['b', 'bCs'], off: '<w:b w:val="0"/><w:bCs w:val="0"/>' },
   italic: { names: ['i', 'iCs'], off: '<w:i w:val="0"/><w:iCs w:val="0"/>' },
@@ -20,7 +20,7 @@ export const sameFormat = (one: Format, other: Format): boolean =>
 
 const differs = (one: Format, other: Format, name: keyof Format): boolean => (one[name] || undefined) !== (other[name] || undefined);
 
-/** Changes what the user changed about a text; all else that its run says stays. */
+/** Changes only the formatting that the user has changed. */
 export function restyle(run: Element, before: Format, after: Format): void {
   for (const [key, { names, off }] of Object.entries(LOOKS)) {
     const name = key as keyof Format;

@@ -12,17 +12,17 @@ import { elementsOf } from './xml';
 const RELATIONS_PART = 'word/_rels/document.xml.rels';
 const TYPES_PART = '[Content_Types].xml';
 
-/** The greatest number that the names end in. */
+/** The highest number at the end of a name. */
 const highest = (names: Iterable<string | undefined>): number =>
   [...names].reduce((most, name) => Math.max(most, Number(/\d+$/.exec(name ?? '')?.[0] ?? 0)), 0);
 
-/** A file that was opened, while it is written again: all that is in it stays, and what a changed text needs is added. */
+/** The opened file while it is changed. All its parts stay; this adds links, pictures, lists and styles that the new text needs. */
 export class OpenedPackage implements References {
   private media: [path: string, bytes: Uint8Array<ArrayBuffer>][] = [];
   private definitions = new Map<ListKind, number>();
   private styleIds = new Map<string, string>();
   private bulletList = 0;
-  /** Those that something was added to: the others go back as they came. */
+  /** The changed parts. All others are saved byte for byte. */
   private touched = new Set<Document>();
   private lastRelation: number;
   private lastPicture: number;
@@ -73,7 +73,7 @@ export class OpenedPackage implements References {
     return { id: this.relate('image', `media/${name}`), number, name };
   }
 
-  /** What the file calls one of our styles. One that it doesn't have is added. */
+  /** The file's id for one of our styles. A missing style is added. */
   style(id: string): string {
     const known = this.styleIds.get(id) ?? this.findStyle(id);
     this.styleIds.set(id, known);
@@ -133,7 +133,7 @@ export class OpenedPackage implements References {
     if (definition === undefined) {
       definition = highest(descendants(root, 'abstractNum').map((one) => attribute(one, 'abstractNumId'))) + 1;
       this.definitions.set(kind, definition);
-      // All definitions stand before what refers to them.
+      // Word needs all definitions before the lists that use them.
       this.add(root, instances[0] ?? 'last', definitionXml(kind, definition));
     }
     const id = highest(instances.map((one) => attribute(one, 'numId'))) + 1;

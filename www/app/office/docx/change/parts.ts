@@ -3,24 +3,23 @@ import type { Source } from '../read/source';
 import { child } from '../read/xml';
 import { PARAGRAPH, type Sign } from './signs';
 
-/** A piece of a paragraph in the file: one sign, or something that the sheet doesn't show. */
+/** A piece of a paragraph in the file: one character, or something that the sheet doesn't show. */
 export interface Part {
-  /** What it shows. */
+  /** The character that the sheet shows for it, or "". */
   text: string;
-  /** How the sheet showed it. */
   sign?: Sign;
-  /** Its run; none for what stands between runs. */
+  /** Missing for elements between runs. */
   run?: Element;
-  /** What it is, unless it is a letter. */
+  /** The element, unless it is a letter. */
   node?: Element;
-  /** Links, insertions, content controls and the like that it is in, from the outermost. */
+  /** The links, insertions, content controls and the like around it, outermost first. */
   around: Element[];
-  /** The page break of a paragraph that always begins a page. */
+  /** Set for the page break of the property "page break before". */
   isBefore?: boolean;
 }
 
 const AROUND = /^(?:hyperlink|ins|moveTo|smartTag|fldSimple|customXml|dir|bdo|sdt|sdtContent|AlternateContent|Choice)$/;
-/** What says something about the element around it and is no content. */
+/** Elements that describe the one around them, and aren't content. */
 export const PROPERTIES = /Pr$|^(?:fldData|Fallback)$/;
 
 function* partsIn(parent: Element, around: Element[], source: Source): Generator<Part> {
@@ -39,13 +38,11 @@ function* partsIn(parent: Element, around: Element[], source: Source): Generator
   }
 }
 
-/**
- * The parts of a paragraph together with the signs that the sheet showed for it, and its end. Nothing where the two don't fit.
- */
+/** The parts of a paragraph with the signs that the sheet had for them, and its end. Undefined when the two don't match. */
 export function partsOf(paragraph: Element, signs: readonly Sign[], source: Source): Part[] | undefined {
   const parts = [...partsIn(paragraph, [], source)];
   const shown = parts.filter(({ text }) => text);
-  // The sheet has no line below a last break.
+  // The sheet drops a line break at the end.
   if (shown.at(-1)?.text === '\n' && shown.length > signs.length) shown.pop()!.text = '';
   const before: Part[] = [];
   if (signs.length > shown.length && signs[0].text === '\f' && child(child(paragraph, 'pPr'), 'pageBreakBefore'))

@@ -1,14 +1,14 @@
-/** Puts elements into their home, one after another. Those that stay there have what stands around them stay too. */
+/** Puts elements into their parent, one after another. Those that stay in place aren't touched, nor are invisible elements beside them. */
 export class Placing {
   last?: Element;
 
-  /** `staying` are in their order. */
+  /** `staying` are the elements that stay, in their order. */
   constructor(
     private home: Element,
     private staying: Element[],
   ) {}
 
-  /** The next one is in its place already. */
+  /** Goes on behind an element that stays. */
   pass(element: Element): void {
     this.staying.shift();
     this.last = element;
@@ -23,7 +23,7 @@ export class Placing {
   }
 }
 
-/** At the edge of a content control one is outside: some, as that of a table of contents, are filled anew by other programs. */
+/** Moves out of a content control at its edge: other programs replace the content of some, such as a table of contents. */
 function outermost(element: Element, side: 'nextElementSibling' | 'previousElementSibling'): Element {
   const parent = element.parentElement;
   return parent?.localName === 'sdtContent' && !element[side] ? outermost(parent.parentElement!, side) : element;

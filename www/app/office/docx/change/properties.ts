@@ -11,7 +11,7 @@ const indentOf = ({ item, indent = 0 }: Context): number => (item?.labelled ? in
 export const sameContext = (one: Context, other: Context): boolean =>
   one.style === other.style && one.alignment === other.alignment && indentOf(one) === indentOf(other) && listOf(one) === listOf(other);
 
-/** Changes what the user changed about a paragraph; all else that the file says of it stays. */
+/** Changes only those properties of a paragraph that the user has changed. */
 export function settle(paragraph: Element, before: Context, after: Context, file: OpenedPackage): void {
   if (sameContext(before, after)) return;
   const properties = propertiesOf(paragraph);
@@ -23,10 +23,10 @@ export function settle(paragraph: Element, before: Context, after: Context, file
   }
   if (before.alignment !== after.alignment) set(`<w:jc w:val="${after.alignment ?? 'left'}"/>`);
   if (listOf(before) !== listOf(after)) {
-    // The list's own indentation is the right one for its entries.
+    // List entries get their indentation from the list.
     removeProperties(properties, 'numPr', 'ind');
     if (item && !item.labelled) set(numberingXml(item, file));
-    // The style of a heading may number it, too.
+    // The style of a heading may number it.
     else if (before.number) set('<w:numPr><w:numId w:val="0"/></w:numPr>');
   }
   if (indentOf(before) === indentOf(after)) return;
@@ -41,7 +41,7 @@ function numberingXml(item: Item, file: OpenedPackage): string {
   return `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${numbering(file)}"/></w:numPr>`;
 }
 
-/** An entry of a list that the file has, as its writer wants it. */
+/** The list entry with its list and level in the file. */
 export function inFile(item: Item): Item {
   const [list, level] = item.number?.split('.').map(Number) ?? [];
   return list === undefined ? item : { ...item, level, numbering: () => list };

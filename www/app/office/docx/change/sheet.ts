@@ -2,11 +2,11 @@ import { blocksIn, type Context, contextInside } from '../write/blocks';
 import { elementOf, type Group, groupsOf, isTable, joinHalves, textOf } from './signs';
 
 /**
- * What stands on a sheet, and for each piece of the file the one place that is this piece. Whatever else bears its name, as after
- * copying, is only like it.
+ * The content of the editor, by the marks (`data-from`) of the file's elements. After copying, several elements have the same mark: one of
+ * them owns it, the others count as copies.
  */
 export class Sheet {
-  /** What the whole sheet and each of its cells holds. */
+  /** The blocks of the whole sheet, and of each cell. */
   readonly contents = new Map<HTMLElement, readonly Group[]>();
   private owners = new Map<string, Group | HTMLElement>();
 
@@ -15,7 +15,7 @@ export class Sheet {
     for (const [box, groups] of this.contents) this.contents.set(box, joinHalves(groups, this.isOwn));
   }
 
-  /** What all names of one document begin with. */
+  /** The common beginning of all marks. */
   get key(): string | undefined {
     const [name] = this.owners.keys();
     return name?.split('-')[0];
@@ -51,7 +51,7 @@ export class Sheet {
       const [{ within, context: around }] = group.blocks;
       if (!isTable(within)) continue;
       for (const row of rowsOf(within)) {
-        // What is in a new table is new, but for the texts in its cells.
+        // A new table has new rows and cells, but the texts in them may come from the file.
         if (group.mark) this.claim(row.dataset.from, row);
         for (const cell of row.cells) {
           if (group.mark) this.claim(cell.dataset.from, cell);
@@ -61,7 +61,7 @@ export class Sheet {
     }
   }
 
-  /** The first one is the piece itself, unless it is only what was left of it when somebody cut its text out. */
+  /** The first element with a mark owns it, unless it is empty because its text was cut out. */
   private claim(mark: string | undefined, one: Group | HTMLElement): void {
     if (!mark) return;
     const owner = this.owners.get(mark);
@@ -76,5 +76,5 @@ const isBlank = (one: Group | HTMLElement): boolean =>
     ? !one.textContent!.trim() && !one.querySelector('img')
     : !isTable(one.blocks[0].within) && !textOf(one).signs.length;
 
-/** The rows of a table that have cells: the format knows no others. */
+/** Rows without cells don't exist in Word files. */
 export const rowsOf = (table: HTMLTableElement): HTMLTableRowElement[] => [...table.rows].filter(({ cells }) => cells.length);

@@ -4,15 +4,15 @@ import { type Format, formatInside } from '../write/format';
 import { addressOf, tidy } from '../write/runs';
 import { sameContext } from './properties';
 
-/** One letter, break or picture of a text, as it stands on the sheet. */
+/** A letter, break or picture on the sheet. */
 export interface Sign {
-  /** What it is compared by. */
+  /** The text by which signs are compared. */
   text: string;
   format: Format;
-  /** The address of the link that it is in. */
+  /** The address of the link around it. */
   link: string;
   picture?: HTMLElement;
-  /** At the end of a paragraph that another of the same origin follows: what stands between them. */
+  /** For the end of a paragraph that was split: the blocks between its two halves. */
   between?: readonly Group[];
 }
 
@@ -20,18 +20,18 @@ export const LINE_BREAK = '\n';
 export const PAGE_BREAK = '\f';
 export const PARAGRAPH = '\r';
 
-/** The blocks that came out of one paragraph of the file, or one table. */
+/** The blocks that come from one paragraph or table of the file. */
 export interface Group {
-  /** The name of the paragraph or table that they were read from; none for new ones. */
+  /** The mark of that paragraph or table. New blocks have none. */
   mark?: string;
   blocks: Block[];
-  /** What somebody has put between two of them, by the second one. */
+  /** Blocks that were inserted between two of them, by the second one. */
   between: Map<Block, Group[]>;
 }
 
 export const isTable = (element: HTMLElement): element is HTMLTableElement => element.localName === 'table';
 
-/** The element that has the name of what the block was read from, if any has. */
+/** The element with the mark of the block. */
 export const elementOf = ({ kind, within }: Block): HTMLElement =>
   (kind === 'line' && within.closest<HTMLElement>('[data-from]')) || within;
 
@@ -46,13 +46,13 @@ export function groupsOf(blocks: Iterable<Block>): Group[] {
     const mark = markOf(block);
     const last = groups.at(-1);
     if (mark && block.kind !== 'table' && last?.mark === mark) last.blocks.push(block);
-    // The format knows no table without cells.
+    // Tables without cells don't exist in Word files.
     else if (block.kind !== 'table' || block.within.rows.length) groups.push({ mark, blocks: [block], between: new Map() });
   }
   return groups;
 }
 
-/** Joins the halves of lines that were cut in two, where only something new or copied stands between them. */
+/** Joins the halves of split lines if only new or copied blocks lie between them. */
 export function joinHalves(groups: readonly Group[], isOwn: (group: Group) => boolean): Group[] {
   const joined: Group[] = [];
   for (const group of groups) {
@@ -66,7 +66,7 @@ export function joinHalves(groups: readonly Group[], isOwn: (group: Group) => bo
   return joined;
 }
 
-/** The text of a group, and what its paragraphs are. */
+/** The signs of a group, and the properties of its paragraphs. */
 export function textOf({ blocks, between }: Group): { signs: Sign[]; contexts: (Context | undefined)[] } {
   const signs: Sign[] = [];
   const contexts: (Context | undefined)[] = [undefined];
@@ -83,7 +83,7 @@ export function textOf({ blocks, between }: Group): { signs: Sign[]; contexts: (
     }
     const before = contexts.at(-1);
     const isLine = block.kind === 'line';
-    // A page may break within a paragraph or an entry, but not between two.
+    // A page break may be inside a paragraph or list entry, but not between two.
     const isNext = block.context.item
       ? !block.context.item.labelled
       : before && !sameContext({ ...before, number: undefined }, block.context);
@@ -97,7 +97,7 @@ export function textOf({ blocks, between }: Group): { signs: Sign[]; contexts: (
     }
     contexts[contexts.length - 1] ??= block.context;
     const line = [...signsIn(block.nodes, block.context.format, '')];
-    // The last break of a line only holds an empty line open in the browser.
+    // Browsers need a line break to show an empty line.
     if (line.at(-1)?.text === LINE_BREAK) line.pop();
     signs.push(...line);
     ended = true;

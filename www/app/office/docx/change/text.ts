@@ -11,7 +11,7 @@ import { unseenIn } from './unseen';
 import { type Piece, Writer } from './writer';
 import { elementsOf, removeProperties, setProperty } from './xml';
 
-/** A paragraph of the file, and the text that the sheet showed for it. */
+/** A paragraph of the file, and the signs that the sheet had for it. */
 export interface Shown {
   paragraph: Element;
   signs: readonly Sign[];
@@ -20,13 +20,13 @@ export interface Shown {
 export interface Surroundings {
   source: Source;
   file: OpenedPackage;
-  /** What went with the text, in words for the user. */
+  /** Gets the names of invisible things that were deleted with the text. */
   lost: Set<string>;
-  /** Whether text boxes in the element hold what the sheet still shows. */
+  /** Whether text boxes in the element contain something that the sheet still shows. */
   holdsShown(element: Element): boolean;
 }
 
-/** Places and ends of ranges that others refer to: they stay when the text around them goes. */
+/** Bookmarks and ends of ranges, which stay when the text around them is deleted. */
 const STAYS = /^(?:bookmark|commentRange|perm|moveFromRange|moveToRange|custom\w+Range)(?:Start|End)$/;
 
 const END: Sign = { text: PARAGRAPH, format: {}, link: '' };
@@ -35,8 +35,8 @@ const isLink = ({ localName }: Element): boolean => localName === 'hyperlink';
 const isEnd = ({ sign }: Piece): boolean => sign?.text === PARAGRAPH;
 
 /**
- * Gives a paragraph of the file, and others that were joined to it, the text that the sheet shows. What didn't change, and what
- * the sheet doesn't show, stays as it was. Answers the paragraphs that it is now, and the new blocks that stand between them.
+ * Gives a paragraph, and others that were joined to it, the text on the sheet. Unchanged text and invisible elements stay as they are.
+ * Returns the resulting paragraphs, and the new blocks between them.
  */
 export function changeText(shown: readonly Shown[], signs: readonly Sign[], surroundings: Surroundings): (Element | readonly Group[])[] {
   const parts = shown.flatMap((one) => partsOf(one.paragraph, one.signs, surroundings.source) ?? unknown(one, surroundings.source));
@@ -51,7 +51,7 @@ export function changeText(shown: readonly Shown[], signs: readonly Sign[], surr
     pieces.push(...(added.get(part) ?? []));
     const sign = kept.get(part);
     if (!part.text && !left.has(part)) for (const words of unseenIn(part.node!, surroundings.source)) surroundings.lost.add(words);
-    // A page that begins with the paragraph is one of its properties.
+    // A page break before the paragraph is one of its properties.
     if (part.isBefore || isText.has(part) || !(sign || left.has(part))) continue;
     pieces.push({ part, sign, around: sign ? old.around(part, sign) : part.around });
   }
@@ -60,7 +60,7 @@ export function changeText(shown: readonly Shown[], signs: readonly Sign[], surr
   return write(shown, pieces, surroundings);
 }
 
-/** Where a text can't be told apart, the sheet's takes its place, and only what it doesn't show stays. */
+/** The parts of a paragraph whose text can't be matched: the sheet's text replaces it, and only invisible elements stay. */
 function unknown({ paragraph, signs }: Shown, source: Source): Part[] {
   for (const name of ['t', 'tab', 'br', 'drawing', 'pict'])
     for (const one of descendants(paragraph, name))
@@ -73,7 +73,7 @@ function unknown({ paragraph, signs }: Shown, source: Source): Part[] {
   ];
 }
 
-/** Tells what of the old parts is still there, and where the new signs go. */
+/** Finds out which of the old parts are still there, and where the new signs belong. */
 function sort(parts: readonly Part[], now: readonly Sign[], { source, file, holdsShown }: Surroundings) {
   const old = parts.filter(({ text }) => text);
   const found = compare(
@@ -84,7 +84,7 @@ function sort(parts: readonly Part[], now: readonly Sign[], { source, file, hold
   for (const [to, from] of found.entries()) if (from >= 0) kept.set(old[from], now[to]);
 
   const links = new Map<string, Element>();
-  /** Puts a link around, or takes it away, where that is what changed. */
+  /** Adds or removes a link around a part if the user has done so. */
   const linked = (around: Element[], before: string, after: string): Element[] => {
     if (before === after) return around;
     const others = around.filter((element) => !isLink(element));
@@ -94,17 +94,17 @@ function sort(parts: readonly Part[], now: readonly Sign[], { source, file, hold
     return [...others, link];
   };
 
-  /** By the old parts before which they stand; those at the very end by none. */
+  /** New pieces, by the old part that follows them. Undefined for those at the end. */
   const added = new Map<Part | undefined, Piece[]>();
-  /** New signs stand where deleted ones stood, or else right behind the one before them. */
+  /** New signs take the place of deleted ones, or follow the sign before them. */
   const place = (signs: readonly Sign[], from: number, to: number) => {
     const gone = old.slice(from + 1, to).find((part) => part.run);
     const last = old[from];
     const like = gone ?? old.slice(0, from + 1).findLast((part) => part.run) ?? old.slice(to).find((part) => part.run);
-    // Behind the last sign of a link, a field or a content control one is outside.
+    // Text after the last sign of a link, field or content control is outside of it.
     const shared = gone?.around ?? last?.around.filter((element, i) => element === old[to]?.around[i]) ?? [];
     let at = parts.indexOf(gone ?? last) + Number(!gone);
-    // Letters belong to the word before its footnote, all else comes behind that.
+    // Letters continue the word before a footnote mark. Everything else follows the mark.
     let isBehind = !/^[\p{L}\p{N}]/u.test(signs[0].text);
     for (let i = at; !gone && last && parts[i] && !parts[i].text; i++) {
       const { node, around } = parts[i];
@@ -136,7 +136,7 @@ function sort(parts: readonly Part[], now: readonly Sign[], { source, file, hold
   };
 }
 
-/** What the sheet doesn't show goes with the text when that is deleted on both sides of it. */
+/** Chooses the invisible parts that stay. Those with deleted text on both sides are deleted, too. */
 function unseen(parts: readonly Part[], kept: Map<Part, Sign>, holdsShown: (element: Element) => boolean): Set<Part> {
   const left = new Set<Part>();
   const fields = fieldsIn(parts);
@@ -172,7 +172,7 @@ function write(
   const writer = new Writer(surroundings.file);
   let current = paragraph;
   writer.begin(current);
-  // What is behind the last end has lost its own paragraph.
+  // Pieces behind the last paragraph end belong to the last paragraph.
   const last = pieces.findLastIndex(isEnd);
   for (const piece of [...pieces.slice(0, last), ...pieces.slice(last + 1)]) {
     if (!isEnd(piece)) {
@@ -183,7 +183,7 @@ function write(
     result.push(piece.sign!.between ?? [], current);
     writer.begin(current);
   }
-  // A section ends with its last paragraph.
+  // The properties of a section belong to its last paragraph.
   if (section) {
     if (!child(current, 'pPr')) current.prepend(elementsOf('<w:pPr/>', current)[0]);
     setProperty(child(current, 'pPr')!, section);
@@ -191,7 +191,7 @@ function write(
   return result;
 }
 
-/** A paragraph with the same properties, without what one has only once. */
+/** An empty paragraph with the same properties, except for those that may exist only once. */
 export function another(paragraph: Element): Element {
   const next = paragraph.cloneNode() as Element;
   for (const { name, localName } of [...next.attributes]) if (/^(?:para|text)Id$/.test(localName)) next.removeAttribute(name);

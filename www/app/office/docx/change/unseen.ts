@@ -2,7 +2,7 @@ import { textOfPart } from '../read/runs';
 import type { Source } from '../read/source';
 import { descendants } from '../read/xml';
 
-/** What a text may hold that the sheet doesn't show, in words for the user. */
+/** Invisible elements that the user would miss, with their names in Russian. */
 const CONTENT: Record<string, string> = {
   footnoteReference: 'сноски',
   endnoteReference: 'сноски',
@@ -15,7 +15,7 @@ const CONTENT: Record<string, string> = {
   t: 'скрытый текст',
 };
 
-/** What somebody would miss of an element, and can't see on the sheet. */
+/** The names of invisible things in an element that the user would miss. */
 export function unseenIn(element: Element, source: Source): string[] {
   const isUnseen = (one: Element) => (one.localName !== 't' || !!one.textContent) && !textOfPart(one, one.closest('r') ?? one, source);
   const named = (name: string) => [...(element.localName === name ? [element] : []), ...descendants(element, name)];

@@ -9,21 +9,21 @@ import type { Part } from './parts';
 import type { Sign } from './signs';
 import { elementsOf, removeProperties, shell } from './xml';
 
-/** One thing on its way into a paragraph: an old part, or a new sign that goes on with the run of the one beside it. */
+/** An old part, or a new sign with the part whose run it continues. */
 export interface Piece {
   part?: Part;
   sign?: Sign;
   like?: Part;
-  /** The elements of the old text that it is in, from the outermost. */
+  /** The elements around it, outermost first. */
   around: Element[];
 }
 
-/** What a line without letters says about those that are written into it. */
+/** The properties that an empty line passes on to text written in it. */
 const OF_EMPTY_LINES = /^(?:rFonts|sz|szCs|lang)$/;
 
 const BREAKS: Record<string, string> = { '\n': '<w:br/>', '\f': '<w:br w:type="page"/>', '\u2003': '<w:tab/>', '\t': '<w:tab/>' };
 
-/** Fills paragraphs piece by piece. Pieces that belonged to one element, and still look the same, share one again. */
+/** Fills paragraphs piece by piece. Neighbours from the same element with the same formatting share an element again. */
 export class Writer {
   private paragraph!: Element;
   private open: { old: Element; made: Element }[] = [];
@@ -33,7 +33,7 @@ export class Writer {
 
   constructor(private file: References) {}
 
-  /** From now on everything goes into this paragraph, which loses its old text. */
+  /** Empties a paragraph and goes on there. */
   begin(paragraph: Element): void {
     for (const old of [...paragraph.childNodes]) if ((old as Element).localName !== 'pPr') old.remove();
     this.paragraph = paragraph;
@@ -60,7 +60,7 @@ export class Writer {
   }
 
   private runFor(parent: Element, old: Element | undefined, before: Format, after: Format): Element {
-    // Letters in a row have one format.
+    // Letters in a row usually share a format, so the last comparison is remembered.
     const isSame = this.last?.before === before && this.last.after === after;
     const look = isSame ? this.last!.look : sameFormat(before, after) ? '' : JSON.stringify(after);
     this.last = { before, after, look };
@@ -75,11 +75,11 @@ export class Writer {
   private newRun(): Element {
     const [run] = elementsOf('<w:r><w:rPr/></w:r>', this.paragraph);
     const mark = child(child(this.paragraph, 'pPr'), 'rPr');
-    for (const said of mark?.children ?? []) if (OF_EMPTY_LINES.test(said.localName)) run.firstElementChild!.append(said.cloneNode(true));
+    for (const one of mark?.children ?? []) if (OF_EMPTY_LINES.test(one.localName)) run.firstElementChild!.append(one.cloneNode(true));
     return run;
   }
 
-  /** The element that stands for the innermost of the old ones. */
+  /** Opens copies of the elements `around` a piece, and returns the innermost. */
   private inside(around: readonly Element[]): Element {
     let same = 0;
     while (same < this.open.length && this.open[same].old === around[same]) same++;
@@ -87,8 +87,8 @@ export class Writer {
     this.open.length = same;
     for (const old of around.slice(same)) {
       const made = shell(old);
-      // Each content control has an id of its own.
-      if (this.seen.has(old)) for (const said of made.children) removeProperties(said, 'id');
+      // The ids of content controls must be unique.
+      if (this.seen.has(old)) for (const one of made.children) removeProperties(one, 'id');
       this.seen.add(old);
       this.innermost.append(made);
       this.open.push({ old, made });
@@ -101,12 +101,11 @@ export class Writer {
   }
 }
 
-/** A new link looks like one. */
 const formatOf = ({ format, link }: Sign, before: Sign | undefined): Format => (link && link !== before?.link ? linked(format) : format);
 
 function write(run: Element, { text, format }: Sign): void {
   if (BREAKS[text]) run.append(...elementsOf(BREAKS[text], run));
-  // Of two blanks in a row, editors write one as a no-break blank.
+  // Editors write one of two spaces in a row as a no-break space.
   else addText(run, xmlText(text === '\u00a0' && !format.keepsBlanks ? ' ' : text));
 }
 

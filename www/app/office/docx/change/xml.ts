@@ -1,10 +1,10 @@
 import { OPEN_XML, RELATIONS } from '../write/names';
 
-/** The few properties that a large change needs again and again. */
+/** Short pieces of XML that a large change needs again and again. */
 const known = new WeakMap<Document, Map<string, Element[]>>();
 const LONGEST_KNOWN = 200;
 
-/** Makes elements of a text in which our own writer's prefixes stand, to be put into another document. */
+/** Parses XML with the prefixes of our own writer into elements for another document. */
 export function elementsOf(xml: string, into: Element): Element[] {
   if (xml.length > LONGEST_KNOWN) return parsed(xml, into);
   const there = known.get(into.ownerDocument) ?? new Map<string, Element[]>();
@@ -15,7 +15,7 @@ export function elementsOf(xml: string, into: Element): Element[] {
 }
 
 function parsed(xml: string, into: Element): Element[] {
-  // The standard has two names for its own elements, and a document keeps to one.
+  // The format has two sets of namespaces, and a file uses one of them.
   const word = into.namespaceURI;
   const text = `<x xmlns="${word}" xmlns:w="${word}" xmlns:r="${RELATIONS}" xmlns:wp="${OPEN_XML}/drawingml/2006/wordprocessingDrawing" \
 xmlns:a="${OPEN_XML}/drawingml/2006/main" xmlns:pic="${OPEN_XML}/drawingml/2006/picture">${xml}</x>`;
@@ -23,7 +23,7 @@ xmlns:a="${OPEN_XML}/drawingml/2006/main" xmlns:pic="${OPEN_XML}/drawingml/2006/
   return [...documentElement.children].map((element) => into.ownerDocument.importNode(element, true));
 }
 
-/** In the order that the format demands: some programs refuse a file with another one. */
+/** The order that the format demands. Some programs refuse a file with another one. */
 const PARAGRAPH =
   'pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs suppressAutoHyphens kinsoku ' +
   'wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd snapToGrid spacing ind contextualSpacing mirrorIndents ' +
@@ -33,7 +33,7 @@ const RUN =
   'spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang eastAsianLayout specVanish oMath rPrChange';
 const ORDERS: Record<string, string[]> = { pPr: PARAGRAPH.split(' '), rPr: RUN.split(' ') };
 
-/** Puts a property where it belongs, in the place of the one of that name. */
+/** Sets a property, at the place that the format demands. */
 export function setProperty(properties: Element, property: Element): void {
   removeProperties(properties, property.localName);
   const order = ORDERS[properties.localName] ?? [];
@@ -45,7 +45,7 @@ export function removeProperties(properties: Element, ...names: string[]): void 
   for (const property of [...properties.children]) if (names.includes(property.localName)) property.remove();
 }
 
-/** The properties of a paragraph or a run, which stand first in it. */
+/** The properties of a paragraph or run, which must be its first child. */
 export function propertiesOf(element: Element): Element {
   const name = `${element.localName}Pr`;
   const [first] = element.children;
@@ -55,12 +55,12 @@ export function propertiesOf(element: Element): Element {
   return made;
 }
 
-/** What an element says about its content. */
-const SAYS = /Pr$|^(?:fldData|tblGrid)$/;
+/** Elements that describe the one around them. */
+const DESCRIBES = /Pr$|^(?:fldData|tblGrid)$/;
 
-/** An element like another one, without its content. */
+/** A copy of an element with its properties, but without its content. */
 export function shell(old: Element): Element {
   const made = old.cloneNode() as Element;
-  for (const said of old.children) if (SAYS.test(said.localName)) made.append(said.cloneNode(true));
+  for (const one of old.children) if (DESCRIBES.test(one.localName)) made.append(one.cloneNode(true));
   return made;
 }

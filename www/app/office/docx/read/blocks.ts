@@ -6,7 +6,7 @@ import { readParagraph } from './paragraphs';
 import type { Source } from './source';
 import { attribute, child, contents, property, toggle } from './xml';
 
-/** The paragraphs, lists and tables of the text, of a cell or of anything else that holds blocks. */
+/** The markup of all paragraphs, lists and tables in an element. */
 export function blocksHtml(parent: Element, source: Source): string {
   const lists = new Lists();
   let html = '';
@@ -21,16 +21,16 @@ export function blocksHtml(parent: Element, source: Source): string {
   return html + lists.close();
 }
 
-/** The lists that are open, from the outermost to the innermost, each with an open entry. */
+/** The open lists, outermost first, each with an open entry. */
 class Lists {
   private open: ListEntry[] = [];
 
-  /** In how many lists the entry will stand. */
+  /** In how many lists the entry will be. */
   depthOf({ level }: ListEntry): number {
     return this.open.filter((list) => list.level < level).length + 1;
   }
 
-  /** Ends what doesn't go on at this entry and starts what it needs. */
+  /** Closes and opens lists for this entry. */
   moveTo(entry: ListEntry): string {
     let html = this.close(entry.level + 1);
     const last = this.open.at(-1);
@@ -46,7 +46,7 @@ class Lists {
     return `${html}<ol${entry.number === 1 ? '' : ` start="${entry.number}"`}${entry.definition?.multilevel ? ' class="multilevel"' : ''}>`;
   }
 
-  /** Ends all lists of this level and deeper. */
+  /** Closes all lists of this level and deeper ones. */
   close(level = 0): string {
     let html = '';
     while (this.open.length && this.open.at(-1)!.level >= level) html += `</li></${this.open.pop()!.list}>`;

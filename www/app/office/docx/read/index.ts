@@ -2,20 +2,20 @@ import { readZip } from '#common/zip';
 import { blocksHtml } from './blocks';
 import { readSource } from './source';
 
-/** A book of a thousand pages has half of these elements. More than this, and the page stops, or ends. */
+/** A book of a thousand pages has half of these elements. With many more, the page would freeze or crash. */
 const MOST_ELEMENTS = 150_000;
 const LONGEST = 128 * 1024 * 1024;
 
 const tooLarge = () => new Error('Документ слишком большой');
 
-/** A Word document as the markup that the editor shows. What that can't carry is left out. */
+/** Converts a Word document to markup for the editor. Elements that the editor can't show are left out. */
 export async function docxToHtml(file: Uint8Array<ArrayBuffer> | ArrayBuffer): Promise<string> {
   const source = await readSource(readZip(file));
   let markup = '';
   try {
     markup = blocksHtml(source.body, source) || '<p><br></p>';
   } catch (error) {
-    // One picture that shows a thousand times is longer than any text can be.
+    // A picture that is shown a thousand times exceeds the longest possible string.
     throw error instanceof RangeError ? tooLarge() : error;
   }
   let elements = 0;

@@ -1,6 +1,6 @@
 const ROMAN = { m: 1000, cm: 900, d: 500, cd: 400, c: 100, xc: 90, l: 50, xl: 40, x: 10, ix: 9, v: 5, iv: 4, i: 1 };
 
-/** The ways of counting by the file's names for them, without "upper" and "lower". */
+/** The number formats of Word, without "upper" and "lower". */
 const COUNTINGS: Record<string, (number: number) => string> = {
   roman: (number) => {
     let label = '';
@@ -16,7 +16,7 @@ function lettersOf(alphabet: string): (number: number) => string {
   return (number) => alphabet[(number - 1) % alphabet.length]!.repeat(Math.ceil(number / alphabet.length));
 }
 
-/** A number as a list shows it. Beyond any real list the digits do. */
+/** A number as the list shows it. Very high ones stay digits. */
 export function labelOf(number: number, format: string): string {
   const counting = COUNTINGS[format.toLowerCase().replace(/upper|lower/, '')];
   if (!counting || number < 1 || number > 1000) return String(number);

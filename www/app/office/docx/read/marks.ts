@@ -1,12 +1,12 @@
 import type { Source } from './source';
 import { descendants } from './xml';
 
-/** What of the text can be found again by its mark: paragraphs, tables, their rows and their cells. */
+/** The elements that get a mark: paragraphs, tables, rows and cells. */
 const KINDS = ['p', 'tbl', 'tr', 'tc'];
 
-/** The elements of the text by their marks. Each reading of the same text gives the same. */
+/** The elements by mark. Reading the same document again gives the same marks. */
 export const markedElements = (body: Element): Map<string, Element> =>
   new Map(KINDS.flatMap((kind) => descendants(body, kind).map((element, i): [string, Element] => [`${kind}${i}`, element])));
 
-/** Has what stands on the sheet remember the element that it was read from. */
+/** The attribute with the mark of an element. */
 export const markOf = (element: Element, { marks }: Source): string => ` data-from="${marks.get(element)}"`;

@@ -1,4 +1,4 @@
-/** Stands for a page break until the paragraph around it is known. No XML text can contain this character. */
+/** Stands for a page break until its paragraph is finished. XML texts can't contain this character. */
 export const PAGE_BREAK = '\f';
 
 export const pageRule = (mark: string): string => `<hr class="pb"${mark}>`;
@@ -9,7 +9,7 @@ const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
 
 export const escapeHtml = (text: string): string => text.replace(/[&<>"]/g, (sign) => ENTITIES[sign]!);
 
-/** Puts an element around a text, but not around the page breaks in it. */
+/** Wraps a text in an element, but not the page breaks in it. */
 export const wrap = (html: string, start: string, end: string): string => html.replace(/[^\f]+/g, (part) => start + part + end);
 
 export const styleAttribute = (styles: (string | false | undefined)[]): string => {

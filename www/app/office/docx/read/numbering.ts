@@ -3,36 +3,36 @@ import { attribute, descendants, property } from './xml';
 
 /** The place of a paragraph in a list. */
 export interface ListEntry {
-  /** What the file calls the list. */
+  /** The id of the list in the file. */
   id: string;
   list: 'ul' | 'ol';
   level: number;
   number: number;
   definition?: Definition;
-  /** What stands before the text, such as 2.1. */
+  /** The text of the number, such as "2.1." */
   label: string;
 }
 
 interface Definition {
   levels: Level[];
-  /** Whether numbers show those of the levels above. */
+  /** Whether numbers include those of the levels above. */
   multilevel: boolean;
-  /** The last number given at each level. */
+  /** The last number of each level. */
   counts: number[];
 }
 
 interface Level {
   format: string;
-  /** With `%1` for the number of the first level and so on. */
+  /** `%1` stands for the number of the first level, and so on. */
   label: string;
   start: number;
 }
 
 interface Instance {
   definition?: Definition;
-  /** Numbers from which levels begin anew with this instance; each does so once. */
+  /** The numbers at which levels start again with this instance, once each. */
   restarts: Map<number, number>;
-  /** The levels that have done so. */
+  /** The levels that have started again already. */
   begun: Set<number>;
 }
 
@@ -53,7 +53,7 @@ export class Numbering {
     }
   }
 
-  /** Counts from the beginning again. */
+  /** Starts all lists again. */
   restart(): void {
     for (const { definition, begun } of this.instances.values()) {
       begun.clear();
@@ -61,7 +61,7 @@ export class Numbering {
     }
   }
 
-  /** The entry that the next paragraph with these properties is; none if they show nothing. */
+  /** The list entry of the next paragraph with these properties. Undefined when it shows no number. */
   read(properties: Element): ListEntry | undefined {
     return this.next(property(properties, 'numId') ?? '', levelFrom(property(properties, 'ilvl')));
   }
@@ -91,7 +91,7 @@ const wholeOf = (parent: Element, name: string): number => Number.parseInt(prope
 const levelOf = (element: Element): number => levelFrom(attribute(element, 'ilvl'));
 const levelFrom = (value: string | undefined): number => Math.min(Math.max(Number.parseInt(value ?? '', 10) || 0, 0), DEEPEST_LEVEL);
 
-/** Numbers go on across other text, and begin anew below each entry of a higher level. */
+/** Numbering continues after other text, and starts again after an entry of a higher level. */
 function count({ restarts, begun }: Instance, definition: Definition, level: number): Partial<ListEntry> {
   const { counts, levels } = definition;
   const first = (at: number) => levels[at]?.start || 1;
@@ -101,7 +101,7 @@ function count({ restarts, begun }: Instance, definition: Definition, level: num
   counts.length = level;
   counts[level] = number;
   const { format, label = '' } = levels[level] ?? {};
-  // A bullet is a sign of a font that others don't have.
+  // Bullets are characters of special fonts, which other devices lack.
   if (format === 'bullet') return { number, definition, label: '•' };
   const filled = label.replace(/%(\d)/g, (_, digit) => {
     const at = Number(digit) - 1;

@@ -6,7 +6,7 @@ import { inlineHtml } from './runs';
 import type { Source } from './source';
 import { attribute, child, property, toggle } from './xml';
 
-/** A paragraph as markup. That of a list entry is left open, as deeper entries belong into it. */
+/** The markup of a paragraph. That of a list entry isn't closed, since deeper entries belong into it. */
 export interface Paragraph {
   html: string;
   entry?: ListEntry;
@@ -15,7 +15,7 @@ export interface Paragraph {
 const ALIGNMENTS: Record<string, string> = { both: 'justify', center: 'center', right: 'right', end: 'right' };
 const TWIPS_PER_PIXEL = 15;
 
-/** `depthOf` tells in how many lists an entry will stand. */
+/** `depthOf` returns in how many lists an entry will be. */
 export function readParagraph(paragraph: Element, source: Source, depthOf: (entry: ListEntry) => number): Paragraph {
   const format = child(paragraph, 'pPr');
   const text = inlineHtml(paragraph, source);
@@ -37,12 +37,12 @@ export function readParagraph(paragraph: Element, source: Source, depthOf: (entr
   const tag = heading && !isQuotation ? `h${heading}` : 'p';
   const [start, end] = isQuotation ? ['<blockquote>', '</blockquote>'] : ['', ''];
   const html = wrap(text || '<br>', `${start}<${tag}${look}>`, `</${tag}>${end}`);
-  // Only the first page has the number.
+  // If page breaks split the paragraph, only the first part has the number.
   const numbered = entry ? html.replace(`<${tag}`, `<${tag}${numberAttributes(entry, 0)}`) : html;
   return { html: numbered.replaceAll(PAGE_BREAK, rule) };
 }
 
-/** The level of a heading by the name of its style, which differs between programs and languages. */
+/** The heading level, by the name of the style, which differs between programs and languages. */
 function headingOf(name: string): number | undefined {
   if (name === 'title' || name.endsWith('заголовок') || name.startsWith('название')) return 1;
   const level = Number(/(?:heading|заголовок)\s*(\d)/.exec(name)?.[1] ?? 0);
@@ -60,7 +60,7 @@ function indent(format: Element | undefined): string | undefined {
   return pixels ? `margin-left:${pixels}px` : undefined;
 }
 
-/** A paragraph that was deleted or moved away while changes were tracked, or is hidden, still stands in the file. */
+/** Whether a paragraph is hidden, or was deleted or moved away while changes were tracked. */
 function isGone(format: Element | undefined): boolean {
   const mark = child(format, 'rPr');
   return !!(child(mark, 'del') ?? child(mark, 'moveFrom')) || toggle(mark, 'vanish');

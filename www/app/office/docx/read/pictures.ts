@@ -15,7 +15,7 @@ const TYPES: Record<string, string> = {
 const EMU_PER_PIXEL = 9525;
 const WIDEST = 700;
 
-/** Reads each picture that the text shows once, however often it does. */
+/** Reads each picture once, however often the document shows it. */
 export async function readPictures(
   body: Element,
   targets: Map<string, string>,
@@ -34,7 +34,7 @@ export async function readPictures(
   return pictures;
 }
 
-/** A drawing or an old-style picture as markup; nothing when it has no picture that a browser can show. */
+/** The markup of a drawing or old-style picture, or "" when the browser can't show it. */
 export function pictureHtml(drawing: Element, pictures: Map<string, string>): string {
   const shown = pictureElements(drawing).find((element) => boxAround(element) === boxAround(drawing));
   const address = pictures.get(pictureId(shown) ?? '');

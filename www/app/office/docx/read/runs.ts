@@ -4,7 +4,7 @@ import { pictureHtml } from './pictures';
 import type { Source } from './source';
 import { attribute, child, contents, property, relationId, toggle } from './xml';
 
-/** The character that stands for a picture in a plain text. */
+/** Stands for a picture in plain text. */
 export const PICTURE = '\ufffc';
 
 const HIGHLIGHTS: Record<string, string> = {
@@ -25,7 +25,7 @@ const HIGHLIGHTS: Record<string, string> = {
   black: '#000',
 };
 
-/** The text of a paragraph or a link, with its formatting. */
+/** The text of a paragraph or link, with its formatting. */
 export function inlineHtml(parent: Element, source: Source): string {
   let html = '';
   for (const element of contents(parent)) {
@@ -41,13 +41,13 @@ function linkHtml(link: Element, source: Source): string {
   return wrap(inlineHtml(link, source), `<a href="${href}">`, '</a>');
 }
 
-/** Text that is hidden stays so: people hide what others shall not read. */
+/** Whether a run is hidden. It must stay hidden: people hide what others mustn't read. */
 function isHidden(run: Element, { styles }: Source): boolean {
   const format = child(run, 'rPr');
   return child(format, 'vanish') ? toggle(format, 'vanish') : !!styles.get(property(format, 'rStyle') ?? '')?.hidden;
 }
 
-/** What a part of a run shows on the sheet, a picture as a single character. */
+/** The text that a part of a run shows. A picture is a single character. */
 export function textOfPart(part: Element, run: Element, source: Source): string {
   if (isHidden(run, source)) return '';
   if (part.localName === 't') return part.textContent!.replaceAll('\n', ' ');
@@ -63,7 +63,7 @@ function runHtml(run: Element, source: Source): string {
   for (const element of contents(run)) html += pieceHtml(element, source);
   if (!html) return '';
   const format = child(run, 'rPr');
-  // People align signatures with blanks, which the browser would make one.
+  // People align signatures with spaces, which browsers would collapse.
   const blanks = /\u00a0| {2}/.test(run.textContent!) && 'white-space:pre-wrap';
   const style = styleAttribute([...(format ? runStyles(format) : []), blanks]);
   if (style) html = wrap(html, `<span${style}>`, '</span>');
@@ -99,7 +99,7 @@ function runStyles(format: Element): (string | false | undefined)[] {
   const highlight = property(format, 'highlight');
   const background = highlight === undefined ? hexColour(attribute(child(format, 'shd'), 'fill')) : HIGHLIGHTS[highlight];
   const fonts = child(format, 'rFonts');
-  // What could end the quoted name would let the file add styles of its own, such as pictures from the network.
+  // Characters that could end the quoted name would let the file add styles of its own, such as pictures from the network.
   const font = (attribute(fonts, 'ascii') ?? attribute(fonts, 'hAnsi'))?.replace(/['\\\p{Cc}]/gu, '');
   return [
     colour && `color:${colour}`,

@@ -4,34 +4,33 @@ import { Numbering } from './numbering';
 import { readPictures } from './pictures';
 import { attribute, child, descendants, parseXml, property, toggle } from './xml';
 
-/** Longer texts aren't opened: they are read in one go, which would stop the page for seconds. */
+/** Longer texts aren't opened: parsing them would freeze the page for seconds. */
 const LONGEST = 32 * 1024 * 1024;
 const MOST_TAGS = 1_500_000;
 
-/** What the conversion looks up while it goes through the text. */
+/** What the conversion looks up. */
 export interface Source {
   body: Element;
-  /** What the elements of the text are called on the sheet. Others than those of any other document. */
+  /** The marks of elements. They differ from those of all other documents. */
   marks: Map<Element, string>;
-  /** Targets of links and pictures by relationship id. */
+  /** The targets of links and pictures, by relationship id. */
   targets: Map<string, string>;
-  /** Styles of paragraphs and letters by id. */
+  /** The styles of paragraphs and characters, by id. */
   styles: Map<string, Style>;
   numbering: Numbering;
-  /** Addresses of the pictures, with the data in them, by relationship id. */
+  /** The data addresses of pictures, by relationship id. */
   pictures: Map<string, string>;
 }
 
 export interface Style {
-  /** In lower case. */
   name: string;
-  /** Some styles make their paragraphs entries of a list. */
+  /** For styles that make their paragraphs list entries. */
   numbering?: Element;
-  /** Some make their text invisible. */
+  /** For styles that hide their text. */
   hidden: boolean;
 }
 
-/** `toAddress` makes the pictures' addresses. */
+/** `toAddress` makes the addresses of pictures. */
 export async function readSource(
   files: Map<string, ZipEntry>,
   toAddress?: (file: ZipEntry, type: string) => Promise<string>,

@@ -4,13 +4,13 @@ import type { References } from './package';
 import { lineXml } from './runs';
 import { tableXml } from './tables';
 
-/** A line of text, a rule or a table, where it stands on the sheet. */
+/** A line of text, a horizontal rule or a table on the sheet. */
 export type Block =
   | { kind: 'line'; nodes: Node[]; context: Context; within: HTMLElement }
   | { kind: 'rule'; context: Context; within: HTMLElement }
   | { kind: 'table'; context: Context; within: HTMLTableElement };
 
-/** What the blocks around a text give it. */
+/** What a text gets from the blocks around it. */
 export interface Context {
   style?: string;
   format: Format;
@@ -18,21 +18,21 @@ export interface Context {
   /** In twips. */
   indent?: number;
   item?: Item;
-  /** The place of a numbered heading among the lists of an opened file. */
+  /** The place of a numbered heading in the lists of an opened file. */
   number?: string;
 }
 
-/** The entry of a list that the text is in. */
+/** The list entry around a text. */
 export interface Item {
   numbered: boolean;
   /** Its place in the lists of an opened file. */
   number?: string;
-  /** Makes a list in the file when one is needed. */
+  /** Returns the number of the list in the file, and adds the list first if needed. */
   numbering: (file: References) => number;
   level: number;
-  /** Whether its first paragraph, which has the bullet or the number, is there. */
+  /** Whether the first paragraph, which has the bullet or number, was written. */
   labelled: boolean;
-  /** Whether a list inside it goes on with its numbering, on the next level. */
+  /** Whether a list inside it continues its numbering on the next level. */
   continued?: boolean;
 }
 
@@ -42,7 +42,7 @@ const BLOCKS =
 
 const HEADINGS: Record<string, string> = { H1: 'Heading1', H2: 'Heading2', H3: 'Heading3', H4: 'Heading3', H5: 'Heading3', H6: 'Heading3' };
 const ALIGNMENTS: Record<string, string> = { center: 'center', right: 'right', end: 'right', justify: 'both' };
-/** Blocks that are a line of their own even when they are empty. */
+/** Blocks that are a line even when they are empty. */
 const LINES = /^(P|DIV|LI|H\d)$/;
 const DEEPEST_LEVEL = 8;
 const TWIPS_PER_PIXEL = 15;
@@ -51,7 +51,7 @@ const PAGE_BREAK = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
 const RULE = '<w:p><w:pPr><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" w:color="A6A6A6"/></w:pBdr></w:pPr></w:p>';
 const EMPTY = '<w:p/>';
 
-/** The content of the body or of a cell. It must end in a paragraph, and only a paragraph keeps two tables apart. */
+/** The content of the body or of a cell. It must end with a paragraph, and two tables need a paragraph between them. */
 export function contentXml(blocks: Iterable<Block>, file: References): string {
   let xml = '';
   let last = '';
@@ -75,7 +75,7 @@ export function blockXml(block: Block, file: References): string {
 
 export const isPageBreak = (rule: HTMLElement): boolean => rule.classList.contains('pb');
 
-/** Goes through the blocks in a block; what stands between them is a line too. */
+/** The blocks in an element. Text between them is a line, too. */
 export function* blocksIn(parent: HTMLElement, context: Context): Generator<Block> {
   let line: Node[] = [];
   for (const node of parent.childNodes) {
@@ -88,7 +88,7 @@ export function* blocksIn(parent: HTMLElement, context: Context): Generator<Bloc
   if (line.length) yield lineOf(line, context, parent);
 }
 
-/** The first line of an entry has its bullet or its number. */
+/** The first line of a list entry has its bullet or number. */
 function lineOf(nodes: Node[], context: Context, within: HTMLElement): Block {
   const { item } = context;
   const line: Block = { kind: 'line', nodes, context: item ? { ...context, item: { ...item } } : context, within };
@@ -133,7 +133,7 @@ export function contextInside(block: HTMLElement, around: Context): Context {
   const context = {
     ...around,
     style: HEADINGS[tagName] ?? (tagName === 'BLOCKQUOTE' ? 'Quote' : around.style),
-    // The background of a block isn't one of its text.
+    // The background of a block doesn't apply to its text.
     format: { ...formatInside(block, around.format), background: around.format.background },
     alignment: alignmentOf(block.style.textAlign) ?? around.alignment,
     indent: LINES.test(tagName) ? indentOf(block.style) || around.indent : undefined,
@@ -149,12 +149,12 @@ export function contextInside(block: HTMLElement, around: Context): Context {
   };
 }
 
-/** Nothing for a text that begins where its language does. */
+/** Undefined for the default alignment. */
 const alignmentOf = (align: string): string | undefined => (align && align !== 'start' ? (ALIGNMENTS[align] ?? 'left') : undefined);
 
 const indentOf = (style: CSSStyleDeclaration): number => Number.parseInt(style.marginLeft || style.paddingLeft, 10) * TWIPS_PER_PIXEL;
 
-/** A list inside an entry goes on with its numbering, which begins anew below each entry; any other numbered list has its own. */
+/** A numbered list inside an entry continues the numbering of the list around it, on the next level. Other numbered lists begin at 1. */
 function listItem(list: HTMLElement, outer: Item | undefined): Item {
   const level = Math.min((outer?.level ?? -1) + 1, DEEPEST_LEVEL);
   const item = { numbered: list.tagName === 'OL', level, labelled: true };

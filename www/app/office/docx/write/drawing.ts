@@ -2,7 +2,7 @@ import type { References } from './package';
 
 const EMU_PER_PIXEL = 9525;
 
-/** The run that shows a picture; nothing for one that could not be had. */
+/** The run with a picture, or "" for one that couldn't be loaded. */
 export function pictureXml(image: HTMLElement, file: References): string {
   const picture = file.pictures.get(image);
   if (!picture) return '';

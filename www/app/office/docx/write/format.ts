@@ -1,17 +1,16 @@
-/** The formatting of a run of text. */
 export interface Format {
   bold?: boolean;
   italic?: boolean;
   underline?: boolean;
   strike?: boolean;
   position?: 'superscript' | 'subscript';
-  /** Six hexadecimal digits, as are all colours here. */
+  /** Six hexadecimal digits, like all colours here. */
   colour?: string;
   background?: string;
   /** In half points. */
   size?: number;
   font?: string;
-  /** Whether blanks in a row stay, and no-break ones. */
+  /** Whether spaces in a row and no-break spaces are kept. */
   keepsBlanks?: boolean;
 }
 
@@ -33,10 +32,10 @@ const BY_TAG: Record<string, Format> = {
   CODE: { font: MONOSPACED },
 };
 
-/** Half points for the sizes 1 to 7 of the old `font` element. */
+/** The sizes 1 to 7 of the old `font` element, in half points. */
 const OLD_SIZES = [16, 20, 24, 28, 36, 48, 72];
 
-/** The format of what stands inside an element: that of the text around it and what the element adds. */
+/** The format inside an element: that of the text around it, and what the element adds. */
 export function formatInside(element: HTMLElement, around: Format): Format {
   const format = { ...around, ...BY_TAG[element.tagName] };
   const add = (more: Format) => {
@@ -76,7 +75,7 @@ function halfPoints(size: string): number | undefined {
 const firstFont = (families: string): string | undefined =>
   /^(inherit|initial|unset|revert|var\()/.test(families) ? undefined : families.split(',')[0]!.replace(/["']/g, '').trim();
 
-/** Six hexadecimal digits of a colour, as the format wants them; nothing for a transparent one or a name. */
+/** The six hexadecimal digits of a colour. Undefined for transparent colours and names. */
 export function colorHex(colour: string): string | undefined {
   const [, long, short] = /^#(?:([\da-f]{6})|([\da-f]{3}))$/i.exec(colour) ?? [];
   if (long) return long;

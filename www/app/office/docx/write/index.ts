@@ -5,17 +5,17 @@ import { loadPicture, type Picture, shownWidth } from './pictures';
 
 interface Options {
   title?: string;
-  /** The file that the editor shows: all that isn't changed there stays as it is. */
+  /** The opened file. Everything that isn't changed stays as it is. */
   opened?: Opened;
 }
 
-/** Writes what the editor shows into a Word document, as it is now: the user may go on typing meanwhile. */
+/** Writes the editor's content into a Word document. It copies the content at once, since the user may go on typing. */
 export async function htmlToDocx(root: HTMLElement, { title = 'Документ', opened }: Options = {}): Promise<Blob> {
   const shown = [...root.querySelectorAll('img')].map((image) => ({ address: image.src, width: shownWidth(image, root) }));
-  // In a document of its own the copy loads nothing.
+  // In a document without a window, the copy loads no pictures.
   const copy = document.implementation.createHTMLDocument().importNode(root, true);
   for (const unseen of copy.querySelectorAll('style, script, template, title')) unseen.remove();
-  // A new document has a place for a heading, which nobody has to fill.
+  // A new document has an empty heading as a placeholder.
   for (const place of copy.querySelectorAll('h1[data-hint]')) if (!place.textContent!.trim() && !place.querySelector('img')) place.remove();
 
   const change = opened && new Change(copy, opened);

@@ -3,10 +3,9 @@ import { DECLARATION, WORD } from './names';
 const LEVELS = [0, 1, 2, 3, 4, 5, 6, 7, 8];
 const BULLETS = ['•', '◦', '▪'];
 
-/** Where the text of a list's entry begins, in twips. */
+/** The indentation of list entries, in twips. */
 export const textIndent = (level: number): number => 720 + 360 * level;
 
-/** How the entries of a list are marked. */
 export type ListKind = 'bullet' | 'number' | 'multilevel';
 
 export function definitionXml(kind: ListKind, id: number): string {
@@ -18,11 +17,10 @@ export function definitionXml(kind: ListKind, id: number): string {
   return `<w:abstractNum w:abstractNumId="${id}"><w:multiLevelType w:val="hybridMultilevel"/>${levels.join('')}</w:abstractNum>`;
 }
 
-/** A numbered list, which begins at a number of its own. */
 export interface NumberedList {
   level: number;
   start: number;
-  /** Whether deeper entries show the numbers above them too, as in 2.1. */
+  /** Whether deeper entries include the numbers above them, as in 2.1. */
   multilevel: boolean;
 }
 
@@ -43,7 +41,7 @@ export const listXml = (id: number, definition: number, { level, start }: Number
   `<w:num w:numId="${id}"><w:abstractNumId w:val="${definition}"/>\
 <w:lvlOverride w:ilvl="${level}"><w:startOverride w:val="${start}"/></w:lvlOverride></w:num>`;
 
-/** Bullets are list 1, the numbered lists follow. */
+/** List 1 is for bullets, numbered lists follow. */
 export function numberingXml(numbered: NumberedList[]): string {
   const lists = numbered.length ? numbered : [{ level: 0, start: 1, multilevel: false }];
   const definitions = [definitionXml('bullet', 0), definitionXml('number', 1)];

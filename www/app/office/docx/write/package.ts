@@ -8,18 +8,18 @@ import { STYLES_XML } from './styles';
 
 export const MIME = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
 
-/** What a text refers to in its file. Each method adds something there and gives the name that it has in the text. */
+/** Adds to the file what a text refers to. Each method returns the name to use in the text. */
 export interface References {
-  /** The pictures by their elements; those that could not be had are missing. */
+  /** The pictures by element. Those that couldn't be loaded are missing. */
   readonly pictures: Map<Element, Picture>;
-  /** The list for all bullets. */
+  /** The number of the list for all bullets. */
   readonly bullets: number;
   addLink(address: string): string;
   addPicture(picture: Picture): { id: string; number: number; name: string };
   addList(list: NumberedList): number;
 }
 
-/** A new file while it is written. */
+/** The parts of a new file. */
 export class Package implements References {
   readonly bullets = 1;
   private relations = '';

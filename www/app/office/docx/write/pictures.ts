@@ -12,16 +12,16 @@ const STORED_AS_IS: Record<string, string> = { 'image/png': 'png', 'image/jpeg':
 const WIDEST = 640;
 const SLOWEST_MS = 15_000;
 
-/** The width that the user sees, in pixels; 0 for the picture's own. */
+/** The width of a picture as the user sees it, in pixels. 0 for its own width. */
 export function shownWidth(image: HTMLImageElement, surface: HTMLElement): number {
   if (image.style.width.endsWith('px')) return Math.round(Number.parseFloat(image.style.width));
-  // A picture that fills the sheet may only be this narrow because the window is.
+  // A picture as wide as the sheet may only be narrow because the window is.
   const { paddingLeft, paddingRight } = getComputedStyle(surface);
   const sheet = surface.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
   return image.clientWidth < Math.floor(sheet) ? image.clientWidth : 0;
 }
 
-/** Gets a picture ready for the file; nothing when it can't be had or shown, as the text matters more. */
+/** Loads and converts a picture. Undefined when that fails: the document is saved without it. */
 export async function loadPicture(address: string, shown: number): Promise<Picture | undefined> {
   if (!address) return undefined;
   try {
@@ -32,7 +32,7 @@ export async function loadPicture(address: string, shown: number): Promise<Pictu
     const image = await decoded(blob).catch((error) => {
       if (!extension) throw error;
     });
-    // Other programs don't read the notes of a camera, which may say that a photo stands upright.
+    // Other programs ignore the EXIF orientation, so such photos are drawn anew.
     const isReady = extension && !(image && (await isTurnedByNote(blob)));
     const natural = { width: image?.naturalWidth || 400, height: image?.naturalHeight || 300 };
     const width = Math.min(shown || natural.width, WIDEST);

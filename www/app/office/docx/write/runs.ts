@@ -7,10 +7,9 @@ import type { References } from './package';
 const LINE_BREAK = '<w:r><w:br/></w:r>';
 const LINK_COLOUR = '0563C1';
 
-/** One line of text with its formatting, links and pictures. */
 export function lineXml(nodes: Iterable<Node>, format: Format, file: References): string {
   const xml = inlineXml(nodes, format, file);
-  // The last break of a line only holds an empty line open in the browser.
+  // Browsers need a line break to show an empty line.
   return xml.endsWith(LINE_BREAK) ? xml.slice(0, -LINE_BREAK.length) : xml;
 }
 
@@ -33,7 +32,7 @@ function elementXml(element: HTMLElement, around: Format, file: References): str
   return `<w:hyperlink r:id="${id}">${inlineXml(element.childNodes, linked(format), file)}</w:hyperlink>`;
 }
 
-/** Where a link leads; nothing for other elements, and for links to a place in the text. */
+/** The address of a link. "" for other elements, and for links inside the document. */
 export function addressOf(element: HTMLElement): string {
   const address = element.tagName === 'A' ? (element.getAttribute('href') ?? '').trim() : '';
   return address.startsWith('#') || !isSafeLink(address) ? '' : address;
@@ -41,7 +40,7 @@ export function addressOf(element: HTMLElement): string {
 
 export const linked = (format: Format): Format => ({ ...format, underline: true, colour: format.colour ?? LINK_COLOUR });
 
-/** Blanks as the browser shows them: line breaks of the markup and blanks in a row are one blank, tabs stay. */
+/** Collapses whitespace as browsers do, but keeps tabs. */
 export const tidy = (text: string, keepsBlanks: boolean): string =>
   text.replace(/\s+/g, (blanks) => {
     const line = blanks.includes('\n') ? blanks.replace(/[ \t\r\n]+/g, ' ') : blanks;

@@ -5,7 +5,7 @@ interface Style {
   name: string;
   paragraph: string;
   run?: string;
-  /** Whether the paragraph after it is an ordinary one again. */
+  /** Whether the next paragraph gets the normal style. */
   once?: boolean;
 }
 
@@ -53,7 +53,7 @@ const styleXml = ({ id, name, paragraph, run, once }: Style): string =>
   (id === 'Code' ? '' : '<w:qFormat/>') +
   `<w:pPr>${paragraph}</w:pPr>${run ? `<w:rPr>${run}</w:rPr>` : ''}</w:style>`;
 
-/** The styles that our texts name, by their ids: their names, and what they are. */
+/** The styles that our texts use, by id, with their names and definitions. */
 export const NAMED_STYLES = new Map([
   ...STYLES.map((style): [string, [name: string, xml: string]] => [style.id, [style.name, styleXml(style)]]),
   ['TableGrid', ['Table Grid', TABLE]],

@@ -1,7 +1,7 @@
 import { colorHex } from './format';
 
 interface Cell {
-  /** None where a cell from above reaches down. */
+  /** Missing where a cell from above reaches down. */
   element?: HTMLTableCellElement;
   column: number;
   span: number;
@@ -38,10 +38,10 @@ function cellProperties({ element, span, merge }: Cell, width: number): string {
   return `<w:tcPr>${properties.filter(Boolean).join('')}</w:tcPr>`;
 }
 
-/** The cells by columns. Where one reaches over several rows, the format wants a cell in each of them. */
+/** The cells of each row by column. If a cell spans several rows, the format needs a cell in each of them. */
 function gridOf(table: HTMLTableElement): Cell[][] {
   const grid: Cell[][] = [];
-  /** Cells with a row span by their column, and the last row that they reach. */
+  /** Cells with a row span, by column, with the last row that they reach. */
   const reaching = new Map<number, { span: number; last: number }>();
   for (const [index, row] of [...table.rows].entries()) {
     const cells: Cell[] = [];
@@ -71,6 +71,6 @@ function gridOf(table: HTMLTableElement): Cell[][] {
   return grid;
 }
 
-/** The cell above, if this one only stands for its lower part. */
+/** The cell above, if this one is only its continuation. */
 const continued = (cell: HTMLTableCellElement, above: Cell | undefined): Cell | undefined =>
   cell.classList.contains('vm') && !cell.textContent!.trim() && above?.span === cell.colSpan ? above : undefined;

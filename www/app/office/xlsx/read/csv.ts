@@ -5,10 +5,10 @@ import { fieldText } from '../write/csv';
 import { tooLarge } from './failures';
 import { keepsDigits, readNumber } from './numbers';
 
-/** A cell of millions of characters stops the page. */
+/** The longest cell. Millions of characters would freeze the page. */
 const LONGEST = 1_000_000;
 
-/** Reads the text of a CSV file, whatever separates its fields. It can be written in the same way again. */
+/** Reads a CSV file with any separator. `Book.csv` keeps its form for saving. */
 export const readCsv = (text: string, encoding: Encoding = { name: 'utf-8', mark: true }): Promise<Book> => inTurns(read(text, encoding));
 
 function* read(text: string, encoding: Encoding): Generator<void, Book> {
@@ -27,7 +27,7 @@ function* read(text: string, encoding: Encoding): Generator<void, Book> {
     at = end + 1;
     if (field.length > LONGEST) throw tooLarge();
     if (text[end] === '"' && field) {
-      // Only at the start of a field it opens a passage: 3,5" are inches.
+      // A quote opens a quoted passage only at the start of a field: 3,5" are inches.
       field += '"';
       continue;
     }
@@ -42,7 +42,7 @@ function* read(text: string, encoding: Encoding): Generator<void, Book> {
     if (field) cells.put(c, r, { ...cellOf(field), fileV: spelled });
     if (field) seen.add(field, spelled);
     if (end >= text.length || text[end] !== separator) {
-      // After the last line break there is no further line.
+      // The last line break doesn't begin another row.
       if (end < text.length || c || spelled) cells.begin(r, { fields: c + 1 });
       else form.endsLine = r > 0;
     }
@@ -58,7 +58,7 @@ function* read(text: string, encoding: Encoding): Generator<void, Book> {
     start = at;
   }
   book.csv = { ...form, ...seen.habits() };
-  // A value that would be written in the file's own spelling anyway needs no copy of it.
+  // Values that would be saved in the same spelling anyway don't need `fileV`.
   for (const row of cells.rows()) {
     for (const [i, cell] of row.cells.entries()) {
       if (fieldText(cell.v ?? '', cell.format, book.csv) === cell.fileV) cells.put(row.cols[i], row.r, { ...cell, fileV: undefined });
@@ -68,7 +68,7 @@ function* read(text: string, encoding: Encoding): Generator<void, Book> {
   return book;
 }
 
-/** What a file does with its fields: new ones are written in the same way. */
+/** Counts how a file writes its fields, so that new ones get the same form. */
 class Seen {
   private texts = 0;
   private numbers = 0;
@@ -94,10 +94,10 @@ class Seen {
   }
 }
 
-/** So many lines tell what separates the fields of all. */
+/** How many lines to read to find the separator. */
 const LINES_TO_JUDGE = 20;
 
-/** What stands between fields: the most frequent of the three, where a comma inside a number is none. */
+/** The separator: the most frequent of the three. Commas inside numbers don't count. */
 function separatorOf(text: string): string {
   const lines = text.slice(0, LONGEST).split(/\r\n?|\n/, LINES_TO_JUDGE);
   const plain = lines.join('\n').replace(/"(?:[^"]|"")*"/g, '');
@@ -108,14 +108,14 @@ function separatorOf(text: string): string {
   return semicolons > commas ? ';' : ',';
 }
 
-/** Where a quoted passage ends. Two quotes in a row stand for one that belongs to it. */
+/** The end of a quoted passage. Two quotes in a row stand for one character. */
 function closingQuote(text: string, from: number): number {
   let at = text.indexOf('"', from);
   while (at >= 0 && text[at + 1] === '"') at = text.indexOf('"', at + 2);
   return at < 0 ? text.length : at;
 }
 
-/** A day, or a number if nothing gets lost by it: "007" and the twenty digits of an account stay texts. */
+/** A date, or a number if no digits get lost: "007" and the twenty digits of an account stay texts. */
 function cellOf(field: string): Cell {
   const text = field.trim().replace(',', '.');
   const number = /^0\d/.test(text) ? undefined : readNumber(text);

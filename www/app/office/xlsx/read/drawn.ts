@@ -2,27 +2,27 @@ import { type BookSheet, type Corner, type Drawn, MOST_COLUMNS, MOST_ROWS } from
 import type { Package } from '../package';
 import { elements } from './xml';
 
-/** The sizes of cells in the programs that make such files, in pixels. */
+/** The default size of cells in other programs, in pixels. */
 const USUAL_WIDTH = 64;
 const HEIGHT = 20;
 const UNITS_PER_PIXEL = 9525;
 
-/** A sheet may have a photo for each of its rows, but more than this nobody looks at. */
+/** A sheet may have a photo in each row, but more than this can't be looked at. */
 const MOST = 2000;
 
-/** Larger than any screen. Without a bound, a damaged size would take for ever to measure. */
+/** Without a limit, a damaged size would take for ever to measure. */
 const MOST_PIXELS = 100_000;
 
 const KINDS: Record<string, string> = { pic: 'Картинка', cxnSp: 'Линия', sp: 'Фигура', grpSp: 'Фигура', contentPart: 'Рисунок' };
 const FRAMES = /\/(?:(chart)|(diagram))/;
 
-/** Charts, pictures and all else that lies over the cells of a sheet, and that only other programs show. */
+/** Finds charts, pictures and other drawings over the cells of a sheet. Only their kind and place are shown here. */
 export async function readDrawn(parts: Package, { part, colW }: BookSheet): Promise<Drawn[]> {
   const found: Drawn[] = [];
   const ruler = new Ruler((c) => colW.get(c) ?? USUAL_WIDTH);
   for (const { type, target } of part ? await parts.relations(part.path) : []) {
     if (type !== 'drawing' || !parts.has(target)) continue;
-    // A damaged drawing is no reason to keep the cells from anybody.
+    // If a drawing is damaged, the cells are still shown.
     const tree = await parts.tree(target).catch(() => null);
     for (const anchor of tree?.querySelectorAll('twoCellAnchor, oneCellAnchor, absoluteAnchor') ?? []) {
       if (found.length < MOST) found.push({ ...kindOf(anchor), ...placeOf(anchor, ruler) });
@@ -46,11 +46,11 @@ function kindOf(anchor: Element): Pick<Drawn, 'what' | 'words'> {
 const numberIn = (element: Element, name: string): number => Number(elements(element, name)[0]?.textContent) || 0;
 const pixels = (units: number | string | null | undefined): number => Math.min((Number(units) || 0) / UNITS_PER_PIXEL, MOST_PIXELS);
 
-/** Finds places by what the cells of a sheet measure. */
+/** Converts between cells and pixels. */
 class Ruler {
   constructor(private readonly widthOf: (c: number) => number) {}
 
-  /** The corner that an element tells: a cell, and how far from its beginning. A row may be higher than usual. */
+  /** The corner in an element: a cell, and an offset in it. The offset may exceed the default height. */
   corner(element: Element): Corner {
     const c = Math.min(numberIn(element, 'col'), MOST_COLUMNS - 1);
     const r = Math.min(numberIn(element, 'row'), MOST_ROWS - 1);
@@ -58,7 +58,7 @@ class Ruler {
     return { c, r, x: Math.min(1, x / this.widthOf(c)), y: Math.min(1, y / HEIGHT) };
   }
 
-  /** The corner so many pixels further right and down. */
+  /** The corner that is some pixels further right and down. */
   beyond({ c, r, x, y }: Corner, right: number, down: number): Corner {
     let left = x * this.widthOf(c) + right;
     let column = c;

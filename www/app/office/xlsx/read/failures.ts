@@ -1,3 +1,3 @@
-// What the user reads when a file can't be read.
+// Errors for the user.
 export const damaged = (): Error => new Error('Файл повреждён: таблицу не удалось прочитать');
 export const tooLarge = (): Error => new Error('Файл слишком большой');

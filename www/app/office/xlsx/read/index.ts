@@ -10,13 +10,13 @@ import { readStrings } from './strings';
 import { readStyles } from './styles';
 import { elements, parseXml } from './xml';
 
-/** From the day that the usual calendar of spreadsheets calls 0 to 1 January 1904. */
+/** The days between the usual beginning of dates and 1 January 1904. */
 const DAYS_TO_1904 = 1462;
 
-/** More sheets aren't read. Other programs get slow with a hundred. */
+/** The most sheets to read. Other programs become slow with a hundred. */
 const MOST_SHEETS = 1000;
 
-/** Reads an Excel workbook. Fails with words for the user when the file is none or is damaged. */
+/** Reads an Excel workbook. Errors have a text for the user. */
 export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Promise<Book> {
   const files = readZip(bytes);
   const workbook = readWorkbook(await partOf(files, 'xl/workbook.xml'));
@@ -29,7 +29,7 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
   const book: Book = { sheets: [], file: files, days, macros };
   const all = elements(workbook, 'sheet');
   if (all.length > MOST_SHEETS) throw tooLarge();
-  // All sheets together may take so many bytes: a small file can have a thousand sheets lead to the same large part.
+  // The limit applies to all sheets together: a small file can have a thousand sheets that share a large part.
   let room = MOST_BYTES;
   for (const [index, element] of all.entries()) {
     const sheet = newSheet(element.getAttribute('name') || `Лист${index + 1}`);
@@ -46,17 +46,17 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
   const parts = new Package(files);
   book.names = await readNames(parts, workbook, book.sheets);
   for (const sheet of book.sheets) if (sheet.part) sheet.part.drawn = await readDrawn(parts, sheet);
-  // Something has to be on screen.
+  // At least one sheet must be visible.
   if (book.sheets.every(({ hidden }) => hidden)) for (const sheet of book.sheets.slice(0, 1)) sheet.hidden = undefined;
   return book.sheets.length ? book : { ...book, ...newBook() };
 }
 
-/** The text of a part of the file; an empty element when it is missing, as most may be. */
+/** The text of a part. An empty element when it is missing, since most parts are optional. */
 async function partOf(files: Map<string, ZipEntry>, path: string): Promise<string> {
   try {
     return (await files.get(path)?.text()) ?? '<none/>';
   } catch (error) {
-    // A `TypeError` comes from the browser, for a stream that it can't unpack.
+    // `DecompressionStream` throws a `TypeError` for damaged data.
     throw error instanceof TypeError ? damaged() : error;
   }
 }
@@ -69,7 +69,7 @@ function readWorkbook(text: string): Document {
   throw new Error('Это не таблица Excel (.xlsx)');
 }
 
-/** What the numbers of days lack to the usual ones: some programs begin to count in 1904. */
+/** The days to add to dates, for files that count from 1904. */
 const readDays = (workbook: Document): number =>
   elements(workbook, 'workbookPr').some((about) => /^(?:1|true)$/.test(about.getAttribute('date1904') ?? '')) ? DAYS_TO_1904 : 0;
 
@@ -81,7 +81,7 @@ function stateOf(sheet: Element): BookSheet['hidden'] {
 const readTargets = (text: string): Map<string | null, string> =>
   new Map(elements(parseXml(text), 'Relationship').map((relation) => [relation.getAttribute('Id'), relation.getAttribute('Target') ?? '']));
 
-/** The id that leads to a sheet's file: the attribute `id` of another namespace, which goes by two addresses. */
+/** The id of a sheet's relation. The attribute `id` may be in either of two namespaces. */
 const relationOf = (sheet: Element): string | null =>
   [...sheet.attributes].find(({ localName, namespaceURI }) => localName === 'id' && namespaceURI)?.value ?? null;
 

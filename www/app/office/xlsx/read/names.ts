@@ -3,7 +3,7 @@ import { readArea } from '../areas';
 import type { Package } from '../package';
 import { elements } from './xml';
 
-/** The names that a workbook gives to cells, and those of the columns of its tables. */
+/** The named areas of a workbook, and the columns of its tables. */
 export async function readNames(parts: Package, workbook: Document, sheets: readonly BookSheet[]): Promise<Map<string, string>> {
   const names = new Map<string, string>();
   for (const name of elements(workbook, 'definedName')) {

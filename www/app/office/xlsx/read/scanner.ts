@@ -11,17 +11,16 @@ const REMARKS = [
 ];
 
 /**
- * Walks through the tags of an XML text, one `next` after the other. A large sheet has millions of them:
- * a tree of elements would take several times as long and fill the memory.
+ * Reads an XML text tag by tag. A large sheet has millions of tags, and a DOM tree would take several times as long and fill the memory.
  */
 export class XmlScanner {
-  /** The current tag, without the prefix of its namespace. */
+  /** The name of the current tag, without its namespace prefix. */
   name = '';
-  /** Whether the current tag ends its element. An empty element (`<v/>`) has two tags like any other. */
+  /** Whether the current tag closes its element. An empty element (`<v/>`) counts as two tags. */
   closes = false;
-  /** Where the last opening tag begins. */
+  /** The offset of the last opening tag. */
   start = 0;
-  /** What the last comment says. */
+  /** The text of the last comment. */
   comment = '';
 
   private at = 0;
@@ -31,7 +30,7 @@ export class XmlScanner {
 
   constructor(private readonly text: string) {}
 
-  /** Goes to the next tag; false after the last one. Fails where the text isn't proper XML. */
+  /** Goes to the next tag. Returns false after the last one, and fails if the XML is broken. */
   next(): boolean {
     if (this.empty) {
       this.empty = false;
@@ -48,7 +47,7 @@ export class XmlScanner {
     return this.close(localName(this.text, start + 2, end));
   }
 
-  /** An attribute of the current tag, by its whole name. */
+  /** An attribute of the current tag, by its name with prefix. */
   attribute(name: string): string | undefined {
     const { attributes } = this;
     for (let i = 0; i < attributes.length; i += 2) if (attributes[i] === name) return plain(attributes[i + 1]);
@@ -76,7 +75,10 @@ export class XmlScanner {
     }
   }
 
-  /** Passes over a comment or instruction, or a CDATA section, whose text it returns. Declared entities can grow without end, so there are none. */
+  /**
+   * Skips a comment or instruction, or a CDATA section, and returns the text of the latter. DOCTYPEs are refused, since their entities
+   * could grow endlessly.
+   */
   private skipRemark(start: number): string {
     for (const [opening, closing] of REMARKS) {
       if (!this.text.startsWith(opening, start)) continue;
@@ -143,7 +145,7 @@ function skipSpace(text: string, from: number): number {
 
 function endOfName(text: string, start: number): number {
   let at = start;
-  // Beyond the end of the text every comparison is false.
+  // Beyond the end of the text, the code is NaN and all comparisons are false.
   for (let sign = text.charCodeAt(at); sign > SPACE && sign !== EQUALS && !isEnd(sign); sign = text.charCodeAt(++at));
   if (at === start) throw damaged();
   return at;
@@ -154,7 +156,7 @@ function localName(text: string, start: number, end: number): string {
   return name.slice(name.indexOf(':') + 1);
 }
 
-/** A piece cut out of a long text keeps all of that in memory, unless it is short or joined to something and cut again. */
+/** Copies a piece of a long text. A plain slice would keep the whole text in memory. */
 const alone = (piece: string): string => (piece.length > 12 ? ` ${piece}`.slice(1) : piece);
 
 const ENTITIES = new Map([
@@ -165,7 +167,7 @@ const ENTITIES = new Map([
   ['apos', "'"],
 ]);
 
-/** The text that markup stands for. */
+/** Decodes entities and line breaks. */
 function plain(text: string): string {
   const lines = text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text;
   if (!lines.includes('&')) return lines;

@@ -5,7 +5,7 @@ import { tooLarge } from './failures';
 /** A formula of thousands of characters, shared by millions of cells, would fill the memory. */
 const MOST_LENGTH = 64 * 1024 * 1024;
 
-/** Formulas that a file spells out for their first cell alone. */
+/** Formulas that the file writes out only for the first cell of a group. */
 export class SharedFormulas {
   private readonly first = new Map<string, CellPlace & { formula: string }>();
   private length = 0;
@@ -14,7 +14,7 @@ export class SharedFormulas {
     this.first.set(id, { formula, c, r });
   }
 
-  /** The formula as another cell of its group has it: its references move with the cell. */
+  /** The formula of another cell in the group. Its references move with the cell. */
   at(id: string, { c, r }: CellPlace): string {
     const first = this.first.get(id);
     if (!first) return '';

@@ -12,14 +12,14 @@ import type { Style } from './styles';
 interface Tables {
   strings: string[];
   styles: Style[];
-  /** What a date's number lacks to the usual one. */
+  /** The days to add to dates. */
   days: number;
 }
 
-/** Some programs give a width to every column that there could be. */
+/** Some programs give a width to all possible columns. */
 const MOST_WIDTHS = 200;
 
-/** A row may have millions of them. */
+/** Pauses come by tags, not by rows, since a row may have millions of tags. */
 const TAGS_BETWEEN_PAUSES = 1000;
 
 /** Fills a sheet from its part of the file. */
@@ -65,7 +65,7 @@ function readColumns(xml: XmlScanner, widths: Map<number, number>, hidden: Map<n
   }
 }
 
-/** Where a cell stands: where it says, or right of the one before. */
+/** The place of a cell. Without an address, it is to the right of the one before. */
 function placeOf(address: string | undefined, before: CellPlace): CellPlace {
   const place = address ? parseAddr(address) : { c: before.c + 1, r: before.r };
   if (!place || !(place.r >= 0) || place.r >= MOST_ROWS || place.c >= MOST_COLUMNS) throw damaged();
@@ -104,7 +104,7 @@ function readFormula(xml: XmlScanner, place: CellPlace, shared: SharedFormulas):
   return formula ? { f: fromFileFormula(formula), fileF: formula, fileArray: array } : undefined;
 }
 
-/** `days` are added to a number. */
+/** `days` are added to dates. */
 function cellValue(type: string | undefined, raw: string | undefined, days: number): number | string | undefined {
   if (raw === undefined) return undefined;
   if (type === 'b') return raw === '1' ? 'TRUE' : 'FALSE';

@@ -1,10 +1,10 @@
 import type { Cell } from '../../book';
 import { elements } from './xml';
 
-/** What a cell's number of a look says about it. */
+/** The parts of a cell's style that are shown here. */
 export type Style = Pick<Cell, 'b' | 'bg' | 'format'>;
 
-/** Formats that files only name by a number, as Russian programs show them. Most of those of plain numbers need none. */
+/** Formats that files name only by a number. Most formats of plain numbers aren't needed. */
 const BUILT_IN: Record<number, string> = {
   1: '0',
   9: '0%',
@@ -24,7 +24,7 @@ const BUILT_IN: Record<number, string> = {
   49: '@',
 };
 
-/** The looks of a workbook, in the order in which cells count them. */
+/** The styles of a workbook, by number. */
 export function readStyles(tree: Document): Style[] {
   const [fonts] = elements(tree, 'fonts');
   const [fills] = elements(tree, 'fills');

@@ -13,7 +13,7 @@ const texts = ['Предложение', 'Товар', 'Закупка', 'Цен
 const row = (r: number, name: number, buy: number) =>
   `<row r="${r}" ht="18" customHeight="1"><c r="A${r}" s="1" t="s"><v>${name}</v></c><c r="B${r}" s="2"><v>${buy}</v></c><c r="C${r}" s="2"><f>B${r}*2</f><v>${buy * 2}</v></c><c r="D${r}" s="2"><f>C${r}*$F$1</f><v>${buy * 4}</v></c></row>`;
 
-/** What the file has beside its cells: nearly all of it is unknown here. */
+/** The parts of the file besides its cells. Most of them are unknown to our reader. */
 export const PARTS = {
   '[Content_Types].xml': `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/calcChain.xml" ContentType="x"/><Override PartName="/xl/worksheets/sheet2.xml" ContentType="x"/></Types>`,
   '_rels/.rels': relations(['rId1', 'officeDocument', 'xl/workbook.xml']),
@@ -46,6 +46,6 @@ export const PARTS = {
   'xl/charts/chart1.xml': '<chart><f>Смета!$D$3:$D$5</f></chart>',
 } as const;
 
-/** An offer whose client must not see the column with the prices of the suppliers. */
+/** An offer with a hidden column of suppliers' prices, which the client must not see. */
 export const offer = () =>
   workbook(Object.fromEntries(Object.entries(PARTS).map(([path, xml]) => [path, path.endsWith('.vml') ? xml : DECLARATION + xml])));

@@ -7,7 +7,7 @@ const PARTS = {
   'xl/_rels/workbook.xml.rels': '<Relationships><Relationship Id="rId1" Target="./worksheets/sheet1.xml"/></Relationships>',
 };
 
-/** A workbook of one sheet, with the given parts in place of its own or besides them. */
+/** A workbook with one sheet. `parts` replace its own or are added to them. */
 export async function workbook(parts: Record<string, string>): Promise<Uint8Array<ArrayBuffer>> {
   const file = await writeZip(Object.entries({ ...parts, ...PARTS, ...parts }), '');
   return new Uint8Array(await file.arrayBuffer());
@@ -21,7 +21,7 @@ export async function partsOf(file: Blob): Promise<Record<string, string>> {
   return Object.fromEntries(await Promise.all(parts));
 }
 
-/** What the cells of a sheet hold: formulas begin with "=". */
+/** The cells of a sheet. Formulas begin with "=". */
 export function cellsOf({ cells }: BookSheet): Record<string, number | string | undefined> {
   const list = cells
     .rows()

@@ -3,7 +3,7 @@ import { append, create } from '../package';
 import { elements } from '../read/xml';
 import { pixelsOf, widthOf } from '../widths';
 
-/** The columns as the file has them, each with what it says of it, after all moves. */
+/** The file's elements for columns, after all moves. */
 function columnsAfter(root: Element, { moves }: BookSheet): (Element | undefined)[] {
   const columns: (Element | undefined)[] = [];
   for (const column of elements(root, 'col')) {
@@ -18,7 +18,7 @@ function columnsAfter(root: Element, { moves }: BookSheet): (Element | undefined
   return columns.slice(0, MOST_COLUMNS);
 }
 
-/** Writes the widths that have changed; hidden columns stay hidden. Answers the looks that columns give to empty cells. */
+/** Writes changed widths. Hidden columns stay hidden. Returns the styles that columns give to empty cells. */
 export function writeColumns(root: Element, sheet: BookSheet): (c: number) => number {
   const columns = columnsAfter(root, sheet);
   const list: Element[] = [];
@@ -35,7 +35,7 @@ export function writeColumns(root: Element, sheet: BookSheet): (c: number) => nu
       next.setAttribute('customWidth', '1');
     }
     const last = list.at(-1);
-    // Neighbours that the file tells of together stay together.
+    // Neighbours that share an element in the file still share one.
     if (
       !isChanged &&
       column === columns[c - 1] &&
@@ -54,7 +54,6 @@ export function writeColumns(root: Element, sheet: BookSheet): (c: number) => nu
   return (c) => Number(columns[c]?.getAttribute('style') ?? 0);
 }
 
-/** Merged cells, where there are any. */
 export function writeMerges(root: Element, areas: readonly string[]): void {
   let [list] = elements(root, 'mergeCells');
   if (!areas.length) return list?.remove();

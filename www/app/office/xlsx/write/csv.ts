@@ -2,10 +2,10 @@ import { type BookSheet, type CsvForm, written } from '../../book';
 import { encoded } from '../../decode';
 import { makeEngine } from '../../formula';
 
-/** In a larger area the rows end with their last value: a single cell in the last row and column would make 17 gigabytes of semicolons. */
+/** In a larger area, rows end with their last value. Otherwise a single cell in the last row and column would make 17 GB of semicolons. */
 const MOST_FIELDS = 10_000_000;
 
-/** What Russian programs expect. */
+/** The form that Russian programs expect. */
 const USUAL: CsvForm = {
   separator: ';',
   lineEnd: '\r\n',
@@ -16,7 +16,7 @@ const USUAL: CsvForm = {
   encoding: { name: 'utf-8', mark: true },
 };
 
-/** Writes the values of a sheet, in the form of the file that it came from. `sheets` are those of its book. */
+/** Writes the values of a sheet as CSV, in the form of its file. `sheets` are all sheets of the book. */
 export function writeCsv(sheet: BookSheet, sheets?: readonly BookSheet[], form = USUAL): Blob {
   const { cols: width, rows: height } = sheet.cells.extent();
   const { separator } = form;
@@ -41,7 +41,7 @@ export function writeCsv(sheet: BookSheet, sheets?: readonly BookSheet[], form =
   return new Blob([encoded(lines.join(form.lineEnd), form.encoding)], { type: `text/csv;charset=${form.encoding.name}` });
 }
 
-/** A value as a field. */
+/** The text of a field. */
 export function fieldText(value: number | string | boolean, format: string | undefined, form: CsvForm): string {
   const isNumber = typeof value === 'number';
   const text = written(value, format);

@@ -5,14 +5,14 @@ import { areaText, readArea } from '../areas';
 const FORMULAS = new Set(['f', 'formula', 'formula1', 'formula2', 'definedName', 'calculatedColumnFormula', 'totalsRowFormula']);
 const FORMULAS_OF = { hyperlink: 'location', sp: 'textlink' } as const;
 const AREAS = ['ref', 'sqref', 'activeCell', 'topLeftCell'];
-/** Elements that have to stay in the file even when they are empty. */
+/** Elements that must stay in the file even when they are empty. */
 const LASTING = new Set(['sheetView', 'commentList']);
 
-/** Where some cells of the file are after all moves. */
+/** The present place of some cells of the file. */
 export const areaAfter = (area: Area | null, moves: readonly Move[]): Area | null =>
   moves.reduce<Area | null>((now, move) => now && movedArea(now, move), area);
 
-/** Some cells of a sheet as the file names them ("A1:B2 D4"), after all moves. Nothing when they are gone. */
+/** The present place of a list of areas ("A1:B2 D4"). Empty when all of them were removed. */
 function areasAfter(text: string, { moves }: BookSheet): string {
   const areas = text.split(' ').map((one) => {
     const area = readArea(one);
@@ -22,7 +22,7 @@ function areasAfter(text: string, { moves }: BookSheet): string {
   return areas.filter(Boolean).join(' ');
 }
 
-/** Takes an element away, and the list around it when that is empty then: other programs call an empty one damaged. */
+/** Removes an element, and its parent if that is empty then: other programs call a file with an empty list damaged. */
 export function drop(element: Element): void {
   const parent = element.parentElement;
   if (!parent || element.localName === 'selection') return;
@@ -32,7 +32,7 @@ export function drop(element: Element): void {
   else if (parent.hasAttribute('count')) parent.setAttribute('count', String(parent.children.length));
 }
 
-/** Has all in a part of the file that refers to cells follow them: charts, names, notes, rules for cells, and what is drawn over them. */
+/** Updates all references to cells in a part of the file: in charts, named areas, notes, conditional formats and drawings. */
 export function follow(tree: Document, origins: Origins, owner?: BookSheet): void {
   for (const element of tree.querySelectorAll('*')) {
     const { localName } = element;
@@ -60,7 +60,7 @@ export function follow(tree: Document, origins: Origins, owner?: BookSheet): voi
   }
 }
 
-/** Rows and columns that come or go among those that stay in sight belong to them. */
+/** Rows and columns inserted or removed among the frozen ones change their number. */
 function followFrozen(pane: Element, moves: readonly Move[]): void {
   if (!pane.getAttribute('state')?.startsWith('frozen')) return;
   for (const move of moves) {
@@ -71,7 +71,7 @@ function followFrozen(pane: Element, moves: readonly Move[]): void {
   }
 }
 
-/** A picture or chart keeps its place between the cells. What lay on a line that is gone lies on the next one. */
+/** Moves a drawing with its cells. If its row or column was removed, it goes to the next one. */
 function followAnchor(from: Element, moves: readonly Move[]): void {
   const to = from.nextElementSibling?.localName === 'to' ? from.nextElementSibling : from;
   for (const axis of ['r', 'c'] as const) {
@@ -85,7 +85,7 @@ function followAnchor(from: Element, moves: readonly Move[]): void {
   }
 }
 
-/** The frames of notes are drawn in an old format, which often isn't proper XML. */
+/** The frames of notes are in VML, which often isn't valid XML. */
 export const followNotes = (drawing: string, { moves }: BookSheet): string =>
   drawing.replace(/<v:shape\s[\s\S]*?<\/v:shape>/g, (shape) => {
     const [row, column] = ['Row', 'Column'].map((name) => new RegExp(`<x:${name}>\\s*(\\d+)`).exec(shape)?.[1]);
@@ -98,7 +98,7 @@ export const followNotes = (drawing: string, { moves }: BookSheet): string =>
       .replace(/(<x:Row>)\s*\d+/, `$1${now.r}`)
       .replace(/(<x:Column>)\s*\d+/, `$1${now.c}`)
       .replace(/(<x:Anchor>)([^<]*)/, (_, tag: string, list: string) => {
-        // Column, pixels, row, pixels, of one corner and then the other.
+        // Column, pixels, row, pixels: first of one corner, then of the other.
         const numbers = list.split(',').map((number, i) => Number(number) + (i % 2 ? 0 : steps[(i / 2) % 2]));
         return tag + numbers.join(', ');
       });

@@ -1,10 +1,7 @@
 import type { Cell } from '../../book';
 import { isWellFormed, toFileFormula } from '../../formula';
 
-/**
- * A cell's formula as it stands in a file. Null when other programs would call the whole file damaged because of it:
- * the cell is then written without.
- */
+/** The formula of a cell in its file. Null when other programs would call the file damaged because of it; only the value is saved then. */
 export function fileFormula({ f = '', fileF }: Cell, sheets: readonly string[], inFile: boolean): string | null {
   if (fileF !== undefined) return isWhole(fileF, sheets, inFile) ? fileF : null;
   return isWellFormed(f, sheets) ? toFileFormula(f) : null;
@@ -12,7 +9,10 @@ export function fileFormula({ f = '', fileF }: Cell, sheets: readonly string[], 
 
 const SHEET = /(?<![#\]\p{L}\d_.])(?:'((?:[^']|'')+)'|([\p{L}\d_.]+(?::[\p{L}\d_.]+)?))!/gu;
 
-/** Whether all that a file's own formula refers to is still there: sheets may have gone, and only within its file it has tables and other files. */
+/**
+ * Whether everything still exists that a formula from a file refers to. Sheets may have been deleted, and outside its own file the formula
+ * has no tables or linked files.
+ */
 function isWhole(formula: string, sheets: readonly string[], inFile: boolean): boolean {
   const references = formula.replace(/"[^"]*"/g, '');
   if (references.includes('[') && !inFile) return false;

@@ -18,7 +18,7 @@ const WORKBOOK = 'xl/workbook.xml';
 const TEXTS = 'xl/sharedStrings.xml';
 const ABOUT = 'docProps/app.xml';
 
-/** Writes a whole book as an Excel workbook. Of one that was read from a file, only what has changed is written anew. */
+/** Writes a book as an Excel workbook. If it was read from a file, only changed parts are written anew. */
 export async function writeXlsx(book: Book): Promise<Blob> {
   const names = fileNames(book.sheets.map(({ name }) => name));
   const sheets = copiesOf(book.sheets, names);
@@ -53,7 +53,7 @@ export async function writeXlsx(book: Book): Promise<Blob> {
   return writeZip(await parts.contents(), book.macros ? MIME_WITH_MACROS : MIME);
 }
 
-/** The sheets as they are now, with other names: the user may go on writing while the file is made. */
+/** Copies the sheets with their new names, since the user may change them while the file is written. */
 function copiesOf(sheets: readonly BookSheet[], names: readonly string[]): BookSheet[] {
   const copies = new Map(
     sheets.map((sheet, i) => [sheet, { ...sheet, name: names[i], cells: sheet.cells.copy(), colW: new Map(sheet.colW) }]),
@@ -69,13 +69,13 @@ function originsOf(workbook: Document, sheets: readonly BookSheet[]): Origins {
   return new Map(names.map((name) => [name.toLowerCase(), sheets.find(({ part }) => part?.name === name) ?? null]));
 }
 
-/** Has the workbook list its sheets as they are now, and answers where each one is. */
+/** Updates the list of sheets in the workbook, and returns the path of each. */
 async function listSheets(parts: Package, workbook: Document, sheets: readonly BookSheet[]): Promise<string[]> {
   const root = workbook.documentElement;
   const [list] = elements(workbook, 'sheets');
   const former = [...list.children];
   const relations = await parts.relations(WORKBOOK);
-  // The order in which formulas were computed is no longer right, and other programs find a new one.
+  // The saved order of computation is out of date. Other programs make a new one.
   for (const { element, type } of relations) if (type === 'calcChain') element.remove();
   const idOf = (element: Element) =>
     [...element.attributes].find(({ localName, namespaceURI }) => localName === 'id' && namespaceURI)?.value;
@@ -106,7 +106,7 @@ async function listSheets(parts: Package, workbook: Document, sheets: readonly B
     if (place < 0) name.remove();
     else if (owner !== null) name.setAttribute('localSheetId', String(place));
   }
-  // A hidden sheet must not be the one that opens.
+  // Other programs call a file damaged that opens with a hidden sheet.
   const first = sheets.findIndex(({ hidden }) => !hidden);
   if (first > 0 && !elements(workbook, 'workbookView').length) {
     const views = create(root, 'bookViews');
@@ -118,7 +118,7 @@ async function listSheets(parts: Package, workbook: Document, sheets: readonly B
     view.setAttribute('activeTab', String(active < 0 || sheets[active].hidden ? first : active));
     view.removeAttribute('firstSheet');
   }
-  // Other programs compute everything anew, since they know functions that we don't.
+  // Has other programs compute everything again, since they know more functions.
   const [calculation] = elements(workbook, 'calcPr');
   const last = ['definedNames', 'externalReferences', 'functionGroups', 'sheets'].flatMap((name) => elements(root, name))[0];
   const settings = calculation ?? create(root, 'calcPr', { calcId: 191029 });
@@ -133,7 +133,7 @@ function freePath(parts: Package): string {
   return `xl/worksheets/sheet${n}.xml`;
 }
 
-/** Has names, charts, notes, tables and all else that the file has beside its sheets follow their cells. */
+/** Updates the references in named areas, charts, notes, tables and all other parts. */
 async function followAll(parts: Package, paths: readonly string[], sheets: readonly BookSheet[], origins: Origins): Promise<void> {
   follow(await parts.tree(WORKBOOK), origins);
   // Some parts belong to several sheets.
@@ -146,7 +146,7 @@ async function followAll(parts: Package, paths: readonly string[], sheets: reado
       else if (path.endsWith('.xml')) follow(await parts.tree(path), origins, sheet);
     }
   }
-  // The file's properties list the names of sheets once more.
+  // The file's properties also have a list of sheets.
   if (!parts.has(ABOUT)) return;
   const about = await parts.tree(ABOUT);
   for (const name of ['HeadingPairs', 'TitlesOfParts']) for (const list of elements(about, name)) list.remove();
@@ -154,7 +154,7 @@ async function followAll(parts: Package, paths: readonly string[], sheets: reado
 
 const TEXT = /<((?:[\w.-]+:)?)si(?:\s[^>]*)?(?:\/>|>[\s\S]*?<\/\1si\s*>)/g;
 
-/** Texts that no cell has any more: whoever gets the file could read what was deleted. */
+/** Removes texts that no cell uses any more. Otherwise others could read what was deleted. */
 function withoutUnused(texts: string, used: ReadonlySet<number>): string {
   let n = 0;
   return texts.replace(TEXT, (text, prefix: string) => (used.has(n++) ? text : `<${prefix}si><${prefix}t></${prefix}t></${prefix}si>`));

@@ -1,6 +1,6 @@
 const LONGEST = 31;
 
-/** The sheets' names as other programs accept them: without some signs, short, and each only once whatever the case of its letters. */
+/** The sheets' names as other programs accept them: without some characters, short, and unique regardless of case. */
 export function fileNames(names: string[]): string[] {
   const taken = new Set<string>();
   return names.map((name, index) => {
@@ -12,7 +12,7 @@ export function fileNames(names: string[]): string[] {
   });
 }
 
-/** Cuts without leaving half of a sign or an apostrophe at the end, where none may stand. */
+/** Cuts a name without leaving half a character or an apostrophe at the end. */
 const cut = (text: string, length: number): string =>
   text
     .slice(0, length)

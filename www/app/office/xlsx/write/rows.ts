@@ -5,42 +5,45 @@ import { oldResult } from '../oldresult';
 import { fileFormula } from './formula';
 import type { Styles } from './styles';
 
-/** What the sheets of a file have in common. */
+/** What all sheets of a file share. */
 export interface Shared {
   styles: Styles;
-  /** The sheets' names in the file. */
+  /** The names of sheets in the file. */
   names: readonly string[];
   engines: Engines;
-  /** By how much the file's numbers of days are smaller than usual: some files count from 1904. */
+  /** The days to subtract from dates, for files that count from 1904. */
   days: number;
-  /** Collects the numbers of the shared texts that are still in use. */
+  /** Collects the numbers of the shared texts in use. */
   texts: Set<number>;
-  /** Whether the book has a file, with tables and links of its own that formulas may name. */
+  /** Whether the book was read from a file, whose tables and links formulas may use. */
   inFile: boolean;
 }
 
 const TAG = /<(?:[\w.-]+:)?(?:row|c)((?:\s[^>]*?)?)(\/)?>/y;
 const CONTENT = /[\s\S]*?(?=<\/(?:[\w.-]+:)?c\s*>)/y;
 const FORMULA = /<((?:[\w.-]+:)?)f(?:\s[^>]*?)?(?:\/>|>[\s\S]*?<\/\1f\s*>)/;
-/** What is written anew for every row and cell. */
+/** The attributes of rows and cells that are always written anew. */
 const PLACE = /\s(?:r|s|spans|customFormat)\s*=\s*(?:"[^"]*"|'[^']*')/g;
 const TYPE = /\st\s*=\s*["']([^"']*)["']/;
 
-/** The attributes of a row or cell in its file. What follows them begins at `TAG.lastIndex`, unless there is nothing. */
+/** The attributes of a row or cell in the file. Its content begins at `TAG.lastIndex`. */
 function attributesAt(source: string, at: number | undefined): { attributes: string; isEmpty: boolean } {
   TAG.lastIndex = at ?? source.length;
   const [, attributes = '', empty] = TAG.exec(source) ?? [];
   return { attributes, isEmpty: !!empty };
 }
 
-/** What a cell has in its file. */
+/** The attributes and content of a cell in the file. */
 function pieceAt(source: string, at: number): { attributes: string; content: string } {
   const { attributes, isEmpty } = attributesAt(source, at);
   CONTENT.lastIndex = TAG.lastIndex;
   return { attributes: attributes.replace(PLACE, ''), content: isEmpty ? '' : (CONTENT.exec(source)?.[0] ?? '') };
 }
 
-/** The rows of a sheet. `source` is its part of the file: what nobody has touched comes from there. `styleOf` tells the looks of columns. */
+/**
+ * Writes the rows of a sheet. `source` is its part of the file, from which unchanged cells are copied. `styleOf` returns the styles of
+ * columns.
+ */
 export function* writeRows(sheet: BookSheet, source: string, styleOf: (c: number) => number, shared: Shared): Generator<void, string[]> {
   const engine = shared.engines.of(sheet);
   const parts: string[] = [];
@@ -51,7 +54,7 @@ export function* writeRows(sheet: BookSheet, source: string, styleOf: (c: number
     parts.push(`<row r="${r + 1}"${rowStyle ? ` s="${rowStyle}" customFormat="1"` : ''}${attributes.replace(PLACE, '')}>`);
     for (const [i, cell] of cells.entries()) {
       const c = cols[i];
-      // A cell that is new to the file takes the look of its row or column.
+      // A new cell gets the style of its row or column.
       const s = shared.styles.numberOf(cell) || (cell.s === undefined ? rowStyle || styleOf(c) : 0);
       parts.push(`<c r="${addr(c, r)}"${s ? ` s="${s}"` : ''}`, cellAfterLook(cell, { c, r }, source, engine, shared));
     }
@@ -61,7 +64,7 @@ export function* writeRows(sheet: BookSheet, source: string, styleOf: (c: number
   return parts;
 }
 
-/** The rest of a cell after its address and look: as it is in the file, or written anew. */
+/** The rest of a cell after its address and style: unchanged from the file, or new. */
 function cellAfterLook(
   cell: Cell,
   { c, r }: CellPlace,
@@ -81,14 +84,14 @@ function cellAfterLook(
   if (piece && formula !== null && engine.isFromFile(c, r) && FORMULA.test(piece.content)) {
     return `${piece.attributes}>${piece.content.replace(FORMULA, () => formulaTag(cell, formula))}</c>`;
   }
-  // What can't be a formula in a file stays a text if somebody has typed it here, else the result that came with it.
+  // If it can't be saved as a formula, a typed one becomes a text, and one from a file leaves its result.
   if (formula === null) return constant(cell.fileF === undefined ? `=${cell.f}` : cell.v, lacks);
   const others = piece?.attributes.replace(TYPE, '') ?? '';
   if (engine.isOpen(c, r) || isUnknown(result)) return `${others}>${formulaTag(cell, formula)}${oldResult(result, lacks)}</c>`;
   return others + computed(formulaTag(cell, formula), result, lacks);
 }
 
-/** The same for a cell without a formula that is written anew. */
+/** Like `cellAfterLook`, for a cell without a formula. */
 function constant(value: Cell['v'], days: number): string {
   if (value === undefined) return '/>';
   if (typeof value === 'number') return `><v>${value - days}</v></c>`;
@@ -99,10 +102,10 @@ function constant(value: Cell['v'], days: number): string {
 const formulaTag = ({ fileArray }: Cell, formula: string): string =>
   `<f${fileArray ? ` t="array" ref="${xmlEsc(fileArray)}"` : ''}>${xmlEsc(formula)}</f>`;
 
-/** The same for a cell with a formula, which stands beside its result. */
+/** Like `cellAfterLook`, for a formula with its result. */
 function computed(formula: string, result: Scalar, days: number): string {
   if (typeof result === 'boolean') return ` t="b">${formula}<v>${Number(result)}</v></c>`;
-  // Other programs pass over a text in their totals. An error that they don't know they have to find themselves.
+  // Other programs would skip the text of an error in their totals. If they don't know the error, they must find it themselves.
   const error = errorInFile(result);
   if (error || isError(result)) return error ? ` t="e">${formula}<v>${error}</v></c>` : `>${formula}</c>`;
   if (typeof result === 'string') return ` t="str">${formula}<v>${xmlEsc(result)}</v></c>`;

@@ -8,12 +8,12 @@ import { writeColumns, writeMerges } from './columns';
 import { drop, follow } from './follow';
 import { type Shared, writeRows } from './rows';
 
-/** The cells, which may be millions, are no part of the tree. */
+/** The cells are left out of the DOM tree, since there may be millions. */
 const CELLS = /(<(?:[\w.-]+:)?sheetData(?:\s[^>]*?)?)(?:\/>|>[\s\S]*<\/(?:[\w.-]+:)?sheetData\s*>)/;
 
 /**
- * A sheet's part of the file as it has to be now. `origins` are given if anything in the book has other places or names;
- * `gone` are the relations to tables of which nothing is left.
+ * The present XML of a sheet. `origins` are given if anything in the book has moved or was renamed. `gone` are the relations of deleted
+ * tables.
  */
 export async function writeSheet(
   sheet: BookSheet,
@@ -25,7 +25,7 @@ export async function writeSheet(
   const tree = parseXml(source.replace(CELLS, '$1/>'));
   const root = tree.documentElement;
   let [data] = elements(root, 'sheetData');
-  // A sheet may be a single chart.
+  // A sheet may be a single chart, which has no cells.
   if (!data && root.localName !== 'worksheet') return source;
   if (!data) root.append((data = tree.createElementNS(root.namespaceURI, 'sheetData')));
   const isGone = (part: Element) => [...part.attributes].some(({ localName, value }) => localName === 'id' && gone.includes(value));

@@ -3,10 +3,10 @@ import { append, create } from '../package';
 import { readStyles, type Style } from '../read/styles';
 import { elements } from '../read/xml';
 
-/** The first number of a format that isn't built in. */
+/** Numbers below this one belong to built-in formats. */
 const FIRST_FORMAT = 164;
 
-/** The looks of a workbook's cells. Those that its file doesn't have yet are added to it. */
+/** The cell styles of a workbook. New ones are added to its file. */
 export class Styles {
   private readonly looks: Style[];
   private readonly added = new Map<string, number>();
@@ -16,7 +16,7 @@ export class Styles {
     this.looks = readStyles(tree);
   }
 
-  /** The number of a cell's look: the one that it had in the file, unless something of it has changed. */
+  /** The number of a cell's style: the one from the file, unless it has changed. */
   numberOf({ s = 0, b, bg, format }: Cell): number {
     const look = this.looks[s];
     if (look ? look.b === b && look.bg === bg && look.format === format : !b && !bg && !format) return s;
@@ -80,7 +80,7 @@ export class Styles {
   }
 }
 
-/** Adds an element to a list that says how many it has, and answers its number there. */
+/** Adds an element to a list with a `count`, and returns its index. */
 function add(list: Element, element: Element): number {
   list.append(element);
   list.setAttribute('count', String(list.children.length));

@@ -3,12 +3,12 @@ import { readArea } from '../areas';
 import { create, type Package } from '../package';
 import { elements } from '../read/xml';
 
-/** What has become of a table's columns: their new names, or null for those that are gone. */
+/** The new names of a table's columns by their former ones, or null for removed columns. */
 type Renamed = Map<string, string | null>;
 
 /**
- * Tables that have a name of their own list their columns once more, as their first row has them. Other programs call a file
- * damaged where the two differ. Answers the relations to tables of which nothing is left.
+ * Named tables list their columns, with the names in their first row. Other programs call a file damaged where the two differ, so this
+ * updates the lists. Returns the relations of deleted tables.
  */
 export async function writeTables(parts: Package, path: string, sheet: BookSheet, sheets: readonly BookSheet[]): Promise<string[]> {
   const gone: string[] = [];
@@ -26,7 +26,7 @@ export async function writeTables(parts: Package, path: string, sheet: BookSheet
   return gone;
 }
 
-/** False when the table has lost its first row, or all others. */
+/** Returns false when the table has lost its first row, or all others. */
 function writeColumns(root: Element, sheet: BookSheet, renamed: Renamed): boolean {
   const area = readArea(root.getAttribute('ref') ?? '');
   const now = area && tableAfter(area, sheet);
@@ -39,7 +39,7 @@ function writeColumns(root: Element, sheet: BookSheet, renamed: Renamed): boolea
   for (const column of former) if (!columns.includes(column)) renamed.set(column.getAttribute('name')!, null);
   if (columns.length !== former.length) for (const filter of elements(root, 'filterColumn')) filter.remove();
 
-  // A head may have come from another column, as its file has it.
+  // The name may have come with a cell from another column.
   const mayHaveOthers = sheet.moves.some((move) => 'steps' in move);
   const names = new Set<string>();
   let last = Math.max(...former.map((column) => Number(column.getAttribute('id'))));
@@ -66,7 +66,7 @@ function writeColumns(root: Element, sheet: BookSheet, renamed: Renamed): boolea
   return true;
 }
 
-/** Where a table is after all moves; null when its first row has gone, or all of it. What comes into a part of it is in it. */
+/** The area of a table after all moves. Null when its first row, or all of it, was removed. Cells moved into it belong to it. */
 function tableAfter(area: Area, { moves }: BookSheet): Area | null {
   let now = area;
   let head: Area | null = { from: area.from, to: { c: area.to.c, r: area.from.r } };

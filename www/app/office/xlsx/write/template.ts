@@ -9,7 +9,7 @@ export const SHEET_TYPE = `${TYPES}.worksheet+xml`;
 
 const PLAIN = '<xf numFmtId="0" fontId="0" fillId="0" borderId="0"';
 
-/** What every workbook needs: a new one is written as if it came from this file. */
+/** The parts of an empty workbook. A new book is written as if it had been read from them. */
 export const TEMPLATE = new Map(
   Object.entries({
     '[Content_Types].xml': `<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ContentType="${TYPES}.sheet.main+xml"/><Override PartName="/xl/styles.xml" ContentType="${TYPES}.styles+xml"/></Types>`,
