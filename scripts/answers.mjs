@@ -1,20 +1,20 @@
-// Compares the answers that client tests make by hand with those that the service's own tests got.
+// Compares the answers that client tests write by hand with real ones from the service's tests.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
 
 const ROUTE = /'((?:GET|POST|PUT|PATCH|DELETE) \/api[^']*)'/g;
 
-/** Every request that the service knows, as "GET /api/chats/:id". */
+/** All requests of the service, as "GET /api/chats/:id". */
 function routesOf(source) {
-  // Words win over what stands for any.
+  // Fixed words come before parameters.
   return [...new Set([...source.matchAll(ROUTE)].map(([, route]) => route))]
     .sort((a, b) => a.split(':').length - b.split(':').length)
     .map((route) => ({ route, fits: new RegExp(`^${route.replace(/:\w+/g, '[^/]+')}$`) }));
 }
 
 /**
- * What client tests believe in and the service never says, a line each: requests that it doesn't know, and fields that came
- * in none of its answers and whose names stand nowhere in its sources.
+ * Lists what client tests expect and the service never does: unknown requests, and fields that no real answer had and that the
+ * service's sources never mention.
  */
 export function strangeAnswers(testResults) {
   const sources = readdirSync('service', { recursive: true, encoding: 'utf8' }).filter((name) => /(?<!\.test)\.ts$/.test(name));
@@ -37,7 +37,7 @@ export function strangeAnswers(testResults) {
   for (const { file, request, route, field } of made) {
     if (!route && request.includes(' /api/')) strange.add(`${file}: nobody answers ${request}`);
     const fields = real.get(route);
-    // Where the real answers had nothing at all, there is nothing to compare.
+    // Without any real value at this place, there is nothing to compare.
     const [, around, word] = /^(.*)\.([^.]*?)(?:\[\])*$/.exec(field) ?? [];
     const known = [...(fields ?? [])].some((one) => one.startsWith(`${around}.`));
     if (known && !fields.has(field) && !words.has(word)) strange.add(`${file}: ${route} never has ${field}`);

@@ -5,7 +5,10 @@ import { type HtmlTagDescriptor, type Plugin, type Rolldown, transformWithOxc } 
 
 const www = join(import.meta.dirname, '../www');
 
-/** Files with addresses that others know: the configuration can be edited in place, the manifest names its icons, and payments end at their page. */
+/**
+ * Files whose names others rely on. The configuration can be edited after the build, the manifest names the icons, and the payment
+ * provider links to `pay/done`.
+ */
 const FIXED = [
   'config.js',
   'manifest.json',
@@ -15,7 +18,7 @@ const FIXED = [
   ...readdirSync(join(www, 'assets/pwa')).map((name) => `assets/pwa/${name}`),
 ];
 
-/** The scripts and styles of the application itself; a library that one screen loads for itself waits for its first use. */
+/** The scripts and styles of the application, without libraries that load on first use. */
 function ownFiles(bundle: Rolldown.OutputBundle): string[] {
   const files = new Set<string>();
   const add = (name: string) => {
@@ -32,14 +35,14 @@ function ownFiles(bundle: Rolldown.OutputBundle): string[] {
   return [...files].sort();
 }
 
-/** What a signed-in user needs sets out with the page, not only when the first script has come and asks for it. */
+/** Preloads what signed-in users need along with the page: otherwise the first script would have to ask for it. */
 function startEarly(bundle: Rolldown.OutputBundle, base: string): HtmlTagDescriptor[] {
   const app = Object.values(bundle).find((part) => part.type === 'chunk' && part.name === 'app') as Rolldown.OutputChunk;
   const scripts = [app.fileName, ...app.imports.filter((name) => bundle[name].name !== 'main')];
   const styles = [...(app.viteMetadata?.importedCss ?? [])];
   const link = (name: string, kind: Record<string, string>) => ({
     tag: 'link',
-    // Behind the rest: whoever still has to sign in gets that screen first.
+    // At low priority, so that the sign-in screen comes first.
     injectTo: 'head' as const,
     attrs: { ...kind, fetchpriority: 'low', crossorigin: true, href: base + name },
   });
@@ -49,7 +52,7 @@ function startEarly(bundle: Rolldown.OutputBundle, base: string): HtmlTagDescrip
   ];
 }
 
-/** Puts the files with fixed names beside the built ones, and the worker with the list of what it keeps for a start without a network. */
+/** Adds the files with fixed names, and gives the worker the list of files for starting offline. */
 export function appShell(): Plugin {
   let base = '/';
   return {

@@ -1,5 +1,5 @@
-// Measures the bounds on speed in a real Chromium, against the built application and the local service, and prints a
-// line for each. Read it on a quiet machine; no test depends on it. `npm run bench -- start sizes` measures only these.
+// Measures speed in a real Chromium, with the built application and the local service, and prints a line for each bound. Use a
+// quiet machine. No test depends on it. `npm run bench -- start sizes` runs only these measures.
 import { readdirSync } from 'node:fs';
 import { build, install } from './prepare.mjs';
 

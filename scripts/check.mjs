@@ -2,7 +2,7 @@ import { install, run } from './prepare.mjs';
 
 const PROJECTS = ['tsconfig.json', 'tsconfig.worker.json', 'service'];
 
-/** The linter and the types; each tells whether it found nothing. */
+/** Runs the linter and the type checks. True when they find nothing. */
 export const check = () =>
   [
     ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'],

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
-/** The same browser without windows: it starts and runs quicker, but shows no notifications. */
+/** Chromium without windows. It is faster, but shows no notifications. */
 const LIGHT = 'chromium-headless-shell';
 
 function find(...names) {
@@ -12,13 +12,13 @@ function find(...names) {
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(existsSync);
 }
 
-/** The whole browser: the setting CHROMIUM, else one on PATH. Without either, Playwright looks for its own. */
+/** The whole browser: from CHROMIUM or PATH. If undefined, Playwright uses its own. */
 export const findChromium = () => find(...NAMES);
 
-/** The one that the tests drive: the light one, if it is installed. */
+/** The browser for tests: the light one if it is installed. */
 export const findLightChromium = () => find(LIGHT, ...NAMES);
 
-/** Each with a font for emoji, which a bare server lacks. */
+/** Packages of several systems, with an emoji font, which servers often lack. */
 const PACKAGES = [
   ['apt-get', 'update'],
   ['apt-get', 'install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-color-emoji'],
@@ -26,10 +26,10 @@ const PACKAGES = [
   ['apk', 'add', 'chromium', 'font-noto-emoji'],
 ];
 
-/** Debian has a package of the light one. Where there is none, the tests drive the whole one. */
+/** The light browser is a package of its own on Debian. Elsewhere, tests use the whole one. */
 const LIGHT_ONE = [['update'], ['install', '-y', '--no-install-recommends', LIGHT]];
 
-/** Installs a browser when there is none: from the system's packages where we may, else Playwright's own. */
+/** Installs a browser if there is none: from system packages, or else Playwright's own. */
 export async function needChromium() {
   const run = (command, args) => spawnSync(command, args, { stdio: 'inherit', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } });
   const root = process.getuid?.() === 0;

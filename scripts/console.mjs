@@ -1,7 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 
-/** Has the running service do what a line says, as at its console; false when there is none. Only those who may read its data get in. */
+/**
+ * Sends a command to the console of the running service. False if none runs. The key is in the data folder, so only its owner can
+ * do this.
+ */
 export async function tellService(line) {
   const folder = resolve(process.env.DATA || 'data');
   try {

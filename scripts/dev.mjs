@@ -5,7 +5,7 @@ import { install } from './prepare.mjs';
 install();
 const { createServer } = await import('vite');
 
-/** A port of the service's own; the page reaches it through the address of the dev server. */
+/** A free port for the service. The page reaches it through the dev server. */
 const port = await new Promise((done) => {
   const probe = createNetServer().listen(0, '127.0.0.1', () => {
     const found = probe.address().port;

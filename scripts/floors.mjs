@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 const service = join(import.meta.dirname, '../service');
 
-/** Each area of the service with those on which it stands: what its modules import, types too, and what it `needs`. */
+/** Each area of the service with those that it needs: by its imports, also of types, and its `needs`. */
 function standing() {
   const areas = readdirSync(service, { withFileTypes: true }).filter((entry) => entry.isDirectory() && entry.name !== 'fixtures');
   return new Map(
@@ -12,7 +12,7 @@ function standing() {
       for (const file of readdirSync(join(service, name), { recursive: true, encoding: 'utf8' })) {
         if (!file.endsWith('.ts') || /(\.test|(^|[\\/])testing)\.ts$/.test(file)) continue;
         const text = readFileSync(join(service, name, file), 'utf8');
-        // From a folder within the area, the way to another one is longer.
+        // Files in subfolders need more steps up to reach another area.
         const up = '../'.repeat(file.split(/[\\/]/).length);
         for (const [, path] of text.matchAll(/^(?:import|export)\b(?:[^'";]*? from)? '([^']+)'/gm))
           if (path.startsWith(up) && !path.startsWith('../', up.length)) under.add(path.slice(up.length).split('/')[0]);
@@ -25,7 +25,7 @@ function standing() {
   );
 }
 
-/** The areas of the service, floor by floor, the lowest first. Those that stand on each other are an error. */
+/** The areas by floor, the lowest first. Throws when areas need each other. */
 export function floors() {
   const all = standing();
   const heights = new Map();

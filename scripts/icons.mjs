@@ -1,10 +1,10 @@
-// Draws the PNG icons in www/assets/pwa from www/icon.svg: run it after the drawing has changed.
+// Draws the PNG icons in www/assets/pwa from www/icon.svg. Run it after changing that file.
 import { readFileSync } from 'node:fs';
 import { chromium } from 'playwright';
 import { findChromium } from './chromium.mjs';
 
 const tile = readFileSync('www/icon.svg', 'utf8');
-// The system cuts its own shape, so the ground reaches the edges.
+// The system cuts the icon into its own shape, so the background fills the square.
 const full = tile.replace(/ rx="230"/g, '').replace(/\s*<rect x="6".*\/>/, '');
 const [mark] = tile.match(/d="M3 18[^"]*"/);
 const white = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-4 -4 108 108"><path fill="#fff" ${mark}/></svg>`;

@@ -1,9 +1,9 @@
 import type { Plugin } from 'vite';
 
 /**
- * When a sheet with a cascade layer comes later, Chromium lays out every text of the page again: on a phone a tenth of a
- * second for each screen that opens for the first time. So the sheets of screens have none, and one that was written with a
- * layer loses it here. They still win over the kit, and what has to win over them says so (`still` in the tokens).
+ * Removes cascade layers from the style sheets of screens. When a sheet with a layer loads later, Chromium lays out all texts of
+ * the page again, which takes a phone a tenth of a second. Without a layer, these sheets still win over the kit; what must win over
+ * them is marked (`still` in the tokens).
  */
 export function lateStyles(): Plugin {
   return {

@@ -1,12 +1,12 @@
 import type { Plugin } from 'vite';
 
-/** What keeps chats, messages and people, and hears of each change from the service. */
+/** Core modules that keep chats, messages and people up to date by frames. */
 const KEEPER = /\/core\/(?:chats|messages|people)\/[^/]+\.ts$/;
 const HEARS = /^bus\.on\(["']ws:(?!open|close)/m;
 
 /**
- * Refuses a build in which the first paint waits for the table of screens: it names every file that any screen needs. And one
- * in which something is heard of too late: the service tells of each change once, from the start on.
+ * Refuses a build in which the table of screens loads before the first paint, as it refers to every screen. Also refuses one in
+ * which modules that listen for frames load later: they would miss changes.
  */
 export function leanStart(): Plugin {
   return {

@@ -1,5 +1,5 @@
-// Lists what the parts of the client are and offer each other: screens, events and realtime frames, with those who send
-// and those who hear them; and on which floor each area of the service lies. All of it is read from the sources.
+// Lists the parts of the client with their screens, and who sends and hears each event and frame; then the floors of the service's
+// areas. It reads all of this from the sources.
 import './node.mjs';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -8,17 +8,17 @@ import { floors } from './floors.mjs';
 const root = join(import.meta.dirname, '..');
 const read = (path) => (existsSync(join(root, path)) ? readFileSync(join(root, path), 'utf8') : '');
 
-/** The program's own sources, without their comments. */
+/** The program's sources without comments. */
 const sourcesIn = (folder) =>
   readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
     .map((name) => name.replaceAll('\\', '/'))
     .filter((name) => name.endsWith('.ts') && !/(\.test|(^|\/)(standin|testing))\.ts$/.test(name))
     .map((name) => ({ name, text: read(`${folder}/${name}`).replace(/^\s*(\/\/|\/?\*).*$/gm, '') }));
 
-/** A family of the client, or the floor on which a source lies; an area of the service. */
+/** The family, floor or area that a source belongs to. */
 const partOf = (name) => name.replace(/^views\//, '').replace(/(\/.*|\.ts)$/, '');
 
-/** The names that stand in an interface, in all its declarations of a source; "chat:" for all that begin so. */
+/** The members of an interface, in all declarations of a source. "chat:" stands for all names that begin so. */
 const membersOf = (source, name) =>
   [...source.matchAll(new RegExp(`^( *)(?:export )?interface ${name}\\b.*\\n([\\s\\S]*?)^\\1}`, 'gm'))].flatMap(([, indent, body]) =>
     [...body.matchAll(new RegExp(`^${indent}  (?:'([^']+)'|(\\w+)|\\[\\w+: \`([^$]+)\\$.*\\]): `, 'gm'))].map(([, ...names]) =>
@@ -26,7 +26,7 @@ const membersOf = (source, name) =>
     ),
   );
 
-/** What a text at this place is given to: the function's name, "list" for one among others, "table" for what a constant holds. */
+/** What the text at this place is part of: the name of the function that is called, "list" in an array, "table" in a constant. */
 function takerOf(text, at) {
   let depth = 0;
   let list = false;
@@ -44,16 +44,16 @@ function takerOf(text, at) {
   return list ? 'list' : '';
 }
 
-/** The parts that give a name to one of these functions. */
+/** The parts that pass this name to one of the functions. */
 function giversOf(sources, functions, name, ofFrames) {
   const quoted = name.endsWith(':') ? `\`${name}$` : `'${name}'`;
   const parts = new Set();
   for (const { name: source, text } of sources) {
     for (let at = text.indexOf(quoted); at >= 0; at = text.indexOf(quoted, at + 1)) {
       const taker = takerOf(text, at);
-      // Whoever hears several events alike goes through a list of them.
+      // Some modules listen to several events by a list of names.
       const inList = taker === 'list' && functions.test('on') && /\bon\(\w+, /.test(text);
-      // Of some frames, one is chosen by what was asked for.
+      // Some frames are chosen from a table.
       const inTable = taker === 'table' && ofFrames && name.includes(':');
       const gives = inList || inTable || functions.test(taker);
       if (gives) parts.add(partOf(source));
@@ -80,12 +80,12 @@ const alone = [];
 
 const show = (title, names) => names.length && console.log(`  ${title.padEnd(12)}${names.join('  ')}`);
 
-/** What is declared in some sources, each with those who send and hear it. */
+/** Prints the events and frames declared in some sources, with those who send and hear them. */
 function showTalk(sources) {
   const text = sources.map(({ text }) => text).join('\n');
   for (const [kind, { title, prefix = '', from, to, also }] of Object.entries(WAYS)) {
     membersOf(text, kind).forEach((name, at) => {
-      // What is on hears its own frames by their plain names.
+      // Some modules hear their frames without the prefix.
       const hearers = new Set([...giversOf(...to, prefix + name), ...(also ? giversOf(...also, name) : [])]);
       const ends = [giversOf(...from, name, !!prefix), [...hearers].sort()].map((parts) => parts.join(', ') || 'nobody');
       console.log(`  ${(at ? '' : title).padEnd(12)}${name.padEnd(20)} ${ends.join(' → ')}`);
@@ -105,7 +105,7 @@ for (const floor of ['core', 'kit', 'media', 'components']) {
 }
 for (const family of families) {
   const file = (name) => read(`www/app/views/${family}/${name}`);
-  // A family without screens says so itself.
+  // A family without screens is described in its `start.ts`.
   const words = about.get(family) ?? file('start.ts').match(/^\/\/ (.+)/)?.[1];
   console.log(words ? `${family}: ${words}` : family);
   show(

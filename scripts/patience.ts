@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 
 const { waitFor, waitUntil } = vi;
-/** As long as `expect.poll`: the machine may be busy with other tests, and the module in question still load. */
+/** Waits as long as `expect.poll` does: other tests may keep the machine busy, and modules load late. */
 const patient = (options: Parameters<typeof waitFor>[1]) => ({
   timeout: 30_000,
   ...(typeof options === 'number' ? { timeout: options } : options),

@@ -7,16 +7,16 @@ const manifest = createRequire(import.meta.url).resolve('pdfjs-dist/package.json
 const { version } = JSON.parse(readFileSync(manifest, 'utf8'));
 const library = dirname(manifest);
 
-/** What the PDF renderer fetches by name while it draws: colour profiles, character maps, fonts and picture decoders. */
+/** Files that the PDF renderer loads while it draws: colour profiles, character maps, fonts and image decoders. */
 const FOLDERS = ['cmaps', 'iccs', 'standard_fonts', 'wasm'];
 
-/** The files by their place in the application. The version is part of it: a worker of another release refuses to serve. */
+/** The files by their path in the application. It contains the version, since a worker of another one refuses to work. */
 const FILES = new Map([[`pdfjs/${version}/worker.js`, join(library, 'legacy/build/pdf.worker.min.mjs')]]);
 for (const folder of FOLDERS) {
   for (const name of readdirSync(join(library, folder))) FILES.set(`pdfjs/${version}/${folder}/${name}`, join(library, folder, name));
 }
 
-/** Ships the files of the PDF renderer under names that it can work out itself. */
+/** Ships these files under fixed names, from which the renderer builds their addresses. */
 export function pdfFiles(): Plugin {
   let base = '/';
   return {

@@ -1,4 +1,4 @@
-// Runs before anything is installed: only what Node.js itself brings.
+// Runs before packages are installed, so it imports only Node.js modules.
 import './node.mjs';
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
@@ -9,19 +9,19 @@ process.chdir(join(import.meta.dirname, '..'));
 
 const readJson = (file) => (existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null);
 
-/** Runs a command in view of the user; true when it went well. */
+/** Runs a command and shows its output. True when it succeeds. */
 export function run(command, args, env = {}) {
-  // On Windows npm is a script, which only a shell can run.
+  // On Windows, npm is a script and needs a shell.
   const shell = command === 'npm' && process.platform === 'win32';
   const { status } = spawnSync(command, args, { stdio: 'inherit', env: { ...process.env, ...env }, shell });
   return status === 0;
 }
 
-/** Installs the packages of the lock file that aren't there in their version. */
+/** Installs missing or outdated packages of the lock file. */
 export function install() {
   const wanted = readJson('package-lock.json').packages;
   const there = readJson('node_modules/.package-lock.json')?.packages;
-  // An optional package is one for another system.
+  // Optional packages may be for other systems.
   const complete =
     there &&
     Object.entries(wanted).every(
@@ -58,13 +58,13 @@ const PARTS = {
   },
 };
 
-/** Builds the parts whose sources have changed since their last build; false when one of them fails. */
+/** Builds the parts whose sources have changed. False if a build fails. */
 export function build() {
   return Object.entries(PARTS).every(([name, { title, sources, options }]) => {
     const hash = createHash('sha256');
     for (const file of sources.flatMap(files).sort()) hash.update(file).update(readFileSync(file));
     const state = hash.digest('hex');
-    // Every build empties its folder first, so one that broke off leaves no stamp.
+    // A build empties its folder first, so a failed one leaves no stamp.
     const stamp = `dist/${name}/.stamp`;
     if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return true;
     console.log(`Building ${title} …`);

@@ -4,8 +4,8 @@ import { build, type Plugin, type Rolldown } from 'vite';
 const ENDING = '?program';
 
 /**
- * `import engine from './engine/main.ts?program'` gives a program that runs somewhere else, with its own modules, as one text.
- * `files` takes what it is made of.
+ * `import engine from './engine/main.ts?program'` bundles a program with its modules into a text, to run in another process. The
+ * paths of its sources are added to `files`.
  */
 export function programs(files = new Set<string>()): Plugin {
   return {

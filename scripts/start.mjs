@@ -1,14 +1,14 @@
 import { join } from 'node:path';
 import { build, install } from './prepare.mjs';
 
-// Words behind `npm start --` are for the service that is running already.
+// With words after `npm start --`, they are a command for the running service.
 const words = process.argv.slice(2).join(' ');
 if (words) {
   const { tellService } = await import('./console.mjs');
   process.exit((await tellService(words)) ? 0 : 1);
 }
 
-// A signal to npm ends its shell, which doesn't pass it on: the service sees that its parent has gone.
+// npm's shell doesn't pass signals on, so the service ends when its parent is gone.
 const parent = process.ppid;
 if (process.env.npm_lifecycle_event) {
   const watch = setInterval(() => {
@@ -20,6 +20,6 @@ if (process.env.npm_lifecycle_event) {
 
 install();
 if (!build()) process.exit(1);
-// The built service runs when it is the program that was called.
+// The built service starts only if it is the main program.
 process.argv[1] = join(import.meta.dirname, '../dist/service/main.js');
 await import('../dist/service/main.js');

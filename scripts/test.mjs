@@ -5,7 +5,7 @@ import { strangeAnswers } from './answers.mjs';
 import { check } from './check.mjs';
 import { build, install, run } from './prepare.mjs';
 
-/** Only these files, or those whose paths hold these words: `npm test service/auth tests/files.test.ts:89`. Without any, everything. */
+/** Parts of paths to run: `npm test service/auth tests/files.test.ts:89`. Without any, all tests run. */
 const wanted = process.argv.slice(2);
 const journeys = wanted.filter((path) => path.startsWith('tests'));
 const modules = wanted.filter((path) => !path.startsWith('tests'));
@@ -17,10 +17,10 @@ const VITEST = 'dist/vitest.json';
 const PLAYWRIGHT = 'dist/playwright.json';
 let passed = 0;
 let failed = 0;
-/** Tests that passed, but not at once. */
+/** Tests that passed on a second try. */
 const second = [];
 
-/** A step that breaks off without a failed test is a failure of its own. */
+/** Counts the results. A run that ends without a failed test but with an error counts as one failure. */
 const count = (ok, good = 0, bad = 0) => {
   passed += good;
   failed += ok ? bad : Math.max(bad, 1);
@@ -43,7 +43,7 @@ if (modules.length || !wanted.length) {
 const { testResults = [] } = report(VITEST) ?? {};
 for (const { name, assertionResults } of testResults) {
   for (const { status, title, failureMessages } of assertionResults) {
-    // What failed before it passed keeps its errors.
+    // A test that failed before it passed keeps its errors.
     if (status === 'passed' && failureMessages.length) second.push([relative('.', name), title, failureMessages[0]]);
   }
 }

@@ -1,5 +1,5 @@
-// Plays the tunes of a first start and draws their covers, by what service/music/seed/tunes.json tells: run it after that
-// has changed. A name after the command makes only the tune of this file.
+// Renders the music of the first data and draws the covers, from service/music/seed/tunes.json. Run it after changing that file.
+// With a file's name, only that tune is made.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { chromium } from 'playwright';
 import { findChromium } from './chromium.mjs';

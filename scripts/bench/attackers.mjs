@@ -1,12 +1,12 @@
-// Three people who mean harm to the hosting of bots, in a process of their own: greedy scripts, and floods of requests
-// around them. They go on until the process is ended.
+// Three people who attack the hosting of bots with greedy scripts and floods of requests. They run in a process of their own until
+// it is ended.
 import { setTimeout as pause } from 'node:timers/promises';
 
 const [url, ...tokens] = process.argv.slice(2);
 
 const LARGE = Buffer.alloc(45 << 20, 'слово за слово\n');
 
-/** Asks, whatever comes of it. */
+/** Sends a request and ignores errors. */
 async function ask(method, path, token, body) {
   const raw = body instanceof Buffer || body instanceof FormData;
   const headers = { ...(token && { Authorization: `Bearer ${token}` }), ...(body && !raw && { 'Content-Type': 'application/json' }) };
@@ -50,7 +50,7 @@ const TERMINAL = [
   'rm a',
 ];
 
-/** One of them, with a bot for each script. */
+/** One attacker, with a bot for each script. */
 async function attack(token, who) {
   const { id: owner } = await ask('GET', '/api/me', token);
   const bots = [];

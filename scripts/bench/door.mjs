@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { build } from 'vite';
 
-/** The application once more, with a door to the functions that a measure calls by themselves: `import('/web/door.js')`. */
+/** Builds the application with exports that a measure can call: `import('/web/door.js')`. */
 export async function buildWithDoor(...modules) {
   const exported = modules.map((file) => `export * from '${resolve('www/app', file)}';`).join(' ');
   await build({

@@ -1,7 +1,7 @@
-/** One line of the report: what was measured, its bound, and the figure. */
+/** Prints a measurement with its bound. */
 export const line = (what, bound, value) => console.log(`${what.padEnd(66)} ${bound.padEnd(18)} ${value}`);
 
-/** Runs what prints a figure, or more. What can't be measured gets a line of its own, and the rest goes on. */
+/** Runs a measurement. If it fails, prints that and goes on with the others. */
 export async function unlessBroken(what, bound, measure) {
   try {
     await measure();

@@ -1,4 +1,4 @@
-/** The tasks of the page's main thread while something runs, each in milliseconds on the processor. */
+/** The tasks of the page's main thread while `run` works, in ms of processor time. */
 export async function tasksIn(browser, page, run) {
   await browser.startTracing(page, { categories: ['toplevel'] });
   await run();

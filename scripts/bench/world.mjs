@@ -11,7 +11,7 @@ const { startService } = await import('../../dist/service/main.js');
 const devices = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
 const browser = await chromium.launch({ executablePath: findChromium(), args: devices });
 
-/** Gives a measure a service of its own, with what a first start begins with, and the browser. */
+/** Gives a measure a new service with the first data, and a browser. */
 export async function world(measure) {
   const data = mkdtempSync(join(tmpdir(), 'vantiro-bench-'));
   let printed = '';
@@ -20,7 +20,7 @@ export async function world(measure) {
   };
   const passwordOf = (login) => printed.match(new RegExp(`Sign in as ${login} with the password (\\S+)`))[1];
   let service;
-  /** Starts the service, or starts it again with another build of the client. */
+  /** Starts or restarts the service, with another build of the client if given. */
   const serve = async (web = 'dist/web') => {
     await service?.close();
     service = await startService({ port: 0, data, web, print: log });
@@ -55,17 +55,17 @@ export async function world(measure) {
 
 export const finish = () => browser.close();
 
-/** Signs Anya in, in a browser profile of her own. */
+/** Signs Anya in, in a new browser profile. */
 async function visit(service, password, viewport, { address = service.url, ...options } = {}) {
   const phone = viewport === PHONE;
-  // A mouse left somewhere in the page would take part in the scrolling.
+  // A mouse over the page would take part in the scrolling.
   const press = (target) => (phone ? target.tap() : target.click());
   const context = await browser.newContext({
     viewport,
     locale: 'ru-RU',
     hasTouch: phone,
     isMobile: phone,
-    // Painting costs a phone four times as much as a window of its size.
+    // A phone paints four times as many pixels.
     ...{ deviceScaleFactor: phone ? 2 : 1, ...options },
   });
   const page = await context.newPage();
@@ -88,10 +88,10 @@ async function visit(service, password, viewport, { address = service.url, ...op
     context,
     devtools,
     metric,
-    /** From the feed, with which every start begins. */
+    /** Goes from the feed, where the application starts, to the chats. */
     showChats,
     close: () => context.close(),
-    /** Draws a finger over the page, so many times. */
+    /** Swipes over the page. */
     async swipe(times, from, to) {
       for (let i = 0; i < times; i++) {
         await touch('touchStart', from);
@@ -105,7 +105,7 @@ async function visit(service, password, viewport, { address = service.url, ...op
       await conversation.locator('.msg, .sys').last().waitFor();
       return conversation;
     },
-    /** What the browser holds after everything unused is gone. */
+    /** What the page holds after garbage collection. */
     async held() {
       for (let i = 0; i < 3; i++) await devtools.send('HeapProfiler.collectGarbage');
       return { elements: await metric('Nodes'), listeners: await metric('JSEventListeners'), heap: await metric('JSHeapUsedSize') };
@@ -113,7 +113,7 @@ async function visit(service, password, viewport, { address = service.url, ...op
   };
 }
 
-/** Asks the service; what it refuses throws. */
+/** Sends a request. Throws when it is refused. */
 const caller = (service) => async (path, body, token) => {
   const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
   const answer = await fetch(service.url + path, { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) });
@@ -121,7 +121,7 @@ const caller = (service) => async (path, body, token) => {
   return answer.json();
 };
 
-/** Makes an account, and gives its token. `codeFor` finds what was mailed. */
+/** Signs somebody up and returns the token. `codeFor` finds the mailed code. */
 async function signUp(service, username, codeFor) {
   const call = caller(service);
   const email = `${username}@example.org`;
@@ -129,7 +129,7 @@ async function signUp(service, username, codeFor) {
   return (await call('/api/auth/register/confirm', { ticket, code: codeFor(email) })).token;
 }
 
-/** Ilya, who writes and invites without a browser. */
+/** Ilya, who writes without a browser. */
 async function writer(service, password) {
   const call = caller(service);
   const { token } = await call('/api/auth/login', { username: 'ilya', password });
@@ -142,13 +142,13 @@ async function writer(service, password) {
     send,
     say,
     packs: () => call('/api/stickers', undefined, token),
-    /** A group with so many messages. */
+    /** Makes a group with so many messages. */
     async group(title, count) {
       const chat = await invite(title);
       await many(count, (i) => say(chat, `Сообщение ${i}: ${'слово за слово '.repeat(i % 9)}`));
       return chat;
     },
-    /** More than anybody may make in a row: they go straight into the data. */
+    /** Makes groups directly in the database, since the service limits how many one person can make. */
     async groups(count) {
       const { db } = service;
       const users = db.values`SELECT id FROM users WHERE username IN ('anya', 'ilya')`;
@@ -164,7 +164,7 @@ async function writer(service, password) {
   };
 }
 
-/** Runs so many pieces of work, some at a time. */
+/** Runs `run` so many times, some at the same time. */
 export async function many(count, run) {
   let next = 0;
   const work = async () => {
@@ -176,7 +176,7 @@ export async function many(count, run) {
 const NAME_STYLES = ['sunset', 'ocean', 'aurora', 'gold', 'neon', 'candy', 'fire', 'mint'];
 const FRAMES = ['frame_fire', 'frame_rainbow', 'frame_galaxy', 'frame_gold', 'frame_neon', 'frame_ice', 'frame_crown', 'frame_hearts'];
 
-/** A group in which eight subscribers write to Anya in turns, with names and frames that move, and an emoji now and then. */
+/** A group in which eight subscribers write in turns, with animated names and frames and some emoji. */
 function busyGroup({ db }, title, count) {
   const now = Date.now();
   db.transaction(() => {

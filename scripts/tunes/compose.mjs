@@ -1,9 +1,9 @@
-/** Writes a tune for a band: chords go round, a short idea is said, answered, said again and brought home. */
+/** Composes a tune: the chords repeat, and a short motif is played, answered, repeated and ended. */
 
 const MAJOR = [0, 2, 4, 5, 7, 9, 11];
 const MINOR = [0, 2, 3, 5, 7, 8, 10];
 
-/** Numbers from 0 to 1 that are the same every time for the same text. */
+/** Random numbers from 0 to 1, always the same for the same text. */
 export function chances(text) {
   let seed = [...text].reduce((sum, sign) => Math.imul(sum ^ sign.codePointAt(0), 16777619), 2166136261);
   return () => {
@@ -14,7 +14,7 @@ export function chances(text) {
   };
 }
 
-/** How long the notes of an idea are, in halves of a beat. Each fills two bars of four beats, or of three. */
+/** Rhythms of motifs, in eighth notes. Each fills two bars of four or three beats. */
 const IDEAS = {
   4: [
     [3, 1, 2, 2, 3, 1, 4],
@@ -32,8 +32,8 @@ const IDEAS = {
 };
 
 /**
- * What each band plays. `chords` tells the halves of a beat at which a chord sounds, or that its notes come one by one;
- * drums are one sign for each half of a beat, a number for how loud.
+ * What each band plays. `chords` has the eighth notes on which a chord sounds, or its notes one by one. Drums have a digit for each
+ * eighth note, which is the loudness.
  */
 const BANDS = {
   evening: {
@@ -77,7 +77,7 @@ const BANDS = {
   },
 };
 
-/** Notes and beats of a tune, each at its second, and how long all of it is. */
+/** The notes and beats of a tune with their times in seconds, and the length of the tune. */
 export function compose({ title, band, key, minor, tempo, chords, bars }) {
   const chance = chances(title);
   const pick = (list) => list[Math.floor(chance() * list.length)];
@@ -96,12 +96,12 @@ export function compose({ title, band, key, minor, tempo, chords, bars }) {
     });
 
   const scale = minor ? MINOR : MAJOR;
-  /** A step of the scale, of which there are seven to the octave. */
+  /** The pitch of a degree of the scale, which has seven to the octave. */
   const pitchOf = (degree) => key + 12 * Math.floor(degree / 7) + scale[((degree % 7) + 7) % 7];
   const round = chords.split(' ').map((name) => Number(name) - 1);
   const rootOf = (bar) => (bar === bars - 1 ? round[0] : round[bar % round.length]);
 
-  /** The notes of a chord, in the places nearest to those of the one before. */
+  /** The notes of a chord, as near as possible to those of the one before. */
   let hand = [0, 2, 4].map(pitchOf);
   const chordOf = (bar) => {
     const wanted = [0, 2, 4, ...(main.rich ? [6] : [])].map((third) => pitchOf(rootOf(bar) + third) % 12);
@@ -149,7 +149,7 @@ export function compose({ title, band, key, minor, tempo, chords, bars }) {
           bass.loud,
         );
 
-    // The band lets the first two bars begin without drums, and the last one end without them.
+    // The drums leave out the first two bars and the last one.
     if (bar > (bars > 6 ? 1 : 0) && !last)
       for (const [by, line] of Object.entries(drums))
         for (let step = 0; step < steps; step++)
@@ -157,7 +157,7 @@ export function compose({ title, band, key, minor, tempo, chords, bars }) {
           else if (last && drums.kick) add('kick', start, 1, 0, 0.7);
   }
 
-  // The melody moves by steps and rests on notes of the chord. Its idea comes back with another ending.
+  // The melody moves by steps and rests on notes of the chord. The motif returns with another ending.
   const ideas = IDEAS[beats];
   const rhythm = tune.slow ? (beats === 4 ? [4, 4, 3, 1, 4] : ideas[1]) : pick(ideas);
   const answer = tune.slow ? [6, 2, 8] : pick(ideas);
@@ -181,7 +181,7 @@ export function compose({ title, band, key, minor, tempo, chords, bars }) {
       if (degree < floor) degree += 3;
       if (degree > floor + 9) degree -= 3;
       if (step % (beats === 3 ? 6 : 4) === 0 || long > 2) degree = rest(step);
-      // Breath between the ideas.
+      // A short pause between the motifs.
       const ends = step + long === (bar + 2) * steps;
       add(tune.by, step, ends ? long * 0.7 : long * 0.95, pitchOf(degree), tune.loud * (step % steps ? 0.85 : 1));
       step += long;

@@ -1,6 +1,6 @@
 import { chances } from './compose.mjs';
 
-/** Draws the covers: a few scenes, each in the colours of its track. 100 units are a side. */
+/** Draws the covers: some scenes, in the colours of the track, in a box of 100 × 100. */
 
 const around = (n, draw) => Array.from({ length: n }, (_, i) => draw(i)).join('');
 const sky = (from, to) =>
@@ -9,7 +9,7 @@ const disc = (x, y, r, fill, more = '') => `<circle cx="${x}" cy="${y}" r="${r}"
 const line = (d, colour, width, more = '') =>
   `<path d="${d}" fill="none" stroke="${colour}" stroke-width="${width}" stroke-linecap="round" ${more}/>`;
 
-/** A soft edge from side to side, with everything beneath it filled. */
+/** A hilly line from side to side, filled below. */
 function land(chance, top, height, colour, more = '') {
   const [a, b, shift] = [0.05 + chance() * 0.04, 0.13 + chance() * 0.06, chance() * 6];
   const at = (x) => top + height * (0.6 * Math.sin(x * a + shift) + 0.4 * Math.sin(x * b + shift * 2));

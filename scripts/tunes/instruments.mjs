@@ -1,8 +1,8 @@
-/** Instruments for tunes: each plays one note, at a second, into a place of the mix. */
+/** Instruments. Each function adds one note to the mix. */
 
 const hertz = (pitch) => 440 * 2 ** ((pitch - 69) / 12);
 
-/** Loudness that rises, and falls until the note has faded. */
+/** A loudness that rises, holds and fades. */
 function shape(context, out, { at, loud, attack, hold = 0, fade }) {
   const gain = context.createGain();
   gain.gain.setValueAtTime(0, at);
@@ -40,7 +40,7 @@ function burst(context, out, at, seconds) {
   source.start(at, (at * 7.3) % 0.9, seconds);
 }
 
-/** A string that is plucked: a burst of noise goes round in a loop and loses its edges. */
+/** A plucked string (Karplus-Strong): noise runs through a loop that smooths it. */
 function string(context, pitch, seconds) {
   const rate = context.sampleRate;
   const turn = rate / hertz(pitch) - 0.5;
@@ -57,7 +57,7 @@ function string(context, pitch, seconds) {
 }
 
 export const instruments = {
-  /** An electric piano: a bell-like start over a warm tone. */
+  /** An electric piano: a bell-like attack over a warm tone. */
   keys(context, out, { at, long, pitch, loud }) {
     const until = at + long + 1.6;
     const body = shape(context, soft(context, out, 2600), { at, loud: loud * 0.5, attack: 0.006, fade: 1.1 + long });
@@ -103,7 +103,7 @@ export const instruments = {
       });
   },
 
-  /** A whistle with a little breath in it, which trembles when it is held. */
+  /** A whistle with some breath, and vibrato on long notes. */
   whistle(context, out, { at, long, pitch, loud }) {
     const until = at + long + 0.4;
     const body = shape(context, soft(context, out, 3200), {

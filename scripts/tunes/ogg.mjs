@@ -1,7 +1,7 @@
-/** Puts Opus packets into an Ogg file. It consists of pages, each with a checksum and the number of samples up to its end. */
+/** Writes Opus packets into an Ogg file. It consists of pages with a checksum and the number of samples so far. */
 
 const PACKET = 960;
-/** A page a second: players find their way by them. */
+/** One second for each page, so that players can seek. */
 const PACKETS = 50;
 
 const CHECKS = Uint32Array.from({ length: 256 }, (_, byte) => {
@@ -12,7 +12,7 @@ const CHECKS = Uint32Array.from({ length: 256 }, (_, byte) => {
 
 const checksum = (bytes) => bytes.reduce((sum, byte) => (sum << 8) ^ CHECKS[(sum >>> 24) ^ byte], 0) >>> 0;
 
-/** Lengths are written in bytes, of which the last one of a packet is less than 255. */
+/** The length of a packet in bytes of 255, ended by a smaller one. */
 const lacing = ({ length }) => [...new Array(Math.floor(length / 255)).fill(255), length % 255];
 
 function page(packets, number, samples, kind) {
@@ -40,7 +40,7 @@ function tags(names) {
 
 export function ogg(head, packets, samples, names) {
   const [first, last] = [2, 4];
-  // Players leave out so many at the start.
+  // Players skip so many samples at the start.
   const skipped = new DataView(head.buffer).getUint16(10, true);
   const pages = [page([head], 0, 0, first), page([tags(names)], 1, 0, 0)];
   for (let at = 0; at < packets.length; at += PACKETS) {

@@ -5,7 +5,7 @@ import { ogg } from './ogg.mjs';
 const RATE = 48_000;
 const BITS_PER_SECOND = 32_000;
 
-/** A room: noise that dies away, another one for each ear. */
+/** Reverb: fading noise, different for each ear. */
 function room(context) {
   const buffer = context.createBuffer(2, RATE * 1.9, RATE);
   for (const side of [0, 1]) {
@@ -21,7 +21,7 @@ function room(context) {
   return echo;
 }
 
-/** Where each sits in front of the listener, and how much of the room is heard with it. */
+/** For each instrument, its position from left to right, and its share of reverb. */
 const SEATS = { bass: [0, 0], kick: [0, 0], snare: [0.06, 0.1], hat: [0.3, 0.05], shaker: [-0.35, 0.1], pad: [0, 0.35] };
 
 async function play(recipe) {
@@ -56,7 +56,7 @@ async function play(recipe) {
 
   const sound = await context.startRendering();
   const sides = [0, 1].map((side) => sound.getChannelData(side));
-  // As loud as the others, without an edge cut off.
+  // Brings all tunes to the same loudness, without clipping.
   const power = Math.sqrt(sides.reduce((sum, side) => sum + side.reduce((all, x) => all + x * x, 0), 0) / sides[0].length / 2);
   const gain = 0.13 / power;
   const end = sides[0].length;
@@ -96,7 +96,7 @@ async function encode(sides) {
   return { head, packets, samples: left.length };
 }
 
-/** Plays a tune and gives it as a file, in Base64. */
+/** Renders a tune and returns the file in Base64. */
 export async function record(recipe) {
   const { head, packets, samples } = await encode(await play(recipe));
   return ogg(head, packets, samples, { TITLE: recipe.title, ARTIST: recipe.artist }).toBase64();

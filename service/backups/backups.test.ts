@@ -25,11 +25,11 @@ const fetched = (admin: Person, name: string) =>
 test('copies made by hand leave the daily ones alone; all are sealed, no path leads out of their folder, and whoever takes one is written down', async () => {
   const ilya = await administrator();
   const place = join(service.folder, 'backups');
-  // Somebody has tidied up.
+  // Somebody has deleted the folder.
   rmSync(place, { recursive: true });
   expect(await list(ilya)).toEqual([]);
   const daily = Array.from({ length: 7 }, (_, at) => `vantiro-2026-12-2${at}-03-00-00-000`);
-  // The last one as earlier versions left them.
+  // The last one isn't sealed, as in earlier versions.
   for (const [at, name] of daily.entries())
     writeFileSync(join(place, `${name}.${at < 6 ? 'sealed' : 'db'}`), at < 6 ? '' : 'SQLite format 3');
   await Promise.all(Array.from({ length: 9 }, () => ilya.post('/api/admin/backups')));

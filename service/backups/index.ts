@@ -10,10 +10,7 @@ import { sendFile } from '../base/web';
 import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
 
-/**
- * Copies of everything that people have written, made every day and sealed: whoever gets hold of one needs `secrets.key`, too.
- * The files that they sent lie beside the data.
- */
+/** Daily backups of the database, sealed with `secrets.key`. Uploaded files aren't part of them. */
 
 declare module '../base/timers' {
   interface Due {
@@ -22,23 +19,23 @@ declare module '../base/timers' {
 }
 
 const DAY = 86_400_000;
-/** So many of the daily copies stay, and so many of those that somebody has made between: neither takes the place of the other. */
+/** How many daily backups are kept, and how many made by hand. They are counted apart, so that neither pushes out the other. */
 const KEEP = 7;
 const KEEP_OWN = 3;
 const NAME = /^vantiro-[\d-]+(?<own>own)?\.sealed$/;
-/** A copy that nobody has sealed yet. */
+/** A copy that isn't sealed yet. */
 const PLAIN = /^vantiro-[\d-]+(?:own)?\.db$/;
 
 function start(service: Service): void {
   const { db, folder, print, routes, timers } = service;
   const place = join(folder, 'backups');
-  /** What lies there. The folder may have been moved away, with all that was in it. */
+  /** The files in the backup folder. Somebody may have moved it away, so it is made anew. */
   const files = (): string[] => {
     mkdirSync(place, { recursive: true });
     return readdirSync(place);
   };
 
-  // A copy that was under way when the service was killed.
+  // Backups that were interrupted when the service was killed.
   for (const name of files()) if (name.includes('.part')) rmSync(join(place, name));
 
   const list = (): BackupFile[] => {
@@ -81,7 +78,7 @@ function start(service: Service): void {
     for (const { name } of old) rmSync(join(place, name));
   };
   let last: Promise<void> = Promise.resolve();
-  /** Makes a copy. One is made after the other, as each seals whatever copies it finds. */
+  /** Makes a backup after the one that is running: each seals all copies that it finds. */
   const make = (own?: string): Promise<void> => {
     last = last.catch(() => {}).then(() => copy(own));
     return last;

@@ -7,9 +7,9 @@ import { Sealing } from '../base/sealing';
 const DATA = 'vantiro.db';
 const PART = `${DATA}.part`;
 
-/** Makes a service anew in a folder, from one of its sealed copies and the key that was kept apart from them. */
+/** Restores a sealed backup into a folder that has its key. */
 export async function restore(folder: string, copy: string): Promise<void> {
-  // SQLite would take what lies beside the data for the end of them, even if it is left from others.
+  // SQLite would apply a leftover log beside the new database to it.
   const there = readdirSync(folder).find((name) => name.startsWith(DATA) && name !== PART);
   if (there)
     throw new Obstacle(`${join(folder, there)} is there already: start without RESTORE to go on with it, or move it elsewhere first`);
@@ -24,6 +24,6 @@ export async function restore(folder: string, copy: string): Promise<void> {
     if (isFull(error)) throw error;
     throw new Obstacle(`${copy} can't be opened: it is damaged, or belongs to another secrets.key`, { cause: error });
   }
-  // The data have their name once they are whole.
+  // The database gets its name once it is complete.
   renameSync(part, join(folder, DATA));
 }

@@ -9,22 +9,25 @@ import { personAt } from '../people/faces';
 import type { UserRow } from '../people/tables';
 import { ban, unban } from './bans';
 
-/** The machine itself: everybody comes from there who sits at it, or behind a server in front of it. */
+/** Addresses of this machine. Behind a proxy that isn't set up, everybody seems to come from there. */
 export const isLocal = (ip: string): boolean => ip === '::1' || ip.startsWith('127.');
 
 const MOST = 50;
 
-/** Addresses change hands: who was seen at one longer ago may have nothing to do with whoever is there now. */
+/** Addresses change hands, so only people seen there within so many ms count. */
 const RECENT = 7 * 86_400_000;
 
-/** From where people come, and which addresses are kept out. */
+/** Requests about the IP addresses of accounts, and to ban them. */
 export function addresses(service: Service): void {
   const { db, events, routes } = service;
 
   const addressesOf = (userId: number) =>
     db.values<string>`SELECT ip FROM addresses WHERE user_id = ${userId} ORDER BY seen_at DESC LIMIT ${MOST}`;
 
-  /** What goes when somebody is banned by address: theirs of late, and who is there too. Members of the staff stay: who keeps the others out must get in. */
+  /**
+   * What a ban by address affects: the person's recent addresses, and the accounts there. The staff is left out: otherwise
+   * administrators could lock themselves out.
+   */
   const closedWith = (user: UserRow): { ips: string[]; users: UserRow[] } => {
     const since = Date.now() - RECENT;
     const ips = db.values<string>`
@@ -67,7 +70,7 @@ export function addresses(service: Service): void {
     needAbove(me, user);
     const { ips, users } = closedWith(user);
     if (!ips.length) refuse(400, 'У этого пользователя нет недавних адресов, которые можно заблокировать');
-    // Whoever has come there since stays: nobody has decided about them.
+    // Only the accounts that the form showed are banned: others may have appeared since.
     const seen = Array.isArray(body.users) ? new Set(body.users) : undefined;
     const found = users.filter(({ id }) => seen?.has(id) ?? true);
     const named = ips.length > 2 ? `${ips[0]} и ещё ${ips.length - 1}` : ips.join(', ');
@@ -86,7 +89,7 @@ export function addresses(service: Service): void {
     onDuty(me, 'service');
     if (!db.delete('address_bans', ip)) refuse(404, 'Этот адрес не заблокирован');
     logForStaff(db, 'ip_unban', { by: me, details: [ip] });
-    // Those whom it has closed are free, unless another address of theirs is still banned.
+    // Frees the accounts that were banned with it, unless another address of theirs is still banned.
     const freed = db.all<UserRow>`
       SELECT * FROM users
       WHERE id IN (SELECT user_id FROM account_bans WHERE by_address) AND id IN (SELECT user_id FROM addresses WHERE ip = ${ip})

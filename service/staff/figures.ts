@@ -7,7 +7,7 @@ import { countsFor } from '../duty/counts';
 import { onDuty, serves } from '../duty/roles';
 import type { UserRow } from '../people/tables';
 
-/** How the service is doing, for those who look after it. Days are those of Moscow, money is in rubles. */
+/** Figures for the staff. Days are those of Moscow, money is in rubles. */
 
 const PEOPLE = sql`is_bot IS NOT TRUE AND gone IS NOT TRUE`;
 

@@ -9,7 +9,7 @@ type Names = Record<string, keyof Wanted>;
 
 const same = <N extends keyof Wanted>(...names: N[]): Names => Object.fromEntries(names.map((name) => [name, name]));
 
-/** The forms of the panel that show and change settings and nothing else: their fields, with the settings behind them. */
+/** Forms of the panel that only change settings: their path, the action in the log, and the setting behind each field. */
 const FORMS: [path: string, action: Parameters<typeof changeSettings>[2], Names][] = [
   ['boost-price', 'prices', { price: 'vote_price', days: 'vote_days', max: 'vote_most' }],
   ['emoji-fee', 'prices', { fee: 'pack_fee' }],

@@ -16,7 +16,7 @@ import { steps } from './tables';
 import { commands, team } from './team';
 import { users } from './users';
 
-/** People who look after the service itself. */
+/** The staff's panel. */
 export default {
   needs: ['friends', 'moderation', 'ownership', 'support', 'verification', 'wallet'],
   steps,

@@ -21,14 +21,14 @@ import { ban } from './bans';
 const LONGEST_MUTE = 365 * 24 * 60;
 const WARNED = 'предупреждение';
 
-/** Tells somebody that they have broken the rules: at once, and in a message for whoever isn't there now. */
+/** Warns somebody by a notice, and by a message in case they are offline. */
 function warn(service: Service, user: UserRow, reason: string): void {
   const text = `Модераторы вынесли вам предупреждение. ${reason && `Причина: ${reason}. `}Если это повторится, аккаунт могут заблокировать.`;
   writeFromSupport(service, user.id, text);
   service.realtime.send([user.id], 'notify', { kind: 'warning', text });
 }
 
-/** Takes away what was reported, where it is still there. */
+/** Deletes the reported message or post. False if it was gone already. */
 function remove(service: Service, { kind, target_id }: ReportRow): boolean {
   const { db } = service;
   if (kind === 'post') {
@@ -42,11 +42,11 @@ function remove(service: Service, { kind, target_id }: ReportRow): boolean {
   return !!message;
 }
 
-/** Moderators judge what people have reported. */
+/** Requests of moderators to decide reports. */
 export function reports(service: Service): void {
   const { db, routes } = service;
 
-  /** The group where the writer of a reported message can be kept quiet. */
+  /** The group in which the author of a reported message can be silenced. */
   const groupOf = ({ kind, chat_id }: ReportRow): number | undefined =>
     kind === 'message' && db.get('chats', chat_id)?.type === 'group' ? chat_id : undefined;
 
@@ -76,17 +76,17 @@ export function reports(service: Service): void {
     return db.all<ReportRow>`SELECT * FROM reports WHERE ${judgedBy(service, me)} AND ${pageOf(query, statuses)}`.map(reportOf);
   });
 
-  /** Many may report the same message or post: its author is warned once. */
+  /** Whether the author was warned about this already: many people may report the same message. */
   const isWarned = ({ kind, target_id, about_id }: ReportRow): boolean =>
     (kind === 'message' || kind === 'post') &&
     !!db.number`
       SELECT 1 FROM reports
       WHERE about_id = ${about_id} AND kind = ${kind} AND target_id = ${target_id} AND instr(action, ${WARNED})`;
 
-  /** Does what a moderator has ticked, and gives what came of it. */
+  /** Carries out what the moderator has chosen, and returns the results. */
   const act = (report: ReportRow, me: UserRow, body: Body): string[] => {
     const minutes = check.number(String(body.mute_minutes ?? 0), 0, LONGEST_MUTE);
-    // "Другое" tells nobody why.
+    // "Другое" is no reason that would help the person.
     const reason = report.reason === 'other' ? '' : REASONS[report.reason];
     const group = groupOf(report);
     const user = db.get('users', report.about_id);

@@ -14,7 +14,7 @@ import { accountOf, incomeOf } from '../wallet/books';
 import type { WithdrawalRow } from '../wallet/tables';
 import { decide as decideWithdrawal, withdrawalOf } from '../wallet/withdrawals';
 
-/** Administrators pay out what people want of their rubles, and look at the pictures of those who want the badge. */
+/** Requests of administrators to decide withdrawals and verifications. */
 export function requests(service: Service): void {
   const { db, routes } = service;
 

@@ -6,7 +6,7 @@ import { hold } from '../wallet/withdrawals';
 
 const HOUR = 3_600_000;
 
-/** Those who look after the service, and what waits for them. */
+/** The first staff, with open requests. */
 export function seedStaff(seed: Seed): void {
   const { service, now } = seed;
   const { db } = service;

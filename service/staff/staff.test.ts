@@ -26,7 +26,7 @@ async function employed(role: StaffRole): Promise<Person> {
   return person;
 }
 
-/** What others than administrators may ask. Whatever isn't named here is for administrators alone. */
+/** Requests that others than administrators may send. All that aren't listed are for administrators only. */
 const OPEN: Record<string, StaffRole[]> = {
   'GET /api/admin/reports': ['moderator'],
   'POST /api/admin/reports/:id': ['moderator'],
@@ -93,7 +93,7 @@ test('a banned person is out on every device, and no way leads in until the ban 
   const { id: chat } = await anna.chatWith(admin);
   await anna.say(chat, 'Купите слона', { schedule_at: Date.now() + 60_000 });
 
-  // The first answer got lost.
+  // Sent twice, as after a lost answer.
   for (const _ of 'ab') await admin.post(`/api/admin/users/${id}/ban`, { banned: true, reason: 'Спам', reset_balance: true, key: 'a' });
   expect(service.realtime.online(id)).toBe(false);
   expect(await anna.hear('error')).toBe('unauthorized');
@@ -103,7 +103,7 @@ test('a banned person is out on every device, and no way leads in until the ban 
   expect(await ask('POST', '/api/auth/logout', {}, phone), 'a device learns why it is signed out').toMatchObject(refused);
   const code = mailed(`${username}@example.org`);
   expect(await ask('POST', '/api/auth/reset/confirm', { ...reset, code, password: 'Осенний ветер 9' })).toMatchObject(refused);
-  // Nor is a second code asked for that would lead nowhere.
+  // No second code is sent to a banned account.
   service.db.run`UPDATE users SET twofa = TRUE WHERE id = ${id}`;
   expect(await ask('POST', '/api/auth/login', login)).toMatchObject(refused);
   service.db.run`UPDATE users SET twofa = FALSE WHERE id = ${id}`;
@@ -121,7 +121,7 @@ test('a banned person is out on every device, and no way leads in until the ban 
 
   await admin.post(`/api/admin/users/${id}/ban`, { banned: false });
   expect((await ask('POST', '/api/auth/logout', {}, phone)).status).toBe(200);
-  // The new password was refused together with the way in.
+  // Resetting the password was refused as well, so the old one still works.
   expect((await ask('POST', '/api/auth/login', login)).status).toBe(200);
   expect((await admin.get<ActionLogEntry[]>('/api/admin/logs')).slice(0, 3).map(({ action }) => action)).toEqual([
     'unban',
@@ -162,13 +162,13 @@ test('nobody decides what concerns themselves, their equals or those above them'
       expect([path, (await by.ask(body ? 'POST' : 'GET', `/api/admin/${path}`, body)).status]).toEqual([path, 403]);
   expect(await admin.get('/api/wallet')).toMatchObject({ balance: 700, pending_withdraw: 300 });
   expect(await admin.get('/api/me')).not.toMatchObject({ verified: true });
-  // It waits for somebody else, and only they are told.
+  // Somebody else has to decide about it, and only they are told.
   const waiting = async (who: Person) => (await who.get<WithdrawalRequest[]>('/api/admin/withdrawals')).some((one) => one.id === payout);
   expect([await waiting(admin), await waiting(other), await waiting(owner)]).toEqual([false, false, true]);
   const open = async (who: Person) => (await who.get<{ withdrawals: number }>('/api/admin/stats')).withdrawals;
   expect((await open(owner)) - (await open(other))).toBe(1);
 
-  // Who has reported a colleague is hidden from them and from those who sit beside them.
+  // The staff doesn't see who has reported them or their equals.
   for (const who of [moderator, helper]) await anna.post('/api/reports', { kind: 'user', id: who.me.id, reason: 'fraud' });
   const reports = (who: Person) => who.get<AbuseReport[]>('/api/admin/reports');
   const about = (await reports(admin)).filter(({ target }) => [moderator.me.id, helper.me.id].includes(target!.id));
@@ -176,7 +176,7 @@ test('nobody decides what concerns themselves, their equals or those above them'
   for (const { id: report } of about)
     expect((await moderator.ask('POST', `/api/admin/reports/${report}`, { action: 'reject' })).status).toBe(404);
   expect((await admin.ask('POST', `/api/admin/reports/${about[0].id}`, { action: 'resolve', ban: true })).status).toBe(200);
-  // What one has reported oneself is for others to judge.
+  // Others decide about one's own reports.
   await admin.post('/api/reports', { kind: 'user', id: anna.me.id, reason: 'spam' });
   const ofAdmin = (await reports(owner)).find(({ reporter }) => reporter?.id === id)!;
   const judge = (who: Person) => who.ask('POST', `/api/admin/reports/${ofAdmin.id}`, { action: 'reject' });
@@ -209,7 +209,7 @@ test('an account is found by any of its names; rubles, days and the badge are gi
       expect.objectContaining({ id, balance: 1000 }),
     );
   expect(await admin.get('/api/admin/users?q=%25')).toEqual([]);
-  // Somebody newer has that number in their name.
+  // Another account has this number in its name. The one with the id comes first.
   service.db.change('users', service.db.get('users', (await newcomer()).me.id)!, { name: `Ракета ${id} ${username}` });
   for (const words of [id, `@${username}`])
     expect((await admin.get<AdminUserRow[]>(`/api/admin/users?q=${words}`)).map((one) => one.id)[0]).toBe(id);
@@ -279,7 +279,7 @@ test('what people ask for reaches the staff, is decided once, and stays to be re
   expect((await badges('pending')).some(({ user }) => user?.id === anna.me.id)).toBe(false);
   expect(await badges('rejected')).toMatchObject([{ code, reason: 'Код не виден', user: { id: anna.me.id } }]);
   expect(await badges('approved')).toMatchObject([{ birth_date: '1990-01-01' }]);
-  // Their face with their name is for those who decide.
+  // Only those who decide can see the photo.
   const look = async ({ token }: Person) => {
     const address = `${service.url}/api/admin/verifications/${(await badges('approved'))[0].id}/photo`;
     return (await fetch(address, { headers: { Authorization: `Bearer ${token}` } })).status;
@@ -311,13 +311,13 @@ test('a moderator judges reports: what is ticked happens, to members of the staf
   await admin.post('/api/reports', { kind: 'message', id: (await anna.chat(chat)).last_message?.id, reason: 'fraud' });
   expect(bad).toMatchObject({ reason_text: 'Спам', chat_id: chat, target: { id: boris.me.id, banned: false }, reports_on_target: 1 });
   expect(bad).toMatchObject({ snapshot: { text: 'Купите слона', chat: 'Двор' }, reporter: { id: anna.me.id } });
-  // What the group has decided itself holds longer.
+  // The group had silenced him for longer, and that stays.
   await anna.post(`/api/chats/${chat}/mute/${boris.me.id}`, { minutes: 10_000 });
   const { body } = await decide(bad.id, { delete: true, warn: true, mute_minutes: 1440, ban: false });
   expect((await boris.chat(chat)).silenced_until).toBeGreaterThan(Date.now() + 9000 * 60_000);
   expect(body.done).toEqual(['удалено', 'предупреждение', 'запрет писать']);
   expect((await decide(bad.id, { ban: true })).status).toBe(409);
-  // Whoever is reported twice for the same has done it once.
+  // A second report about the same message has nothing left to do.
   expect((await decide(bad.id + 1, { delete: true, warn: true })).body.done).toEqual([]);
   expect(await boris.hear('notify', ({ kind }: { kind: string }) => kind === 'warning')).toMatchObject({
     text: expect.stringContaining('Спам'),
@@ -362,7 +362,7 @@ test('what administrators set counts at once; an emptied field that would give e
   expect((await anna.ask('POST', '/api/wallet/withdraw', wanted)).status).toBe(403);
   const [last] = await admin.get<ActionLogEntry[]>('/api/admin/logs');
   expect(last).toMatchObject({ action: 'settings', details: 'Минимальная сумма вывода: 500 · Вывод только с галочкой: да' });
-  // Somebody else still sees the form as it was, and changes one thing.
+  // A save from an old form changes only the edited field.
   await set('settings', { ...settings, ref_reward: 70, seen: settings });
   expect(await admin.get('/api/admin/settings')).toMatchObject({ withdraw_min: 500, withdraw_verified: true, ref_reward: 70 });
   await set('settings', settings);
@@ -383,13 +383,13 @@ test('an address is banned with all who were there of late and were shown, but n
   ];
   const ban = (who: Person, users?: number[]) =>
     admin.ask<{ ip: string; banned: number }>('POST', '/api/admin/ipbans', { user_id: who.me.id, reason: 'Накрутка', users });
-  // All of them sit at this machine.
+  // In this test, all come from the same machine.
   expect((await ban(anna)).status).toBe(400);
   const [ip, old] = ['203.0.113.7', '203.0.113.8'];
   const seen = ({ me }: Person, where: string, days = 0) =>
     service.db.put('addresses', { user_id: me.id, ip: where, seen_at: Date.now() - days * 86_400_000 });
   for (const who of [moderator, anna, boris]) seen(who, ip);
-  // Somebody had that address a month ago, and she had another one.
+  // Clara had this address a month ago, and Anna another one.
   seen(clara, ip, 30);
   seen(anna, old, 30);
   seen(dina, old);
@@ -402,11 +402,11 @@ test('an address is banned with all who were there of late and were shown, but n
   expect((await ban(anna, [anna.me.id, boris.me.id])).body).toEqual({ ip, banned: 2 });
   const status = async (who: Person) => (await who.ask('GET', '/api/me')).status;
   expect(await Promise.all([anna, boris, moderator, clara, dina, late].map(status))).toEqual([401, 401, 200, 200, 200, 200]);
-  // Where they came from stays known without their devices.
+  // The address is known even after the devices were signed out.
   expect((await admin.get<UserAddresses>(`/api/admin/users/${anna.me.id}/ip`)).ips).toContain(ip);
   expect(() => service.events.tell('signing up', { address: ip, body: {} })).toThrow('С этого адреса');
   expect(await admin.get('/api/admin/ipbans')).toMatchObject([{ ip, reason: 'Накрутка' }]);
-  // Somebody who is banned for what they did stays out.
+  // An account that was banned by itself stays banned.
   await admin.post(`/api/admin/users/${late.me.id}/ban`, { banned: true });
   expect(await admin.ask('DELETE', `/api/admin/ipbans/${encodeURIComponent(ip)}`)).toMatchObject({ status: 200, body: { freed: 2 } });
   const isBanned = async ({ me }: Person) => (await admin.get<AdminUserCard>(`/api/admin/users/${me.id}`)).banned;
@@ -438,7 +438,7 @@ test('what somebody has written goes from every chat and the feed; the rest stay
   const purge = (who: Person) => admin.ask('POST', `/api/admin/users/${who.me.id}/purge`, { posts: true });
   expect((await purge(admin)).status).toBe(403);
   expect((await purge(anna)).body).toEqual({ messages: 303, posts: 1 });
-  // So many would keep a device busy one by one.
+  // So many deletions reach the client as a single frame.
   expect(await boris.hear('chat_reload')).toEqual({ chat_id: id });
   expect(boris.frames.filter(({ t }) => t === 'message_delete')).toEqual([]);
   for (const path of comments) expect(await boris.get(path)).toEqual([]);
@@ -461,7 +461,7 @@ test('a gift that is being given away costs what was seen, and can neither go no
   expect((await admin.ask('POST', '/api/admin/gifts', { ...kind, key, limit: 5 })).status).toBe(409);
   await admin.post(`/api/admin/gifts/${key}/active`, { active: false });
 
-  // Its price rises before the draw, and somebody could sell it back for that.
+  // The price rises before the draw. The winner can't get more for the gift than the organizer has paid.
   const boris = await (await newcomer()).listen();
   service.db.add('members', { chat_id: id, user_id: boris.me.id, role: 'member', read: 0 });
   const giveaway = service.db.number`SELECT max(id) FROM giveaways`;
@@ -482,7 +482,7 @@ test('a gift comes into the shop, changes its price unseen by nobody, is granted
 
   for (const wrong of [{ price: 0 }, { name: ' ' }, { bg: ['red', '#3366ff'] }, { tier: 'limited' }, { media: '/uploads/none.png' }])
     expect((await save(wrong)).status).toBe(400);
-  // An answer was lost, and the same comes again.
+  // Sent again, as after a lost answer.
   expect([(await save()).status, (await save()).status, (await save({ price: 50 })).status]).toEqual([200, 200, 409]);
   expect((await admin.get<GiftOffice>('/api/admin/gifts')).list.filter(({ name }) => name === kind.name)).toHaveLength(1);
   await anna.hear('gifts_changed');
@@ -491,7 +491,7 @@ test('a gift comes into the shop, changes its price unseen by nobody, is granted
 
   const seen = await office();
   await save({ key, price: 60, seen });
-  // Somebody else still has the old one before them, and would take the new price back.
+  // A save from an old form would undo the new price.
   expect([(await save({ key, name: 'Кораблик', seen })).status, (await save({ key, price: 60, seen })).status]).toEqual([409, 200]);
   const give = (price: number) => anna.ask('POST', '/api/gifts/send', { to_user_id: boris.me.id, gift: key, price });
   expect([(await give(40)).status, (await give(60)).status]).toEqual([409, 200]);
@@ -502,7 +502,7 @@ test('a gift comes into the shop, changes its price unseen by nobody, is granted
   expect((await admin.ask('POST', '/api/admin/gifts/grant', { ...grant, key: 'h' })).status).toBe(409);
   expect((await save({ key, limit: 1 })).status).toBe(400);
 
-  // A dearer kind makes nobody rich.
+  // Returning a gift brings a share of what it cost, not of today's price.
   await save({ key, price: 900 });
   const sell = async (price: number) => boris.ask('POST', `/api/gifts/${(await shelf())[1].id}/convert`, { price });
   expect((await sell(48.01)).status).toBe(409);

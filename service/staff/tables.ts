@@ -1,6 +1,6 @@
 import type { Step } from '../base/steps';
 
-/** Also the tables of `duty`, which has no steps of its own. */
+/** Includes the tables of `duty`. */
 export const steps: Step[] = [
   'ALTER TABLE users ADD COLUMN is_admin BOOL',
   `ALTER TABLE users ADD COLUMN staff_role TEXT;

@@ -14,7 +14,7 @@ import type { UserRow } from '../people/tables';
 const SHOWN = 500;
 const EVERY = Object.keys(ROLES) as StaffRole[];
 
-/** Takes somebody into the staff, or out of it. Their devices learn at once what they may do now. */
+/** Gives somebody a role or takes it away, and tells their devices. */
 function setRole(service: Service, user: UserRow, role: StaffRole | null, by?: UserRow): void {
   const { db, realtime } = service;
   if (user.is_bot || user.gone) refuse(400, 'Роль можно дать только человеку');
@@ -24,7 +24,7 @@ function setRole(service: Service, user: UserRow, role: StaffRole | null, by?: U
   tellStaff(service, 'team');
 }
 
-/** Who looks after the service, and what they have done. */
+/** Requests about the staff and its log. */
 export function team(service: Service): void {
   const { db, routes } = service;
 
@@ -57,7 +57,7 @@ export function team(service: Service): void {
     const actions = db.all<ActionRow>`SELECT * FROM staff_actions ORDER BY id DESC LIMIT ${SHOWN}`;
     return actions.map(({ by_id, target_id, ...action }) => {
       const by = db.get('users', by_id);
-      // Whoever has left the service did it all the same: without anybody, it would have happened by itself.
+      // Closed accounts are shown, too: without a name, the action would look automatic.
       return { ...action, admin: by && faceOf(service, by), target: faceAt(service, target_id) };
     });
   });

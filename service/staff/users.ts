@@ -35,10 +35,10 @@ const FILTERS: Record<string, () => Sql> = {
   banned: () => sql`id IN (SELECT user_id FROM account_bans)`,
 };
 
-/** The number that a text names: "214", or "ID 214" as the list has it. */
+/** The id in "214" or "ID 214". */
 const numberIn = (text: string): number => Number(/^(?:id\s*)?(\d{1,15})$/i.exec(text)?.[1] ?? 0);
 
-/** Whom a text means: by their number, or by words of their names. */
+/** A condition for the accounts that a search means, by id or name. */
 function meant(text: string): Sql {
   if (!text) return sql`TRUE`;
   const id = numberIn(text);
@@ -46,7 +46,7 @@ function meant(text: string): Sql {
   return words ? sql`(id = ${id} OR id IN (SELECT rowid FROM users_words WHERE users_words MATCH ${words}))` : sql`FALSE`;
 }
 
-/** Administrators find every account and change what it has and may do. */
+/** Requests of administrators to find and change accounts. */
 export function users(service: Service): void {
   const { db, realtime, routes } = service;
 
@@ -57,7 +57,7 @@ export function users(service: Service): void {
     balance: accountOf(service, user.id).balance / 100,
   });
 
-  // Who has that very name or number comes first, then the newest; `after` is the last of the page before.
+  // The account with exactly this name or id comes first, then the newest. `after` is the last id of the page before.
   routes.on('GET /api/admin/users', ({ me, query }): AdminUserRow[] => {
     onDuty(me, 'service');
     const filter = check.oneOf(query.get('filter') ?? '', Object.keys(FILTERS), 'Фильтр');
@@ -126,7 +126,7 @@ export function users(service: Service): void {
     const user = personAt(service, id);
     const waiting = db.number`SELECT id FROM verifications WHERE user_id = ${id} AND status = 'pending'`;
     if (verified && waiting) return void decide(service, waiting, true, { by: me });
-    // Somebody else of the staff was faster.
+    // Another administrator has already done it.
     if (!!user.verified === verified) return;
     setBadge(service, user, verified);
     logForStaff(db, verified ? 'verify_give' : 'verify_remove', { by: me, target_id: id });
@@ -138,7 +138,7 @@ export function users(service: Service): void {
     if (!check.flag(body.banned, 'Блокировка')) return unban(service, me, user);
     ban(service, me, user, check.text(body.reason, 'Причина', LENGTHS.reason));
     if (body.reset_balance !== true) return;
-    // What waits to be paid out is theirs as well.
+    // Open withdrawals are cancelled first, so that their money is taken as well.
     const comment = 'Обнуление при блокировке';
     for (const waiting of db.values<number>`SELECT id FROM withdrawals WHERE user_id = ${id} AND status = 'pending'`)
       decideWithdrawal(service, waiting, 'rejected', { comment, by: me });
@@ -146,14 +146,14 @@ export function users(service: Service): void {
     if (balance) adjust(service, id, -balance, comment, me);
   });
 
-  // What somebody has written goes, for everybody: also under the posts of others, and what is still to be sent.
+  // Deletes everything that somebody has written, also comments and scheduled texts.
   routes.keyed('POST /api/admin/users/:id/purge', ({ me, id, body }) => {
     onDuty(me, 'service');
     needAbove(me, personAt(service, id));
     db.run`DELETE FROM scheduled WHERE user_id = ${id}`;
     let messages = eraseComments(service, id) + db.run`DELETE FROM post_comments WHERE user_id = ${id}`;
     for (const chat of db.all<ChatRow>`SELECT * FROM chats WHERE id IN (SELECT chat_id FROM messages WHERE sender_id = ${id})`) {
-      // Among somebody's own notes, what has a price is a copy of what they have bought.
+      // In the saved messages, those with a price are purchases, which stay.
       const written = db.all<MessageRow>`
         SELECT * FROM messages
         WHERE chat_id = ${chat.id} AND sender_id = ${id} AND type <> 'system' AND (${!chat.saved} OR price IS NULL)`;

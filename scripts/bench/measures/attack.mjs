@@ -5,7 +5,9 @@ import { line } from '../report.mjs';
 
 const MINUTES = Number(process.env.MINUTES ?? 1);
 
-/** People go on writing while three others attack the hosting of bots: `MINUTES=60 npm run bench -- attack` does so for an hour. */
+/**
+ * How fast messages arrive while three people attack the hosting of bots. `MINUTES=60 npm run bench -- attack` runs for an hour.
+ */
 export default async function attack({ url, ilya, signUp }) {
   const writer = await ilya();
   const chat = await writer.invite('Под обстрелом');

@@ -4,7 +4,7 @@ import { line, median } from '../report.mjs';
 
 const BOTS = 20;
 
-/** Kilobytes of every process that runs a bot. */
+/** The memory of each bot's process, in KB. */
 const memories = () =>
   execFileSync('ps', ['-A', '-o', 'ppid=,rss=,args='], { encoding: 'utf8' })
     .split('\n')
@@ -12,7 +12,7 @@ const memories = () =>
     .filter(([parent, , ...args]) => Number(parent) === process.pid && /--input-type=module .* -$/.test(args.join(' ')))
     .map(([, size]) => Number(size));
 
-/** Twenty bots of people run at once: what each of them takes, and how soon it answers. */
+/** Twenty bots at once: their memory and response time. */
 export default async function bots({ serve }) {
   const { db, routes } = await serve();
   const anya = db.one`SELECT * FROM users WHERE username = 'anya'`;
@@ -30,7 +30,7 @@ export default async function bots({ serve }) {
     return { bot: id, chat: routes.ask(anya, 'POST /api/chats/private', { user_id: id }).id };
   });
   let words = 0;
-  /** How long it takes a bot to answer. The first word to it starts its process. */
+  /** How long a bot takes to answer. The first message starts its process. */
   const answer = async ({ bot, chat }) => {
     const began = performance.now();
     const { id } = routes.ask(anya, `POST /api/chats/${chat}/messages`, { type: 'text', text: `Слово ${words++}` });

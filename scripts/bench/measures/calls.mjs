@@ -3,13 +3,13 @@ import { line } from '../report.mjs';
 import { DESK } from '../world.mjs';
 
 const PEOPLE = ['anya', 'ilya', 'marina', 'gleb', 'lena', 'sonya', 'timur', 'kostya'];
-/** A machine that is too slow for all of them is measured with what it has managed by then. */
+/** On a machine that is too slow, the measure starts after so many ms anyway. */
 const PATIENCE = 60_000;
 const SECONDS = 10;
 
-/** Signs everybody in and gives the tokens, and a group of them all. */
+/** Signs everybody in, and makes a group of them. */
 function gather(db) {
-  // Without an address they would be asked for one.
+  // Without an email address, the application would ask for one first.
   db.run`UPDATE users SET email = username || '@example.org' WHERE email IS NULL`;
   const chat_id = db.add('chats', { type: 'group', title: 'Восемь' }).id;
   const tokens = PEOPLE.map((username) => {
@@ -22,7 +22,7 @@ function gather(db) {
   return { chat_id, tokens };
 }
 
-/** The most who get along without a media server: each sends a camera to each, and all of them share this machine. */
+/** The largest call without a media server. Each participant sends video to all others, all on this machine. */
 export default async function calls({ browser, serve }) {
   const { db, url } = await serve();
   const { chat_id, tokens } = gather(db);
@@ -39,7 +39,7 @@ export default async function calls({ browser, serve }) {
     await page.getByRole('button', { name: 'Видеозвонок' }).click();
   }
 
-  /** How many pictures of others stand in all windows, and how many frames they have shown. */
+  /** How many videos are shown in all windows, and how many frames they have had. */
   const seen = async () => {
     const counts = await Promise.all(
       pages.map((page) =>

@@ -1,5 +1,5 @@
-// A thousand people who write to each other in groups of 10 to 10,000, and two thousand devices that come back after a restart.
-// The service runs in a process of its own, which is this file again.
+// A thousand people write in groups of 10 to 10,000, and two thousand devices reconnect after a restart. The service runs this same
+// file in a process of its own.
 import { fork } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
@@ -17,7 +17,7 @@ const GROUPS = [10_000, 1000, ...Array(10).fill(200), ...Array(300).fill(10)];
 const A_SECOND = 200;
 const SECONDS = 15;
 
-/** People in groups, and the tokens of those who will be there: each has two devices. */
+/** Makes people and groups, and returns the tokens of two devices for each person who takes part. */
 function fill({ db }) {
   const tokens = Array.from({ length: DEVICES }, () => randomBytes(18).toString('base64url'));
   const groups = [];
@@ -64,7 +64,7 @@ export default async function crowd() {
       const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' };
       return fetch(`http://${host}${path}`, { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) });
     };
-    /** A socket, or nothing while the service is away. */
+    /** Opens a socket. Returns nothing while the service is down. */
     const connect = (token, hear = () => {}) =>
       new Promise((done) => {
         const socket = new WebSocket(`ws://${host}/ws?token=${token}`);
@@ -83,7 +83,7 @@ export default async function crowd() {
     const answers = [];
     for (let at = 0; at < A_SECOND * SECONDS; at++) {
       const { id, writer } = groups[(at * 7) % groups.length];
-      // Until then the service has got warm: its first message takes five times as long as the second.
+      // Skips the first second: the first message takes five times as long as the second.
       if (at === A_SECOND) ways.length = 0;
       const text = `Сообщение ${at}.`;
       sent.set(text, performance.now());

@@ -3,7 +3,7 @@ import { tasksIn } from '../tasks.mjs';
 import { DESK } from '../world.mjs';
 
 const LINES = 5000;
-/** 40 characters with the line break, strings and comments among them. */
+/** A line of 40 characters, with a string and a comment. */
 const lineOf = (at) => `  ctx.reply('Ответ ${at}', { n: 1 }); // да`.slice(0, 39).padEnd(39);
 
 /** Typing in a program of 200,000 characters. */
@@ -32,7 +32,7 @@ export default async function editor({ serve, browser, visit }) {
       },
       LINES * 40 * part,
     );
-    // The window goes where the caret is before anybody types.
+    // The editor scrolls to the caret first.
     await page.keyboard.press('End');
     await page.getByText(`'Ответ ${Math.min(LINES * part, LINES - 1)}'`).waitFor();
     const typed = await tasksIn(browser, page, async () => {

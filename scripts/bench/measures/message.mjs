@@ -2,21 +2,21 @@ import { line, median } from '../report.mjs';
 import { tasksIn } from '../tasks.mjs';
 import { DESK } from '../world.mjs';
 
-/** By then a new row has come to rest. */
+/** The animation of a new row is over after so many ms. */
 const MOVED = 600;
 
-/** What one incoming message costs with its movement, and which rows it touches. */
+/** What one incoming message costs with its animation, and which rows it changes. */
 export default async function message({ browser, visit, ilya }) {
   const { group, groups, say } = await ilya();
   const few = await group('Малая', 50);
   const many = await group('Большая', 1000);
   const { page, open, close } = await visit(DESK);
 
-  /** The click before has scrolled the list of chats, and rows that come in above the eye aren't drawn. */
+  /** Scrolls the chat list up, since rows above the visible part aren't drawn. */
   const toTop = () => page.evaluate(() => document.querySelector('.chat-item').closest('.tab').scrollTo(0, 0));
 
   const costOf = async (title, chat) => {
-    // New groups stand above it until something is written there.
+    // New groups are on top of the list until this one has a message.
     await say(chat, 'Начали');
     await toTop();
     await page.locator('.chat-item', { hasText: title }).filter({ hasText: 'Начали' }).waitFor();

@@ -1,5 +1,5 @@
-// A million messages in the service's data: how soon it is up, what a page costs, what it holds in memory. The service
-// runs in a process of its own, which is this file again.
+// A million messages in the database: the time of a start, of a page and of a search, and the memory. The service runs this same
+// file in a process of its own.
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -14,7 +14,7 @@ const WORDS = 'поход костёр гитара палатка дорога 
 const { startService } = await import('../../../dist/service/main.js');
 const start = (data, print = () => {}) => startService({ port: 0, data, print });
 
-/** Half of the messages are in one chat of Anya's, the others in forty. */
+/** Half of the messages are in one chat, the others in forty. */
 function fill({ db }) {
   const { id: anya } = db.one`SELECT id FROM users WHERE username = 'anya'`;
   db.transaction(() => {
@@ -30,7 +30,7 @@ function fill({ db }) {
 
 const megabytes = () => process.memoryUsage().rss / 2 ** 20;
 
-/** Starts, reads pages from all over the largest chat, searches, and tells what that took. */
+/** Starts the service, reads pages and searches, and prints the times. */
 async function measure(data, password) {
   const service = await start(data);
   const up = performance.now();

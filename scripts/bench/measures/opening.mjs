@@ -2,10 +2,10 @@ import { line } from '../report.mjs';
 import { tasksIn } from '../tasks.mjs';
 import { PHONE } from '../world.mjs';
 
-/** By then a screen has come to rest. */
+/** The animation of a screen is over after so many ms. */
 const OPENED = 1200;
 
-/** The longest task while a screen opens on a slow phone, for the first time in a visit and again. */
+/** The longest task while a screen opens on a slow phone, for the first and the second time. */
 export default async function opening({ browser, visit }) {
   const { page, close } = await visit(PHONE);
   const tab = (name) => page.locator('.navbar').getByRole('button', { name: new RegExp(`^${name}`) });
@@ -23,7 +23,7 @@ export default async function opening({ browser, visit }) {
     'the wallet': ['Настройки', () => row('Кошелёк')],
     'the music': ['Настройки', () => row('Музыка')],
   };
-  // What the first seconds of a visit fetch is there by then.
+  // By then, the application has loaded ahead what it wants to.
   await page.waitForTimeout(4000);
   for (const [name, [from, target]] of Object.entries(screens)) {
     const longest = [];

@@ -4,7 +4,7 @@ import { PHONE } from '../world.mjs';
 
 const ROUNDS = 9;
 
-/** Scrolling and typing as a phone feels them whose processor is four times slower. */
+/** Scrolling and typing on a phone with a four times slower processor. */
 export default async function scrolling({ browser, visit, ilya, busyGroup }) {
   const { group, groups } = await ilya();
   await groups(1000);
@@ -12,10 +12,10 @@ export default async function scrolling({ browser, visit, ilya, busyGroup }) {
   busyGroup('Шумная', 1000);
   const { page, devtools, showChats, open, swipe, close } = await visit(PHONE);
 
-  // The time on the processor, four times: whatever else the machine does counts less.
+  // Four times the processor time, which depends less on other programs than real throttling.
   const longestIn = async (run) => Math.max(...(await tasksIn(browser, page, run))) * 4;
 
-  /** How many of a hundred frames came more than 32 ms after the one before. */
+  /** How many percent of the frames came more than 32 ms after the one before. */
   const lateIn = async (run) => {
     await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
     const gaps = await page.evaluateHandle(() => {
@@ -39,8 +39,8 @@ export default async function scrolling({ browser, visit, ilya, busyGroup }) {
   };
 
   /**
-   * Every round does the same work, from where `prepare` leads. A shared machine holds every process up now and then, which
-   * only ever adds time, so the best round is the nearest to the truth.
+   * Runs the same work several times, from where `prepare` leads. Other processes can only slow it down, so the best round is the
+   * most accurate.
    */
   const report = (what, bound, unit, measure, run, prepare = () => {}) =>
     unlessBroken(what, bound, async () => {
@@ -62,11 +62,11 @@ export default async function scrolling({ browser, visit, ilya, busyGroup }) {
   const toNewest = () => page.evaluate(() => document.querySelector('.feed').parentElement.scrollTo(0, 0));
   await tasks('scrolling the feed', () => swipe(20, 700, 200), toNewest);
   await frames('scrolling the feed', () => swipe(20, 700, 200), toNewest);
-  // As long as the posts still glide, a tap only stops them.
+  // While the feed still glides, a tap would only stop it.
   await page.getByRole('button', { name: 'Главная' }).tap();
   await showChats();
 
-  // A list that is still on its way goes on from wherever it is put, until a finger holds it.
+  // A gliding list would go on from the new position, so a touch stops it first.
   const toTop = async () => {
     await swipe(1, 300, 330);
     await page.waitForFunction(async () => {

@@ -4,7 +4,7 @@ import { PHONE } from '../world.mjs';
 
 const ROUNDS = 7;
 
-/** A server of Anya's, with so many members, and channels in categories of ten. */
+/** Makes a server with so many members, and channels in categories of ten. */
 function fill(db, title, members, channels) {
   const anya = db.number`SELECT id FROM users WHERE username = 'anya'`;
   db.transaction(() => {
@@ -26,7 +26,7 @@ function fill(db, title, members, channels) {
   });
 }
 
-/** A server opens as fast with 10,000 members and 200 channels as a small one, and scrolls. */
+/** A server with 10,000 members and 200 channels, compared with a small one. */
 export default async function servers({ browser, serve, visit }) {
   const { db } = await serve();
   fill(db, 'Малый маяк', 10, 10);
@@ -51,7 +51,7 @@ export default async function servers({ browser, serve, visit }) {
   const times = { 'Малый маяк': [], 'Большой маяк': [] };
   for (let round = 0; round <= ROUNDS; round++)
     for (const title in times) {
-      // What was seen once is drawn from memory: a new page has none.
+      // After a reload, nothing is drawn from memory.
       await page.reload();
       await page.getByRole('button', { name: /^Чаты/ }).tap();
       const took = await open(title);

@@ -5,7 +5,7 @@ import { DESK } from '../world.mjs';
 
 const ROWS = 100_000;
 
-/** A long spreadsheet, from its file to the first cells, and what one writes into it. */
+/** Opening a long spreadsheet, and typing into it. */
 export default async function sheet({ browser, serve, visit }) {
   await serve(await buildWithDoor('views/office/screens.ts', 'office/book/index.ts', 'office/xlsx/index.ts'));
   const { page, close } = await visit(DESK);

@@ -4,11 +4,11 @@ import { gzipSync } from 'node:zlib';
 import { kb, line } from '../report.mjs';
 import { PHONE } from '../world.mjs';
 
-/** What has to arrive before somebody sees something. */
+/** The bytes that must arrive before the first paint. */
 export default async function sizes({ browser, url, visit }) {
   const newcomer = await (await browser.newContext({ viewport: PHONE, locale: 'ru-RU' })).newPage();
   const signIn = await before(newcomer, '.auth input', () => newcomer.goto(`${url()}/web/`));
-  // What a signed-in user needs is on its way behind it, and isn't waited for.
+  // Preloaded files for signed-in users arrive in the background.
   const behind = await newcomer.evaluate(() =>
     [...document.querySelectorAll('link[fetchpriority="low"]')].map(({ href }) => new URL(href).pathname),
   );
@@ -33,7 +33,7 @@ const size = (files, end, packed = true) =>
     .map((file) => readFileSync(join('dist', file)))
     .reduce((sum, bytes) => sum + (packed ? gzipSync(bytes) : bytes).length, 0);
 
-/** The files that were asked for before such an element came. */
+/** The files that were requested before an element appeared. */
 async function before(page, selector, start) {
   await page.addInitScript((wanted) => {
     const watch = new MutationObserver(() => {

@@ -3,7 +3,7 @@ import { connect, createServer } from 'node:net';
 import { line, median } from '../report.mjs';
 import { DESK } from '../world.mjs';
 
-/** How soon the posts of the last visit are there, on lines of several kinds. */
+/** How soon the cached posts appear, on connections of several kinds. */
 export default async function start({ url, visit }) {
   let delay = 0;
   const proxy = createServer((client) => {
@@ -17,7 +17,7 @@ export default async function start({ url, visit }) {
 
   const { page, close } = await visit(DESK, { address: `http://localhost:${proxy.address().port}` });
   await page.evaluate(() => navigator.serviceWorker.ready);
-  // The first start after the worker's arrival stores them.
+  // The worker stores the files at the first start after its installation.
   await page.reload();
   await page.locator('.post[data-key]').first().waitFor();
   await page.waitForTimeout(2000);

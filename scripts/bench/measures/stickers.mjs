@@ -5,7 +5,7 @@ import { PHONE } from '../world.mjs';
 const COUNT = 60;
 const ROUNDS = 7;
 
-/** Scrolling past moving stickers as a phone feels it whose processor is four times slower. */
+/** Scrolling past animated stickers on a phone with a four times slower processor. */
 export default async function stickers({ browser, visit, ilya }) {
   const { invite, send, say, packs } = await ilya();
   const [{ stickers }] = await packs();
@@ -22,7 +22,7 @@ export default async function stickers({ browser, visit, ilya }) {
       await swipe(20, 200, 700);
       await swipe(20, 700, 200);
     });
-    // The time on the processor, four times: whatever else the machine does counts less.
+    // Four times the processor time, which depends less on other programs than real throttling.
     longest.push(Math.max(...tasks) * 4);
     await page.locator('.chat-page [data-back]').tap();
     await conversation.waitFor({ state: 'detached' });

@@ -1,7 +1,7 @@
 import { line } from '../report.mjs';
 import { DESK, many, PHONE } from '../world.mjs';
 
-/** What stays behind after long and many visits. */
+/** What stays in memory after a long visit and after many short ones. */
 export default async function visits({ visit, ilya }) {
   const { invite, say, groups } = await ilya();
   await longVisit(await visit(DESK), await invite('Поток'), say);
@@ -44,7 +44,7 @@ async function openAndClose({ page, held, close }) {
     await page.waitForFunction(() => !document.querySelector('.chat-page'));
     return held();
   };
-  // The first rounds load what stays loaded.
+  // The first rounds load modules that stay loaded.
   await round();
   const before = await round();
   const after = await round();
