@@ -1,6 +1,6 @@
 import { expect, openSettings, openTalk, showChats, signOut, test, write } from './local';
 
-/** Runs in the page: whether the browser keeps these words anywhere for it. */
+/** Whether the browser has stored these words. Runs in the page. */
 async function holds(words: string): Promise<boolean> {
   const answer = <T>(request: IDBRequest<T>) =>
     new Promise<T>((done) => {
@@ -16,7 +16,7 @@ async function holds(words: string): Promise<boolean> {
 }
 
 test('two accounts on one device, switched back and forth: nothing of one shows in the other', async ({ service, signIn }) => {
-  // Each account has the application load anew.
+  // Changing the account reloads the application.
   test.slow();
   const page = await signIn('anya');
   const talk = await openTalk(page, 'Илья Кравцов');
@@ -26,7 +26,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   const other = await page.context().newPage();
   await other.goto(service.url);
   await showChats(other, 'Соня Лисицына');
-  // A tab behind another one is drawn once a second.
+  // A tab in the background is drawn only once a second.
   await page.bringToFront();
 
   await openSettings(page);
@@ -36,7 +36,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   await page.getByLabel('Пароль').fill(await service.passwordOf('ilya'));
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
 
-  // The other tab comes along by itself.
+  // The other tab changes the account, too.
   for (const tab of [page, other]) await showChats(tab, 'Глеб Новиков');
   await expect(page.locator('.chat-item', { hasText: 'Соня Лисицына' })).toHaveCount(0);
   const isKept = (words: string) => page.evaluate(holds, words);
@@ -61,7 +61,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   await talk.getByRole('button', { name: 'Назад', exact: true }).click();
   expect(await isKept('запасной баллон')).toBe(false);
 
-  // Whoever signs out comes to the other account, and from there to the sign-in screen.
+  // After signing out, the other account opens, and after that the sign-in screen.
   await signOut(page);
   await showChats(page, 'Глеб Новиков');
   await openSettings(page);

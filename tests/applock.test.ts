@@ -4,7 +4,7 @@ import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { IPHONE } from './devices';
 import { expect, openSettings, openTalk, showChats, talk, test, turnAway, write } from './local';
 
-/** A lock as every version has stored it. */
+/** A stored lock, as all versions have written it. */
 function lockWith(code: string, more: object = {}): string {
   const salt = 'k3v0p1qm5x';
   let hash = `${salt}:${code}`;
@@ -14,7 +14,7 @@ function lockWith(code: string, more: object = {}): string {
 
 const setLock = (page: Page, record: string) => page.evaluate((record) => localStorage.setItem('qx_applock', record), record);
 
-/** What a printed page of the application says, without blanks. */
+/** The text of the printed page, without spaces. */
 async function printed(page: Page): Promise<string> {
   const pdf = await getDocument({ data: new Uint8Array(await page.pdf()), verbosity: 0 }).promise;
   const texts: string[] = [];
@@ -44,7 +44,7 @@ test('a locked application gives nothing away until its code is typed', async ({
     expect(seen).not.toMatch(/Соня|Илья|Чаты|Главная|Поиск/);
     expect(await page.evaluate(() => document.activeElement?.closest('#app'))).toBeNull();
   };
-  // The posts are there by now, beneath.
+  // The feed has loaded behind the lock.
   await expect(page.locator('.post').first()).toBeAttached();
   await staysShut();
   for (const key of ['Escape', 'Control+k', 'Control+f', 'Enter', 'a', ...Array(15).fill('Tab'), 'Shift+Tab', 'Backspace']) {
@@ -55,7 +55,7 @@ test('a locked application gives nothing away until its code is typed', async ({
   expect(await page.evaluate(() => window.quorvexBack?.())).toBe(true);
   await page.evaluate(() => window.quorvexOpenChat?.(1));
 
-  // News come in while nobody may read them.
+  // A message arrives while the application is locked.
   await write(await openTalk(ilya, 'Аня Ветрова'), 'Никому не говори');
   await expect(page.locator('.banner')).toBeAttached();
   await staysShut();
@@ -103,7 +103,7 @@ test('whoever comes back within the time goes on, later the code is asked for, a
   await page.clock.install();
   const chat = await openTalk(page, 'Илья Кравцов');
   await chat.getByRole('textbox').fill('Ещё не дописано');
-  // Set in another tab.
+  // The lock was set in another tab.
   await setLock(page, lockWith('2580'));
   await turnAway(page, true);
   await page.clock.fastForward(50_000);
@@ -154,7 +154,7 @@ test('nobody reads beneath the lock: the other side hears of it only after the c
     await write(his, text);
     await expect(page.locator('.msg', { hasText: text })).toBeAttached();
   }
-  // By now the first would have been marked.
+  // Without the lock, the first message would be marked as read by now.
   await expect(sent('Первый вопрос').getByLabel('Отправлено')).toBeVisible();
   await page.keyboard.type('2580');
   for (const text of ['Первый вопрос', 'Второй вопрос']) await expect(sent(text).getByLabel('Прочитано')).toBeVisible();

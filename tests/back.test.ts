@@ -20,7 +20,7 @@ test('on an iPhone the browser goes back one step inside, and out of the list at
   await back();
   await expect(ilya).toBeHidden();
 
-  // What was closed by hand leaves no step behind, neither now nor after a reload.
+  // Screens that were closed by hand leave nothing in the history, also after a reload.
   await openTalk(anya, 'Илья Кравцов');
   await ilya.getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(ilya).toBeHidden();
@@ -49,7 +49,7 @@ test('on a computer, too, the browser goes back one step inside; Enter opens wha
   await expect(music).toBeHidden();
   await expect(anya.getByRole('heading', { name: 'Настройки' })).toBeVisible();
 
-  // Nobody waits for what is found before pressing Enter.
+  // Enter is pressed before the results are there.
   await anya.keyboard.press('Control+k');
   await anya.keyboard.insertText('илья');
   await anya.keyboard.press('Enter');

@@ -26,7 +26,7 @@ test('somebody makes a bot, which keeps order in their group', async ({ signIn, 
     return (await answer.json()).result;
   };
 
-  /** Something that the bot has heard, or hears yet. */
+  /** Finds something among the bot's updates, and waits for it if necessary. */
   const heard = async <T>(pick: (update: Update) => T | undefined | false): Promise<T> => {
     for (let offset = 0; ; ) {
       const news = await call<Update[]>('getUpdates', { offset, timeout: 20 });

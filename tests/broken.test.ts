@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test';
 import { choose, expect, openTalk, showChats, test, write } from './local';
 
-/** The numbers in the texts of a conversation, in the order in which they stand there. */
+/** The numbers in the texts of a conversation, in order. */
 const numbers = async (chat: Locator): Promise<number[]> =>
   (await chat.getByText(/№ \d/).allTextContents()).map((text) => Number(/№ (\d)/.exec(text)?.[1]));
 
@@ -11,7 +11,7 @@ test('nothing is lost or doubled when the connection breaks in the middle', asyn
   const his = await openTalk(ilya, 'Аня Ветрова');
   await anya.evaluate(() => navigator.serviceWorker.ready);
 
-  // The service takes the first text, and she never hears of it.
+  // The service gets the first text, but its answer is lost.
   line.deafen();
   await write(hers, '№ 1');
   await expect(his.getByText('№ 1')).toBeVisible();
@@ -44,7 +44,7 @@ test('a draft keeps the message that it answers, on every device and for as long
   await expect(here.getByText('Во сколько выходим?')).toBeVisible();
   await there.getByRole('button', { name: 'Назад', exact: true }).click();
 
-  /** What stands above the words, and the words. */
+  /** Whether the reply stands above the text field, and the text in it. */
   const begun = async (chat: Locator) => [
     await chat.locator('.c-bar').getByText('Во сколько выходим?').isVisible(),
     await chat.getByRole('textbox').inputValue(),
@@ -53,7 +53,7 @@ test('a draft keeps the message that it answers, on every device and for as long
   await choose(here, 'Во сколько выходим?', 'Ответить');
   await here.getByRole('textbox').fill('Давай');
   await expect(laptop.getByText('Черновик: Давай')).toBeVisible();
-  // The service hears of the rest, and the phone never learns that.
+  // The service gets the rest of the draft, but its answer is lost.
   const told = line.hold('PUT /api/drafts/');
   await here.getByRole('textbox').fill('Давай в семь');
   await told.came;

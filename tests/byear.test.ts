@@ -2,10 +2,10 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { expect, openTalk, test } from './local';
 
-/** What has the focus, as a screen reader finds it. */
+/** The focused element. */
 const focused = (page: Page) => page.locator(':focus');
 
-/** Presses a key until what has the focus is called so. */
+/** Presses a key until the element with this name has the focus. */
 async function go(page: Page, key: string, name: RegExp): Promise<void> {
   await expect(async () => {
     await page.keyboard.press(key);
@@ -59,7 +59,7 @@ test('by keys and names alone, somebody reads from the first unread message, ans
   await page.keyboard.type('Я проверю');
   await page.keyboard.press('Enter');
   await go(page, 'Shift+Tab', /^(Вы|Тимур Ахметов): /);
-  // It is on its way to the service for a moment.
+  // While it is being sent, the message has another accessible name.
   await go(page, 'End', /^Вы: Я проверю, ответ на: Тимур Ахметов/);
 
   const chat = await openTalk(page, 'Илья Кравцов');
@@ -70,7 +70,7 @@ test('by keys and names alone, somebody reads from the first unread message, ans
   await page.keyboard.press('Enter');
   const question = page.getByRole('dialog', { name: /^Перевести 70/ });
   await expect(question).toHaveAccessibleDescription('Получатель: Илья Кравцов');
-  // It takes no press so soon after it came.
+  // The dialog ignores keys for a moment after it has opened.
   await expect(async () => {
     await page.keyboard.press('Enter');
     await expect(question).toBeHidden({ timeout: 1000 });

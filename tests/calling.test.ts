@@ -3,12 +3,12 @@ import { expect, openSettings, openTalk, signOut, test } from './local';
 
 declare global {
   interface Window {
-    /** Every track that was ever opened. */
+    /** All tracks that were opened. */
     devices: MediaStreamTrack[];
   }
 }
 
-/** Counts the devices that the page opens from now on. */
+/** Notes the tracks that the page opens from now on. */
 const watchDevices = (page: Page): Promise<void> =>
   page.evaluate(() => {
     window.devices = [];
@@ -26,7 +26,7 @@ const openDevices = (page: Page): Promise<number> =>
 const call = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-/** Whether the other's picture moves on this screen. */
+/** Whether the other person's video plays in this window. */
 const sees = (page: Page): Promise<boolean> =>
   page.evaluate(async () => {
     const film = document.querySelector<HTMLVideoElement>('.one-call > .call-film:not([hidden]) > video');
@@ -35,7 +35,7 @@ const sees = (page: Page): Promise<boolean> =>
     return !!film?.videoWidth && film.currentTime > before;
   });
 
-/** Whether the other's voice is heard here: the devices beep once a second. */
+/** Whether the other person is heard. The test microphones beep once a second. */
 const hears = (page: Page): Promise<boolean> =>
   page.evaluate(async () => {
     const voice = document.querySelector<HTMLAudioElement>('.one-call > audio');
@@ -54,10 +54,10 @@ const hears = (page: Page): Promise<boolean> =>
     return heard;
   });
 
-// Both pages draw and pack pictures for each other.
+// Both pages encode and decode video.
 test.slow();
 
-/** What the device sends to others and gets from them is lost, or arrives again. It has to be asked for before a call begins. */
+/** Lets sound and picture between the devices get lost. Must be called before the call begins. */
 async function breakableMedia(page: Page): Promise<(lost: boolean) => Promise<unknown>> {
   const browser = await page.context().newCDPSession(page);
   await browser.send('Network.enable');
@@ -72,7 +72,7 @@ test('two people talk, through a broken line and a camera that goes off and on, 
   const his = await signIn('ilya', { url: line.url });
   for (const page of [hers, his]) await watchDevices(page);
   const loseMedia = await breakableMedia(his);
-  // He looks at a picture that fills the screen.
+  // Ilya looks at a picture in full screen.
   await (await openTalk(his, 'Аня Ветрова')).getByRole('button', { name: 'Фото' }).last().click();
   await expect(his.getByRole('dialog', { name: 'Просмотр' })).toBeVisible();
   const talk = await openTalk(hers, 'Илья Кравцов');
@@ -81,7 +81,7 @@ test('two people talk, through a broken line and a camera that goes off and on, 
 
   const ring = call(his, 'Входящий видеозвонок: Аня Ветрова');
   await expect(ring).toBeFocused();
-  // Aside and back again.
+  // Minimizes the call and opens it again.
   await his.keyboard.press('Escape');
   await expect(ring).toBeHidden();
   await his.locator('.call-mini').click();
@@ -107,7 +107,7 @@ test('two people talk, through a broken line and a camera that goes off and on, 
   await expect.poll(() => sees(hers)).toBe(true);
   await expect.poll(() => hears(his)).toBe(true);
 
-  // Sound and picture get lost, and so does what the two tell each other to find another way.
+  // The devices lose each other, and can't exchange signals either.
   await Promise.all([line.cut(), loseMedia(true)]);
   for (const [page, name] of [
     [hers, 'Илья Кравцов'],
@@ -117,7 +117,7 @@ test('two people talk, through a broken line and a camera that goes off and on, 
   await Promise.all([line.open(), loseMedia(false)]);
   for (const page of [hers, his]) await expect.poll(() => sees(page)).toBe(true);
 
-  // On a wide window one goes on with the application meanwhile.
+  // In a wide window, the application can be used during the call.
   await press(hers, 'Свернуть');
   await expect(hers.locator('.call-mini')).toContainText(/Илья Кравцов· \d+:\d\d/);
   await signOut(hers);
@@ -154,7 +154,7 @@ test('a busy line, a call that nobody answers, and one that is refused', async (
   const hers = await signIn('anya');
   const his = await signIn('ilya');
   for (const page of [hers, his]) await watchDevices(page);
-  // Nobody is there to answer.
+  // Marina is offline.
   const away = await openTalk(hers, 'Марина Соколова');
   await away.getByRole('button', { name: 'Позвонить' }).click();
   await expect(call(hers, 'Марина Соколова').getByRole('status')).toHaveText('Звоним…');
@@ -166,7 +166,7 @@ test('a busy line, a call that nobody answers, and one that is refused', async (
   await expect(hers.locator('.one-call [role=status]')).toHaveText('Нет ответа', { timeout: 60_000 });
   await expect(hers.locator('.one-call')).toHaveCount(0);
 
-  // The message about a call calls again.
+  // Tapping the message about a call calls again.
   await talk
     .getByRole('button', { name: /звонок/i })
     .last()

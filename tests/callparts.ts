@@ -1,4 +1,4 @@
-/** What calls are made of, without a screen, for a page that has nothing else. */
+/** The modules behind calls, for a page without the application. */
 
 export { endPage } from '../www/app/core/account/signout';
 export { api } from '../www/app/core/api';

@@ -11,7 +11,7 @@ declare global {
     parts: typeof import('./callparts');
     one?: OneCall;
     group?: GroupCall;
-    /** Every track that was ever opened. */
+    /** All tracks that were opened. */
     opened: MediaStreamTrack[];
   }
 }
@@ -24,7 +24,7 @@ const bundle = (): Promise<string> =>
     return (made as unknown as { output: { code: string }[] }[])[0].output[0].code;
   })());
 
-/** A device of one of the prepared people, in the middle of the service's address. */
+/** Signs somebody in on an empty page of the service, and gives it the modules of calls. */
 async function device(page: Page, url: string, login: string, password: string): Promise<User> {
   await page.goto(new URL('manifest.json', url).href);
   await page.evaluate(`${await bundle()}; window.parts = parts`);
@@ -53,7 +53,7 @@ async function device(page: Page, url: string, login: string, password: string):
   );
 }
 
-/** How much comes in from the others: pictures that move and voices that are heard. */
+/** Which videos and voices arrive from the others. */
 const hears = (page: Page): Promise<string[]> =>
   page.evaluate(async () => {
     const { one, group } = window;
@@ -70,7 +70,7 @@ const hears = (page: Page): Promise<string[]> =>
       }
       const voice = tracks.get('mic');
       if (!voice) continue;
-      // A voice only comes where something plays it.
+      // Chromium only delivers a voice that is played somewhere.
       const player = new Audio();
       player.muted = true;
       player.srcObject = new MediaStream([voice]);
@@ -94,7 +94,7 @@ const hears = (page: Page): Promise<string[]> =>
 const openTracks = (page: Page): Promise<number> =>
   page.evaluate(() => window.opened.filter(({ readyState }) => readyState === 'live').length);
 
-// Every page draws and packs pictures for each other one.
+// Each page encodes and decodes video for all others.
 test.slow();
 
 test('two people see and hear each other through the service, and nothing stays open', async ({ browser, service }) => {
@@ -115,7 +115,7 @@ test('two people see and hear each other through the service, and nothing stays 
   await hers.evaluate(() => window.one?.devices.setMic(false));
   await expect.poll(() => hears(his)).toEqual(['picture']);
 
-  // Whoever signs out in the middle hangs up.
+  // Signing out ends the call.
   await hers.evaluate(() => window.parts.endPage());
   await expect.poll(() => his.evaluate(() => window.one?.reason)).toBe('hangup');
   for (const page of pages) expect(await openTracks(page)).toBe(0);
@@ -145,7 +145,7 @@ test('three people in a group see and hear each other, whoever comes last and wh
   await his.evaluate(() => Object.assign(window.group!, { silent: true }).changed());
   const muted = (page: Page) => page.evaluate((id) => window.group?.peers.get(id)?.muted, users[1].id);
   await expect.poll(() => muted(hers)).toBe(true);
-  // Back after a lost line, everything is as before.
+  // After a reconnect, everything works as before.
   await his.evaluate(() => {
     window.parts.socket.close();
     window.parts.socket.open();

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, openSettings, openTalk, showChats, talk, test, turnAway, write } from './local';
 
-/** Chooses from the menu that a long press on a chat of the list opens. */
+/** Chooses an action from the menu of a chat in the list. */
 async function fromList(page: Page, title: string, action: string): Promise<void> {
   await page.getByRole('button', { name: title }).first().click({ button: 'right' });
   await page.getByRole('dialog', { name: title }).getByRole('button', { name: action }).click();
@@ -22,7 +22,7 @@ test('a locked chat asks for its code, a hidden one is nowhere, and only whoever
   await page.getByRole('button', { name: 'Придумать' }).click();
   await giveCode('Придумайте код');
   await expect(pad('Повторите код')).toBeVisible();
-  // As long as the first one, it needs no confirmation.
+  // The code has the length of the first one, so it needs no Enter.
   await page.keyboard.type('24680');
   await expect(page.getByText('Чат защищён паролем 🔒')).toBeVisible();
   await fromList(page, 'Соня Лисицына', 'Скрыть чат');
@@ -36,7 +36,7 @@ test('a locked chat asks for its code, a hidden one is nowhere, and only whoever
   await expect(page.locator('.banner')).toContainText('🔒 Новое сообщение');
   await expect(page.getByText('Это только для тебя')).toHaveCount(0);
 
-  // Locking one more chat opens none of the others.
+  // Locking another chat doesn't open those that are locked.
   await fromList(page, 'Поход на Ладогу', 'Защитить паролем');
   await expect(rowOf('Поход на Ладогу')).toContainText('Защищено паролем');
   await rowOf('Илья Кравцов').click();
@@ -72,7 +72,7 @@ test('whoever was away for more than a minute finds what the code had opened shu
   await expect(pad('Повторите код')).toBeVisible();
   await page.keyboard.type('2468');
   await expect(page.getByText('Чат защищён паролем 🔒')).toBeVisible();
-  // The code was just made: nothing is asked.
+  // The code was just set, so it isn't asked for again.
   await openTalk(page, 'Илья Кравцов');
   await expect(ilya).toBeVisible();
 
@@ -84,7 +84,7 @@ test('whoever was away for more than a minute finds what the code had opened shu
   };
   await beAway(50_000);
   await expect(ilya).toBeVisible();
-  // Its menu would still lead to the pictures and files.
+  // The open menu leads to pictures and files, so it must close with the chat.
   await ilya.getByRole('button', { name: 'Ещё', exact: true }).click();
   const files = page.getByRole('button', { name: 'Медиа и файлы' });
   await expect(files).toBeVisible();
@@ -95,7 +95,7 @@ test('whoever was away for more than a minute finds what the code had opened shu
   await page.getByRole('button', { name: 'Илья Кравцов' }).first().click();
   await expect(pad('Введите код для чатов')).toBeVisible();
 
-  // Nor do messages stay that were found while it was open.
+  // Search results from the locked chat disappear, too.
   await page.keyboard.type('2468');
   await page.keyboard.press('Enter');
   await ilya.getByRole('button', { name: 'Назад', exact: true }).click();

@@ -9,7 +9,7 @@ test('two devices of one person keep in step, and a forgotten password signs bot
   const his = await openTalk(ilya, 'Аня Ветрова');
   const row = (page: typeof phone) => page.getByRole('button', { name: 'Илья Кравцов' }).first();
 
-  // A folder that one device deletes leaves the other one with all chats.
+  // When a device deletes the open folder of another one, that shows all chats.
   await desk.getByRole('tab', { name: 'Работа' }).click();
   await expect(row(desk)).toBeHidden();
   await phone.getByRole('tab', { name: 'Работа' }).click({ button: 'right' });
@@ -17,7 +17,7 @@ test('two devices of one person keep in step, and a forgotten password signs bot
   await phone.getByRole('button', { name: 'Удалить', exact: true }).click();
   await expect(row(desk)).toBeVisible();
 
-  // What is read on one device is read on the other.
+  // Reading on one device marks the chat as read on the other.
   await write(his, 'Ты за рулём?');
   await write(his, 'Или поездом?');
   await expect(row(phone).getByText('2', { exact: true })).toBeVisible();
@@ -26,7 +26,7 @@ test('two devices of one person keep in step, and a forgotten password signs bot
   await expect(onPhone.getByText('Или поездом?')).toBeVisible();
   await expect(row(desk).getByText('2', { exact: true })).toBeHidden();
 
-  // A text begun on one device outlives what the other one sends and changes.
+  // A draft stays when the other device sends and changes something.
   const onDesk = await openTalk(desk, 'Илья Кравцов');
   await onDesk.getByRole('textbox').fill('Поездом, потому что');
   await write(onPhone, 'Поездом в семь');

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-/** A browser context as such a phone has it. */
+/** A browser context like that of an iPhone. */
 export const IPHONE = {
   hasTouch: true,
   isMobile: true,
@@ -10,12 +10,12 @@ export const IPHONE = {
 
 declare global {
   interface Window {
-    /** Every track that was opened since `watchDevices`. */
+    /** All tracks opened since `watchDevices`. */
     openedTracks: MediaStreamTrack[];
   }
 }
 
-/** Counts the cameras and microphones that the page opens from now on. */
+/** Notes the cameras and microphones that the page opens from now on. */
 export const watchDevices = (page: Page): Promise<void> =>
   page.evaluate(() => {
     window.openedTracks = [];

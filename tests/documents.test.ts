@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { expect, openTalk, test } from './local';
 
-/** Whether a changed document lies on the device. */
+/** Whether a changed document is stored on the device. */
 async function liesHere(): Promise<boolean> {
   const name = 'quorvex-files';
   if (!(await indexedDB.databases()).some((there) => there.name === name)) return false;
@@ -31,7 +31,7 @@ test('a contract comes by chat, is changed and goes back', async ({ line, signIn
   await ilya.keyboard.press('End');
   await ilya.keyboard.press('Enter');
   await ilya.keyboard.type('Пункт Ильи');
-  // His phone needs the memory while he looks something up.
+  // The phone unloads the page, and the changed document is still there afterwards.
   await expect.poll(() => ilya.evaluate(liesHere)).toBe(true);
   ilya.on('dialog', (question) => void question.accept());
   await ilya.reload();
@@ -43,7 +43,7 @@ test('a contract comes by chat, is changed and goes back', async ({ line, signIn
   const changed = anya.getByRole('textbox', { name: 'Документ' });
   await expect(changed).toBeVisible();
   await anya.getByRole('button', { name: 'Закрыть' }).click();
-  // A file that is opened without a connection comes with the next one.
+  // A file opened offline loads when the connection is back.
   await expect(hers.getByRole('button', { name: 'Договор с правками.docx' })).toBeVisible();
   await line.cut();
   await hers.getByRole('button', { name: 'Договор с правками.docx' }).click();

@@ -8,7 +8,7 @@ test('two people read, like and talk about what one of them publishes', async ({
   for (const page of [anya, ilya]) await page.getByRole('button', { name: 'Главная' }).click();
   const [hers, his] = [anya, ilya].map((page) => page.getByRole('article').filter({ hasText: post }));
 
-  // He reads further down, and is told rather than moved.
+  // While Ilya reads further down, a new post only shows a notice.
   await expect(ilya.getByRole('article').first()).toBeVisible();
   await expect(async () => {
     await ilya.mouse.move(200, 500);
@@ -22,7 +22,7 @@ test('two people read, like and talk about what one of them publishes', async ({
   const choosing = anya.waitForEvent('filechooser');
   await composer.getByRole('button', { name: 'Фото и видео' }).click();
   await (await choosing).setFiles(join(import.meta.dirname, '../service/messages/seed/lake.jpg'));
-  // What was begun is still there after a slip, and in a page that was loaded anew.
+  // An unfinished post stays when the composer is closed or the page reloads.
   await expect(composer.getByRole('button', { name: 'Убрать' })).toBeVisible();
   await composer.getByRole('button', { name: 'Закрыть' }).click();
   await expect(composer).toHaveCount(0);

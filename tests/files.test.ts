@@ -5,7 +5,7 @@ import { choose, expect, openTalk, showChats, test, write } from './local';
 
 const sample = (name: string): string => join(import.meta.dirname, '../service/messages/seed', name);
 
-/** Chooses files as the user does: they wait in the tray for the send button. */
+/** Chooses files, which then wait above the text field. */
 async function attach(chat: Locator, kind: 'Галерея' | 'Файл', ...names: string[]): Promise<void> {
   const page = chat.page();
   await chat.getByRole('button', { name: 'Прикрепить файл' }).click();
@@ -83,7 +83,7 @@ test('an upload that breaks off begins again by itself', async ({ signIn, line }
   await expect(his.getByText('Наше озеро')).toHaveCount(1);
 });
 
-/** The numbers in the texts of a conversation, in the order in which they stand there. */
+/** The numbers in the texts of a conversation, in order. */
 const numbers = async (chat: Locator): Promise<string> => (await chat.getByText(/^№ \d/).allTextContents()).map((text) => text[2]).join('');
 
 test('photos that wait for a connection outlive the page, and go out once, each in its place', async ({ signIn, line }) => {
@@ -120,13 +120,13 @@ test('photos that wait for a connection outlive the page, and go out once, each 
   await hers.getByRole('button', { name: 'Отменить отправку' }).last().click();
   await expect.poll(() => numbers(hers)).toBe('123');
 
-  // Another tab has them as well.
+  // Another tab shows the waiting photos, too.
   const other = await anya.context().newPage();
   await other.goto(line.url);
   await showChats(other);
   await anya.bringToFront();
 
-  // The service takes the first photo, and she never hears of it.
+  // The service gets the first photo, but its answer is lost.
   const sending = line.hold(`POST /api/chats/${chatId}/messages`);
   await line.open();
   await sending.came;

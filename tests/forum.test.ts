@@ -3,7 +3,7 @@ import { expect, openTalk, talk, test, write } from './local';
 test('two devices share the topics of a group, until it has a single conversation again', async ({ signIn, line }) => {
   const [phone, wide] = [await signIn('anya', { url: line.url }), await signIn('anya', { viewport: { width: 1280, height: 800 } })];
   const [small, large] = [await openTalk(phone, 'Дачный вопрос'), await openTalk(wide, 'Дачный вопрос')];
-  // A wide window always shows one of them, a phone the list.
+  // A wide window opens a topic at once, a phone shows the list.
   await expect(talk(wide, 'Общее')).toBeVisible();
   await small.getByRole('button', { name: 'Новая тема' }).click();
   await phone.getByLabel('Название темы').fill('Огурцы');
@@ -21,7 +21,7 @@ test('two devices share the topics of a group, until it has a single conversatio
   await wide.getByRole('button', { name: 'Закрыть тему' }).last().click();
   await cucumbers.click();
   await expect(talk(wide, 'Огурцы')).toBeVisible();
-  // What nobody could tell the phone is there with the connection.
+  // Changes that were missed offline appear with the connection.
   await line.open();
   await expect(small.getByRole('button', { name: 'Огурцы' })).toContainText('тема закрыта, без звука');
 

@@ -23,7 +23,7 @@ test('a newcomer finds somebody, who agrees to be friends and then hides when th
   await raya.getByRole('searchbox').fill('ветрова');
   await expect(raya.getByText('Найдено: 1')).toBeVisible();
 
-  // She looks at her requests while the next one comes.
+  // A new request appears while Anya has the list open.
   await open(anya, 'Друзья');
   await part(anya, 'Заявки');
   await expect(person(anya, 'Вера Жданова')).toBeVisible();
@@ -35,7 +35,7 @@ test('a newcomer finds somebody, who agrees to be friends and then hides when th
   await expect(anya.getByText('Раиса Лунина теперь ваш друг 🎉')).toBeVisible();
   await expect(anya.getByRole('tab', { name: 'Заявки 3' })).toBeVisible();
 
-  // The list beneath the page has the new name when she comes back to it.
+  // The list behind the profile has the new name, too.
   await part(anya, 'Друзья');
   await person(anya, 'Раиса Лунина').getByText('в сети').click();
   await anya.getByRole('region', { name: 'Раиса Лунина' }).getByRole('button', { name: 'Ещё' }).first().click();

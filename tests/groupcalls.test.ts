@@ -7,7 +7,7 @@ const LONG = { timeout: 40_000 };
 const key = (page: Page, name: string): Locator =>
   page.getByRole('navigation', { name: 'Управление звонком' }).getByRole('button', { name });
 
-/** Somebody's place in the call; its name also tells what is off. */
+/** A participant's tile. Its name also says what is switched off. */
 const tile = (page: Page, name: string | RegExp): Locator => page.getByRole('group', { name, exact: true });
 
 const moves = (place: Locator): Promise<void> =>
@@ -19,7 +19,7 @@ const moves = (place: Locator): Promise<void> =>
     await expect.poll(time, { timeout: 3000 }).toBeGreaterThan(from);
   }).toPass(LONG);
 
-/** Asks the service for something, as whoever the token is for. */
+/** Sends requests to the service with this token. */
 const asking =
   (host: string, token: string) =>
   async <T>(method: string, path: string, body?: object): Promise<T> => {
@@ -27,7 +27,7 @@ const asking =
     return (await fetch(`http://${host}/api/${path}`, { method, headers, body: JSON.stringify(body) })).json() as Promise<T>;
   };
 
-/** Two in a video call of their own group, the first one on a wide screen. */
+/** Starts a video call in a group of two, with a wide window for the first. */
 async function talkInGroup(hers: Page, his: Page, ask: ReturnType<typeof asking>) {
   const ilya = await his.evaluate(() => JSON.parse(localStorage.qx_me).id as number);
   const { id } = await ask<{ id: number }>('POST', 'chats', { type: 'group', title: 'Двое в лодке', is_public: false, members: [ilya] });
@@ -91,7 +91,7 @@ test('a group talks, through a lost line, until one is put out and the other sig
   await key(his, 'Микрофон').click();
   await expect(tile(hers, 'Илья Кравцов, микрофон выключен')).toBeVisible();
   await line.cut();
-  // What is said while the line is lost is told afterwards.
+  // The others learn of changes made offline once the connection is back.
   await key(his, 'Не слышать').click();
   await key(hers, 'Камера').click();
   await line.open();
@@ -115,7 +115,7 @@ test('a group talks, through a lost line, until one is put out and the other sig
   await expect(talk.getByRole('button', { name: 'Вернуться' })).toBeVisible();
   await openSettings(hers, 'Выйти');
   await hers.getByRole('dialog').getByRole('button', { name: 'Выйти' }).click();
-  // The place of a lost line would be kept for longer.
+  // Ends within ten seconds: after a mere disconnect, the place would be kept for longer.
   const call = async () => (await ask<{ active_call: unknown }>('GET', `chats/${id}`)).active_call;
   await expect.poll(call, { timeout: 10_000 }).toBeNull();
 });
@@ -140,7 +140,7 @@ test('a video from a device is at the same place for all: who comes later, who s
   await hers.getByRole('button', { name: 'Видео с устройства' }).click();
   await (await choosing).setFiles('service/messages/seed/train.webm');
   await expect.poll(() => film(hers).evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
-  // What is less than two seconds apart stays so.
+  // Players less than two seconds apart aren't corrected.
   await goTo(hers, 4);
   await enter(his);
   await isAt(his, 4);

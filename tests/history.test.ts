@@ -9,7 +9,9 @@ async function toBegin(chat: Locator): Promise<void> {
   }).toPass();
 }
 
-/** The texts of a conversation with their times. What has buttons, such as a poll, is another one to everybody. */
+/**
+ * The texts of a conversation with their times. Messages with buttons, as polls, are left out, since they differ between people.
+ */
 const texts = (chat: Locator): Promise<string[]> =>
   chat
     .getByText(/\S\d\d:\d\d$/)
@@ -28,7 +30,7 @@ test('a search leads into the old history, and from there on to the newest messa
   const old = hers.getByText('Осталась на том самом камне');
   await expect(old).toBeInViewport();
 
-  // She stays where she reads, and nothing counts as read that she hasn't seen.
+  // New messages neither scroll the page nor count as read while Anya reads older ones.
   await write(his, 'Камень на месте');
   await write(his, 'Кружка тоже');
   const toEnd = hers.getByRole('button', { name: 'Вниз' });
@@ -44,7 +46,7 @@ test('a search leads into the old history, and from there on to the newest messa
   await write(his, 'Пора!');
   await expect(hers.getByText('Пора!')).toBeInViewport();
 
-  // Both read back to the first message. They have come by different pages, and neither has a hole.
+  // Both scroll up to the first message, by different pages, and neither misses any.
   await Promise.all([toBegin(hers), toBegin(his)]);
   expect(await texts(hers)).toEqual(await texts(his));
 });

@@ -1,7 +1,7 @@
 import { writeZip } from '#common/zip/write';
 import { expect, openTalk, test } from './local';
 
-/** Small files that mean harm, by the name under which they come, and what is in them. */
+/** Small files that would block the page or fill the memory. */
 
 const PART = '<Relationship Id="r1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 const relations = (kind: string, target: string) =>
@@ -26,7 +26,7 @@ const book = (rows: string, more = '') => [
 const packed = async (parts: string[][]) => Buffer.from(await (await writeZip(parts as [string, string][], '')).arrayBuffer());
 const times = <T>(count: number, make: (at: number) => T): T[] => Array.from({ length: count }, (_, at) => make(at));
 
-/** A page that shows ten times what shows ten times the next, and so on, on paper as large as a town. */
+/** A PDF whose page draws ten forms, each of which draws ten more, and so on, on huge paper. */
 function paper(depth: number): Buffer {
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
@@ -41,7 +41,7 @@ function paper(depth: number): Buffer {
   return Buffer.from(`%PDF-1.4\n${objects.map((text, at) => `${at + 1} 0 obj\n${text}\nendobj`).join('\n')}\ntrailer<</Root 1 0 R>>`);
 }
 
-/** What whoever opens them reads. */
+/** The files by name, with what the user sees instead of a blocked page. */
 const FILES: Record<string, [reads: string | RegExp, make: () => Buffer | Promise<Buffer>]> = {
   'абзацы.docx': ['Документ слишком большой', () => packed(word('<w:p><w:r><w:t>а</w:t></w:r></w:p>'.repeat(600_000)))],
   'матрёшка.docx': [

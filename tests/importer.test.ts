@@ -4,7 +4,7 @@ import { expect, openSettings, openTalk, test } from './local';
 
 const seed = async (path: string) => new Uint8Array(await readFile(`service/${path}`));
 
-/** What two people wrote to each other elsewhere, as the desktop application there exports it. */
+/** An export from the desktop application of another messenger, packed as a ZIP. */
 async function exported(): Promise<Buffer> {
   const names = { 1: 'Анюта', 2: 'Илья К.' };
   const line = (id: number, who: 1 | 2, text: string, more: object = {}) => ({
@@ -60,7 +60,7 @@ test('a history comes along into the chat with the person it was shared with', a
   await expect(his.getByText('История перенесена')).toBeVisible();
   await expect(anya.getByText('переписка из Telegram теперь в вашем чате')).toBeVisible();
 
-  // It is found and stands in its time, as if it had always been here.
+  // Imported messages are found by search and stand at their time.
   await ilya.getByRole('searchbox').first().fill('озеро');
   await ilya.getByRole('button', { name: /Смотри, какое озеро/ }).click();
   await expect(his.getByText('3 июля 2021')).toBeVisible();

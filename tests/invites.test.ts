@@ -3,10 +3,10 @@ import { expect, openTalk, showChats, talk, test, write } from './local';
 
 const WIDE = { viewport: { width: 1280, height: 800 } };
 
-/** What a chat says in the list. Notices that pop up say the same. */
+/** A chat in the list. Notices have buttons with the same name. */
 const inList = (page: Page, title: string): Locator => page.locator('#tab-chats').getByRole('button', { name: title });
 
-/** Makes a group with nobody else in it, and gives the way in. */
+/** Makes an empty group and returns its link. */
 async function makeGroup(page: Page, title: string, name?: string): Promise<string> {
   await page.getByRole('button', { name: 'Создать', exact: true }).click();
   await page.getByRole('button', { name: 'Новая группа' }).click();
@@ -23,7 +23,7 @@ async function makeGroup(page: Page, title: string, name?: string): Promise<stri
 }
 
 test('a link leads from the first tap to the first message, into an open and a hidden group', async ({ signIn, service }) => {
-  // Two groups are made on the way.
+  // Making two groups takes a while.
   test.slow();
   const [anya, ilya] = [await signIn('anya', WIDE), await signIn('ilya')];
   const hidden = await makeGroup(anya, 'Клуб вязания');

@@ -14,14 +14,14 @@ test('a text is put off, seen among those that wait and sent early; a reminder c
   await page.getByRole('button', { name: 'Отложенные сообщения' }).click();
   const waiting = page.getByRole('dialog', { name: 'Отложенные' });
   await expect(waiting.getByText('Бабушке привет')).toBeVisible();
-  // Which of the two comes first depends on the time of day.
+  // The order of the two depends on the time of day.
   const pie = waiting.locator('.item', { hasText: 'Пирог остыл' });
   await pie.getByRole('button', { name: 'Отправить сейчас' }).click();
   await expect(waiting.getByText('Пирог остыл')).toBeHidden();
   await waiting.getByRole('button', { name: 'Закрыть' }).click();
   await expect(chat.getByText('Пирог остыл')).toBeVisible();
 
-  // The chosen time comes while the service is down.
+  // The reminder is due while the service is down.
   await page.route('**/api/reminders', async (route) => {
     const body = route.request().postDataJSON();
     await route.continue({ postData: JSON.stringify({ ...body, at: Date.now() + 1500 }) });

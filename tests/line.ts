@@ -1,19 +1,19 @@
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 
-/** A request that was held up on its way. */
+/** A request that was held up. */
 export interface Held {
-  /** Resolves once it is there. */
+  /** Resolves when the request has arrived. */
   readonly came: Promise<void>;
-  /** Lets it go on. */
+  /** Lets the request go on. */
   release(): void;
 }
 
-/** The way of one device to the service, which can break as a phone's does. */
+/** A breakable connection between a device and the service, as a proxy. */
 export class Line {
   private readonly sockets = new Set<Socket>();
   private answers = true;
-  /** Requests that are to be held up, by the beginning of each. */
+  /** Requests to hold up, by their beginning. */
   private readonly waits: { start: string; hold: (go: () => void) => void }[] = [];
   private port = 0;
   private readonly server = createServer((client) => {
@@ -21,11 +21,11 @@ export class Line {
     client.on('data', (data) => {
       const at = this.waits.findIndex(({ start }) => data.subarray(0, start.length).equals(Buffer.from(start)));
       if (at < 0) return void service.write(data);
-      // The service would soon end a connection on which nothing comes.
+      // The service would close an idle connection, so a new one is opened afterwards.
       service.removeAllListeners('close').destroy();
       client.pause();
       this.waits.splice(at, 1)[0].hold(() => {
-        // Its page has ended meanwhile, and the request with it.
+        // The page was closed meanwhile, which ended the request.
         if (client.destroyed) return;
         service = this.reach(client);
         service.write(data);
@@ -37,7 +37,7 @@ export class Line {
 
   constructor(private readonly to: number) {}
 
-  /** Opens a way on to the service, and brings back what comes from there. */
+  /** Connects to the service and passes its answers on. */
   private reach(client: Socket): Socket {
     const service = connect(this.to, '127.0.0.1');
     service.on('data', (data) => this.answers && client.write(data));
@@ -58,7 +58,7 @@ export class Line {
     return `http://localhost:${this.port}/web/`;
   }
 
-  /** Begins, or works again after it was cut. */
+  /** Starts, or works again after `cut`. */
   async open(): Promise<void> {
     this.answers = true;
     this.server.listen(this.port, '127.0.0.1');
@@ -66,12 +66,12 @@ export class Line {
     this.port = (this.server.address() as AddressInfo).port;
   }
 
-  /** What the device sends still arrives, but no answer comes back. */
+  /** Requests still reach the service, but no answers come back. */
   deafen(): void {
     this.answers = false;
   }
 
-  /** Holds up the next request that begins like this, "POST /api/messages/", until it is released. All others pass it. */
+  /** Holds up the next request that begins like this, as "POST /api/messages/", until it is released. */
   hold(start: string): Held {
     const held = new Promise<() => void>((hold) => this.waits.push({ start, hold }));
     return { came: held.then(() => {}), release: () => void held.then((go) => go()) };

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, openTalk, signOut, talk, test } from './local';
 
-/** What everybody may see of where a device is. */
+/** A device in the middle of the city. */
 const HERE = { geolocation: { latitude: 59.9343, longitude: 30.3351, accuracy: 14 }, permissions: ['geolocation'] };
 
 test('others follow somebody on the way, also after a reload, until that account signs out', async ({ signIn }) => {
@@ -25,7 +25,7 @@ test('others follow somebody on the way, also after a reload, until that account
   await expect(map.getByText('±14')).toBeVisible();
 
   await anya.reload();
-  // Positions are sent a few seconds apart.
+  // Positions are sent only every few seconds.
   await expect(async () => {
     await move(anya, 59.94 + Math.random() / 100, 7);
     await expect(map.getByText('±7')).toBeVisible({ timeout: 1500 });

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { type BrowserContext, type BrowserContextOptions, test as base, expect, type Locator, type Page } from '@playwright/test';
 import { Line } from './line';
 
-/** A service of its own for one test, with what a first start begins with. That is made anew, or copied from another one. */
+/** A service for one test. Its first data are made anew, or copied from another one. */
 export class LocalService extends EventEmitter {
   private folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
   private process?: ChildProcess;
@@ -23,12 +23,12 @@ export class LocalService extends EventEmitter {
     return `http://localhost:${this.port}/web/`;
   }
 
-  /** For what this process itself asks: looking up `localhost` may involve a name server, and take seconds. */
+  /** For requests of the test itself: looking up `localhost` can take seconds on some machines. */
   get host(): string {
     return `127.0.0.1:${this.port}`;
   }
 
-  /** The first thing that the service printed, now or later, in the pattern's group: an address, a password, a mailed code. */
+  /** Waits until the service has printed something, and returns the pattern's group: an address, a password or a mailed code. */
   async printed(pattern: RegExp): Promise<string> {
     for (;;) {
       const found = pattern.exec(this.output);
@@ -41,7 +41,7 @@ export class LocalService extends EventEmitter {
     return this.printed(new RegExp(`Sign in as ${login} with the password (\\S+)`));
   }
 
-  /** Signs somebody in without a form. */
+  /** Signs somebody in and returns the token. */
   async tokenOf(login: string): Promise<string> {
     const body = JSON.stringify({ username: login, password: await this.passwordOf(login), device: 'Веб · Chrome, Linux' });
     const headers = { 'Content-Type': 'application/json' };
@@ -51,7 +51,7 @@ export class LocalService extends EventEmitter {
 
   /** Starts, or starts again at the same address with the same data, and with such settings. `within` is a command that runs it, such as `ip netns exec name`: in a network of its own. */
   async start(settings: Record<string, string> = {}, within: readonly string[] = []): Promise<void> {
-    // Only who makes the first data is told the passwords.
+    // Passwords are printed only when the first data are made.
     this.output = this.first?.output.match(/^Sign in as .*\n/gm)?.join('') ?? '';
     const [program, ...rest] = [...within, process.execPath, 'dist/service/main.js'];
     this.process = spawn(program, rest, {
@@ -65,20 +65,20 @@ export class LocalService extends EventEmitter {
     this.port = Number(await this.printed(/http:\/\/[^\s]+:(\d+)/));
   }
 
-  /** Ends it, unless told otherwise without a warning, as a power cut would. */
+  /** Ends the service, by default as suddenly as a power cut. */
   async stop(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
     if (!this.process || this.process.exitCode !== null || this.process.signalCode) return;
     this.process.kill(signal);
     await once(this.process, 'exit');
   }
 
-  /** Has the scripts of bots end in the middle of whatever they do, as the system does when it needs their memory. */
+  /** Kills the processes of bots, as the system does when it runs out of memory. */
   killBots(): void {
     const { stdout } = spawnSync('pgrep', ['-f', 'liftoff-only', '-P', String(this.process?.pid)]);
     for (const pid of String(stdout).trim().split('\n').filter(Boolean)) process.kill(Number(pid), 'SIGKILL');
   }
 
-  /** Whether these bytes lie anywhere in what the service keeps: its database, uploaded files. */
+  /** Whether these bytes are anywhere in the data folder. */
   holds(words: string | Buffer): boolean {
     const files = readdirSync(this.folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
     return files.some(({ parentPath, name }) => readFileSync(join(parentPath, name)).includes(words));
@@ -92,11 +92,11 @@ export class LocalService extends EventEmitter {
 
 interface Fixtures {
   service: LocalService;
-  /** Opens the application in a browser profile of its own, with a token as whoever has signed in there before. */
+  /** Opens the application in a new browser profile. With a token, somebody is signed in there already. */
   visit: (options?: BrowserContextOptions & { url?: string; token?: string }) => Promise<Page>;
-  /** Signs one of the prepared people in, in a browser profile of their own. */
+  /** Signs one of the first people in, in a new browser profile. */
   signIn: (login: string, options?: BrowserContextOptions & { url?: string }) => Promise<Page>;
-  /** A breakable way to the service: pass its address to `signIn`. */
+  /** A breakable connection to the service: pass its `url` to `signIn`. */
   line: Line;
 }
 
@@ -135,12 +135,12 @@ export const test = base.extend<Fixtures, { firstData: LocalService }>({
       if (kept) await kept.dispose();
       return page;
     });
-    // Left open, they would go on working beside the journeys that follow.
+    // Open pages would slow down the next tests.
     await Promise.all(profiles.map((profile) => profile.close()));
   },
   signIn: async ({ visit, service }, use) => {
     await use(async (login, { url = service.url, ...options } = {}) => {
-      // An address that names a chat leads there instead.
+      // The feed opens first, unless the address names a chat.
       const page = await visit({ ...options, url: url.includes('#') ? url : `${url}#tab=chats`, token: await service.tokenOf(login) });
       if (!url.includes('#')) await showChats(page);
       return page;
@@ -148,7 +148,7 @@ export const test = base.extend<Fixtures, { firstData: LocalService }>({
   },
 });
 
-/** Answers a dialog that came unasked: it takes no press before the user has seen it. */
+/** Answers a dialog that has opened by itself. It ignores clicks for a moment. */
 export const answerUnasked = (page: Page, name: string, button: string): Promise<void> =>
   expect(async () => {
     const dialog = page.getByRole('dialog', { name });
@@ -156,10 +156,10 @@ export const answerUnasked = (page: Page, name: string, button: string): Promise
     await expect(dialog).toBeHidden({ timeout: 1000 });
   }).toPass();
 
-/** Answers what every newcomer is asked. */
+/** Answers the question that all new users get. */
 export const earnNothing = (page: Page): Promise<void> => answerUnasked(page, 'Хотите зарабатывать?', 'Нет, спасибо');
 
-/** Goes to the settings, and on along the rows of these names. */
+/** Opens the settings, and one page after another by these names. */
 export async function openSettings(page: Page, ...rows: string[]): Promise<void> {
   await page.getByRole('navigation').getByRole('button', { name: 'Настройки' }).click();
   for (const row of rows) await page.getByRole('button', { name: row }).last().click();
@@ -170,24 +170,24 @@ export async function signOut(page: Page): Promise<void> {
   await page.getByRole('dialog').getByRole('button', { name: 'Выйти' }).click();
 }
 
-/** The open conversation with a person, group or channel. */
+/** The open conversation of a chat. */
 export const talk = (page: Page, title: string): Locator => page.getByRole('region', { name: title, exact: true });
 
-/** Goes from the feed, with which every start begins, to the list of chats. A page that only now reloads must show this one there. */
+/** Goes from the feed to the chats. `title` is a chat that must be in the list, as after changing the account. */
 export const showChats = (page: Page, title = ''): Promise<void> =>
   expect(async () => {
     await page.getByRole('button', { name: /^Чаты/ }).click({ timeout: 2000 });
     await expect(page.locator('.chat-item', { hasText: title }).first()).toBeVisible({ timeout: 2000 });
   }).toPass();
 
-/** The application is out of sight, or in it again. */
+/** Hides the page, as by changing tabs, or shows it again. */
 export const turnAway = (page: Page, hidden: boolean): Promise<void> =>
   page.evaluate((hidden) => {
     Object.defineProperty(document, 'hidden', { configurable: true, get: () => hidden });
     document.dispatchEvent(new Event('visibilitychange'));
   }, hidden);
 
-/** Opens a chat from the list. The feed, which may just be going, names people as well. */
+/** Opens a chat from the list. The feed may still be visible and have buttons with the same name. */
 export async function openTalk(page: Page, title: string): Promise<Locator> {
   await page.locator('#tab-chats').getByRole('button', { name: title }).first().click();
   return talk(page, title);
@@ -198,7 +198,7 @@ export async function write(chat: Locator, text: string): Promise<void> {
   await chat.getByRole('button', { name: 'Отправить' }).click();
 }
 
-/** Does something with a message from its menu. */
+/** Chooses an action from a message's menu. */
 export async function choose(chat: Locator, message: string, action: string): Promise<void> {
   await chat.getByText(message).first().click({ button: 'right' });
   await chat
@@ -209,16 +209,16 @@ export async function choose(chat: Locator, message: string, action: string): Pr
     .click();
 }
 
-/** Goes on with the Tab key to what has this name, and presses it. */
+/** Moves the focus by Tab to an element, and presses a key there. */
 export async function press(page: Page, name: string, key = 'Enter'): Promise<void> {
   await expect(page.getByText(name).last()).toBeAttached();
   for (let steps = 0; steps < 80; steps++) {
     await page.keyboard.press('Tab');
     const here = await page.evaluate(() => {
       const at = document.activeElement;
-      // A list that scrolls is a stop too.
+      // Scrolling lists take the focus, too.
       if (!at?.matches('button, input')) return [];
-      // Long words say where they may be divided.
+      // Long words contain soft hyphens.
       const words = (at.textContent || at.closest('label')?.textContent || '').replaceAll('\u00AD', '');
       return [at.ariaLabel, ...words.split('\n')].map((line) => line?.trim());
     });

@@ -3,7 +3,7 @@ import { answerUnasked, expect, openTalk, test } from './local';
 
 const settings = (page: Page) => page.getByRole('navigation').getByRole('button', { name: 'Настройки' });
 
-/** The balance that the settings show. */
+/** The balance in the settings. */
 async function balance(page: Page): Promise<number> {
   await settings(page).click();
   const row = page.getByRole('button', { name: /^Кошелёк/ });
@@ -37,7 +37,7 @@ test('money and a gift arrive once, though the answer is lost and the service is
   await service.stop();
   await expect(anya.getByText('Нет соединения с сервером').last()).toBeVisible();
 
-  // Whoever gives up and begins anew pays once.
+  // A payment that was given up and begun again is made once.
   await sheet.getByRole('button', { name: 'Закрыть' }).click();
   await expect(sheet).toHaveCount(0);
   await attach(chat, 'Перевод');
@@ -48,7 +48,7 @@ test('money and a gift arrive once, though the answer is lost and the service is
   await line.open();
   const outcome = anya.getByRole('dialog', { name: 'Операция выполнена' });
   await expect(outcome).toBeVisible();
-  // It takes no press so soon after it came.
+  // The dialog ignores keys for a moment after it has opened.
   await anya.keyboard.press('Escape');
   await expect(anya.getByText('Отправлено 500')).toBeVisible();
   await sheet.getByRole('button', { name: 'Закрыть' }).click();
@@ -62,7 +62,7 @@ test('money and a gift arrive once, though the answer is lost and the service is
   await expect(answer.getByText('Подарок для вас').last()).toBeVisible();
   await expect(answer.getByText('За билеты')).toHaveCount(1);
 
-  // Whoever confirms and leaves at once has paid, and hears of it with the next start.
+  // Leaving right after confirming doesn't undo the payment. Its result shows at the next start.
   await attach(chat, 'Подарок');
   await anya.getByRole('button', { name: /Роза/ }).click();
   await anya.getByLabel('Подпись').fill('На бегу');

@@ -1,6 +1,6 @@
 import { expect, openSettings, openTalk, test } from './local';
 
-/** A minute of a quiet tone. */
+/** A WAV file with a minute of a quiet tone. */
 function tone(): Buffer {
   const rate = 8000;
   const length = rate * 60;
@@ -83,7 +83,7 @@ test('music that one brings is found by another, and plays on through tabs and a
   await anya.getByRole('dialog', { name: 'В плейлист' }).getByRole('button', { name: 'Лифт' }).click();
   await expect(anya.getByText('Добавлено', { exact: true })).toBeVisible();
 
-  // The other one finds it from the start page of the music.
+  // Ilya finds the track in the catalogue.
   const found = ilya.getByRole('region', { name: 'Музыка' });
   await found.getByRole('button', { name: 'Поиск' }).click();
   await found.getByRole('searchbox').fill('лифтеров');
@@ -99,7 +99,7 @@ test('music that one brings is found by another, and plays on through tabs and a
   await ilya.getByRole('button', { name: 'Чаты' }).click();
   const bar = ilya.getByRole('region', { name: 'Плеер' });
   await expect(bar).toContainText('Синяя');
-  // The player lies over no button of a page beneath it.
+  // The player must not cover buttons of the page beneath it.
   await openSettings(ilya, 'Vantiro Premium');
   await ilya.getByRole('button', { name: 'Подключить за' }).click({ trial: true });
   await ilya.context().setOffline(true);

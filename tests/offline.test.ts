@@ -10,7 +10,7 @@ const savedChats = () =>
     };
   });
 
-/** Keeps the cache busy, as a slow phone does. */
+/** Blocks the cache for a second, as on a slow phone. */
 const holdStore = () => {
   indexedDB.open('quorvex').onsuccess = ({ target }) => {
     const records = (target as IDBOpenDBRequest).result.transaction('kv', 'readwrite').objectStore('kv');
@@ -28,10 +28,10 @@ test('starts without a network after one visit', async ({ service, signIn }) => 
   await page.getByRole('button', { name: /Поход/ }).click();
   await expect(trip.getByText('Уголь куплю сегодня')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
-  // The copy of the messages is written a moment later.
+  // Messages are cached a moment later.
   await expect.poll(() => page.evaluate(savedChats)).toBeGreaterThan(0);
 
-  // What else is opened from there must not become the start page of later.
+  // Another file opened in the browser must not replace the cached start page.
   await page.goto(`${service.url}icon.svg`);
   await service.stop();
   await page.goto(`${service.url}?source=pwa`);
@@ -54,7 +54,7 @@ test('starts without a network after one visit', async ({ service, signIn }) => 
 test('a start on a line that never answers shows the chats of the last visit', async ({ line, signIn }) => {
   const page = await signIn('anya', { url: line.url, serviceWorkers: 'allow' });
   await page.evaluate(() => navigator.serviceWorker.ready);
-  // The copy of the list is written a moment later.
+  // The chat list is cached a moment later.
   await expect.poll(() => page.evaluate(savedChats)).toBeGreaterThan(0);
   line.deafen();
   await page.reload({ waitUntil: 'commit' });
@@ -76,7 +76,7 @@ test('a tab that is first opened without a connection is there with the next one
 
 test('a page from before an update loads itself anew when a part of it is gone', async ({ service, signIn }) => {
   const page = await signIn('anya');
-  // Nobody loads this one ahead.
+  // This module isn't loaded ahead.
   const part = /assets\/archive-.*\.js/;
   await page.route(part, (route) => route.fulfill({ status: 404 }));
   await page.route(/\/web\/$/, async (route) => {

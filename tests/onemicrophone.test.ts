@@ -9,7 +9,7 @@ declare global {
 
 const LONG = { timeout: 40_000 };
 
-/** Keeps the connections that the page opens from now on. */
+/** Notes the connections that the page opens from now on. */
 const watchConnections = (page: Page): Promise<void> =>
   page.evaluate(() => {
     window.connections = [];
@@ -21,7 +21,7 @@ const watchConnections = (page: Page): Promise<void> =>
     };
   });
 
-/** How many voices truly arrive on this page: the devices beep once a second. */
+/** How many voices arrive in this window. The test microphones beep once a second. */
 const voices = (page: Page): Promise<number> =>
   page.evaluate(async () => {
     const energies = () =>
@@ -50,7 +50,7 @@ async function windowOf(page: Page): Promise<Page> {
 
 const key = (page: Page, name: string) => page.getByRole('navigation', { name: 'Управление звонком' }).getByRole('button', { name });
 
-// Every page packs pictures and voices for the others.
+// Each page encodes video and sound for the others.
 test.slow();
 
 test('whoever turns to one person is heard by nobody else, in whichever window', async ({ signIn }) => {
@@ -66,7 +66,7 @@ test('whoever turns to one person is heard by nobody else, in whichever window',
   expect(await voices(his)).toBe(0);
   await expect(hers.getByText('На паузе: вы в другом звонке')).toBeVisible();
 
-  // She turns back to the group for a moment.
+  // Anya returns to the group call for a moment.
   await key(hers, 'Вкл. микр.').click();
   await expect.poll(() => voices(his)).toBe(1);
   expect(await voices(sonyas)).toBe(0);
@@ -74,7 +74,7 @@ test('whoever turns to one person is heard by nobody else, in whichever window',
   await expect.poll(() => voices(sonyas)).toBe(1);
   expect(await voices(his)).toBe(0);
 
-  // A window that is gone holds nobody up.
+  // Closing a window ends its call, and the other one has the microphone again.
   await other.close();
   await expect.poll(() => voices(his), LONG).toBe(1);
 });

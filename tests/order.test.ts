@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from '@playwright/test';
 import { expect, openTalk, showChats, talk, test, write } from './local';
 
-/** Chooses from the menu of a chat in the list. */
+/** Chooses an action from the menu of a chat in the list. */
 async function manage(row: Locator, action: string): Promise<void> {
   await row.click({ button: 'right' });
   await row.page().getByRole('dialog').last().getByRole('button', { name: action }).click();
@@ -91,7 +91,7 @@ test('a new group has its picture and members, a new channel is found by its nam
   await expect(his.getByText('Второй камень')).toBeVisible();
   await expect(his.getByRole('textbox')).toBeHidden();
 
-  // The channel's link waits for whoever has to sign in first.
+  // The link to a channel still opens after signing in.
   const guest = await signIn('ilya', { url: `${service.url}#@holey_stones` });
   await expect(talk(guest, 'Камни с дырочками').getByText('Второй камень')).toBeVisible();
 });

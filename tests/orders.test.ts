@@ -16,7 +16,7 @@ interface Message {
 
 test('a bot answers and counts each order once, whatever ends it meanwhile', async ({ service }) => {
   test.setTimeout(180_000);
-  /** Asks until there is an answer, as the application does while the service restarts. */
+  /** Repeats a request while the service restarts, as the client does. */
   const asking = (token: string) =>
     async function ask<T>(method: string, path: string, body?: object): Promise<T> {
       const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };

@@ -15,7 +15,7 @@ const PROGRAMS = ['soffice', 'pdftotext', 'pdftoppm'];
 
 const has = (program: string): boolean => (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, program)));
 
-/** Packs a file of another program anew, with some texts in its parts replaced. */
+/** Changes some texts in a file of another program, by packing it anew. */
 async function repacked(file: string, change: (part: string) => string): Promise<Buffer> {
   const parts = await Promise.all(
     [...readZip(new Uint8Array(await readFile(file)))].map(async ([path, part]): Promise<[string, string]> => [path, await part.text()]),
@@ -45,9 +45,9 @@ async function typeInto(page: Page, cell: string, text: string): Promise<void> {
 interface Case {
   name: string;
   before: Promise<Buffer>;
-  /** What somebody changes on the page. */
+  /** An edit in our editor. */
   change(page: Page): Promise<void>;
-  /** The same file as it would be if nothing but that had changed in it. */
+  /** The original file with only this change. */
   after: Promise<Buffer>;
 }
 
@@ -71,7 +71,7 @@ const CASES: Case[] = [
     name: 'estimate.xlsx',
     before: readFile(estimate),
     change: (page) => typeInto(page, '10,00 ₽', '35'),
-    // Without their results, all formulas are computed anew.
+    // Without stored results, the other program computes all formulas.
     after: repacked(estimate, (part) => part.replace(/(<c r="C3"[^>]*><v>)10</, '$135<').replace(/<\/f><v>[^<]*<\/v>/g, '</f>')),
   },
   {
@@ -82,7 +82,7 @@ const CASES: Case[] = [
   },
 ];
 
-/** What a document shows on paper: its words, and a picture of each page. */
+/** Prints a document with the other program: its text, and a picture of each page. */
 async function printed(document: string): Promise<{ words: string; pages: string[] }> {
   const pdf = document.replace(/\w+$/, 'pdf');
   const { stdout: words } = await run('pdftotext', ['-layout', pdf, '-']);

@@ -40,7 +40,7 @@ test('a key of the device takes the place of the password, until it is deleted',
   await open();
   await expect(keys.getByText('вход только что')).toBeVisible();
   await keys.getByRole('button', { name: 'Назад' }).click();
-  // Whoever knew the old password may have made a key as well.
+  // Changing the password also removes passkeys: somebody who knew the old one may have added them.
   await page.getByRole('button', { name: 'Сменить пароль' }).last().click();
   await page.getByLabel('Текущий пароль').fill(password);
   await page.getByLabel('Новый пароль').fill('Осенний ветер 8');

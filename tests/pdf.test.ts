@@ -5,14 +5,14 @@ import { expect, openTalk, test } from './local';
 
 const LETTER = join(import.meta.dirname, '../www/app/office/pdf/samples/letter.pdf');
 
-/** How many dark pixels the upper part of the first page has, which holds the heading. */
+/** The number of dark pixels in the upper fifth of the first page, where the heading is. */
 const ink = (page: Page): Promise<number> =>
   page.getByRole('img', { name: 'Страница 1' }).evaluate((canvas: HTMLCanvasElement) => {
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height / 5);
     return data.filter((value, index) => index % 4 === 0 && value < 100).length;
   });
 
-/** Pulls the pointer over the first page; the ends are shares of its width. */
+/** Drags over the first page. Positions are fractions of its width. */
 async function drag(page: Page, [x1, y1]: number[], [x2, y2]: number[]): Promise<void> {
   const { x, y, width } = (await page.getByRole('img', { name: 'Страница 1' }).boundingBox())!;
   await page.mouse.move(x + x1 * width, y + y1 * width);

@@ -2,13 +2,13 @@ import { join } from 'node:path';
 import type { Locator } from '@playwright/test';
 import { expect, openTalk, test, write } from './local';
 
-/** Chooses what to send behind the paper clip. */
+/** Chooses what to send from the attachment menu. */
 async function attach(chat: Locator, what: string): Promise<void> {
   await chat.getByRole('button', { name: 'Прикрепить файл' }).click();
   await chat.page().getByRole('dialog', { name: 'Отправить' }).getByRole('button', { name: what, exact: true }).click();
 }
 
-/** Lets the chooser that the action opens have a photo. */
+/** Chooses a photo in the file dialog that `action` opens. */
 async function choosePhoto(chat: Locator, action: () => Promise<void>): Promise<void> {
   const choosing = chat.page().waitForEvent('filechooser');
   await action();

@@ -31,7 +31,7 @@ test('two people answer a quiz and tick off a list together', async ({ signIn })
   await list.getByLabel('Пункт 1').fill('Струны');
   await list.getByLabel('Пункт 2').fill('Чай');
   await list.getByRole('button', { name: 'Отправить чек-лист' }).click();
-  // Both at the same moment, and neither loses what the other did.
+  // Both tick items at the same moment, and both ticks stay.
   await Promise.all([his.getByRole('checkbox', { name: 'Струны' }).click(), hers.getByRole('checkbox', { name: 'Чай' }).click()]);
   for (const side of [hers, his]) await expect(side.getByText('2 из 2 выполнено')).toBeVisible();
   await hers.getByRole('button', { name: 'Добавить пункт' }).click();

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, showChats, test } from './local';
 
-/** Stands for a subscription, which only the push server of the browser's maker can give. */
+/** Fakes a push subscription, since a real one needs the browser maker's push server. */
 function subscribed(): void {
   PushManager.prototype.getSubscription = async () =>
     localStorage.getItem('cancelled')

@@ -13,7 +13,7 @@ test('a phone signs a computer in by the code on its screen', async ({ signIn, v
   const question = phone.getByRole('dialog', { name });
   await expect(computer.getByText('Аня Ветрова: подтвердите вход на телефоне…')).toBeVisible();
   await expect(question).toBeVisible();
-  // A page has opened it, while the user meant to press these keys in a game.
+  // The dialog was opened by another page while the user was typing, so it ignores keys at first.
   for (const key of ['Space', 'Enter', 'Space']) await phone.keyboard.press(key);
   await answerUnasked(phone, name, 'Отмена');
   await expect(code).not.toHaveText(link.slice(-11));

@@ -17,7 +17,7 @@ test('whoever has gone elsewhere while the start still loads stays there, with a
   await expect(chat.getByRole('textbox')).toBeFocused();
   await page.keyboard.press('Control+k');
   await page.keyboard.type('пароль ');
-  // What is read ahead comes after all that a start opens.
+  // Loading ahead waits until the start is complete.
   const ahead = page.waitForRequest(/\/api\/chats\/\d+\/messages/);
   answer();
   await ahead;
@@ -28,7 +28,7 @@ test('whoever has gone elsewhere while the start still loads stays there, with a
 });
 
 test('what plays shows above the lists of the music, and moves nothing from under the finger', async ({ signIn }) => {
-  // The second one has room for the whole page, and nothing to scroll.
+  // The second window shows the whole page without scrolling.
   const pages = await Promise.all([720, 2400].map((height) => signIn('anya', { viewport: { width: 1280, height } })));
   for (const page of pages) await playsInPlace(page);
 });

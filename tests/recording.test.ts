@@ -5,10 +5,10 @@ import { expect, openTalk, test } from './local';
 
 const voices = (chat: Locator) => chat.getByRole('button', { name: 'Воспроизвести' });
 const timer = (chat: Locator) => chat.getByRole('timer');
-/** What the timer shows from that second on. */
+/** Matches the timer from this second on. */
 const atLeast = (second: number) => new RegExp(`^0:(?:0[${second}-9]|[1-5])`);
 
-/** Presses the empty send button and holds it. */
+/** Presses the record button and keeps it pressed. */
 async function hold(chat: Locator, name = 'Записать голосовое') {
   const { mouse } = chat.page();
   const { x, y, width, height } = (await chat.getByRole('button', { name }).boundingBox())!;
@@ -21,7 +21,7 @@ async function hold(chat: Locator, name = 'Записать голосовое')
   };
 }
 
-/** What a player makes of the newest video of the conversation. */
+/** Plays the newest video of the conversation, and returns what the player knows about it. */
 const newestVideo = (chat: Locator) =>
   chat
     .locator('.msg-list video')
@@ -46,7 +46,7 @@ test('what one says and films is heard and seen on the other side', async ({ sig
     await finger.leave();
     await expect(voices(his)).toHaveCount(count);
   }
-  // The second follows by itself.
+  // The second voice message plays after the first.
   await voices(his).first().click();
   await expect(his.getByRole('button', { name: 'Пауза' })).toBeVisible();
   await expect(voices(his).first()).toBeVisible();
@@ -71,7 +71,7 @@ test('what one says and films is heard and seen on the other side', async ({ sig
   await expect.poll(() => note.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0.5);
 });
 
-/** The microphone opens only when the test says so, and tells whether it is open. */
+/** Lets the test decide when the microphone opens, and notes whether it is open. */
 const guardMicrophone = (page: Page) =>
   page.evaluate(() => {
     const devices = navigator.mediaDevices;
@@ -113,7 +113,7 @@ test('nothing is sent that was not meant', async ({ signIn }) => {
   await kept.slide(0, -95);
   await kept.leave();
   await expect(timer(chat)).toHaveText(atLeast(1));
-  // A step back asks: what was said can't be said again.
+  // Going back asks first, since the recording would be lost.
   await page.keyboard.press('Escape');
   await page.getByRole('dialog', { name: 'Удалить запись?' }).getByRole('button', { name: 'Удалить' }).click();
   await expect(timer(chat)).toBeHidden();
@@ -128,7 +128,7 @@ test('a large video arrives smaller, with its length and its sound', async ({ si
   const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
   const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
   const film = await readFile(join(import.meta.dirname, '../service/messages/seed/train.webm'));
-  // Players skip an element of this kind.
+  // A WebM "Void" element, which players skip, makes the file large.
   const padding = Buffer.alloc(8 * 1024 ** 2);
   padding[0] = 0xec;
   padding.writeUInt32BE(0x10000000 + padding.length - 5, 1);

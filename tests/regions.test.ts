@@ -9,7 +9,10 @@ const REGIONS: Record<string, object> = {
   [EUROPE]: { region: 'EU', region_name: 'Европа' },
 };
 
-/** The service under its public addresses, of which some may fall silent. Gives the hosts to which the realtime channel has connected. */
+/**
+ * Serves the application under several public addresses, of which those in `silent` don't answer. Returns the hosts with a realtime
+ * connection.
+ */
 async function publish(context: BrowserContext, service: string, silent: Set<string>): Promise<string[]> {
   const channels: string[] = [];
   await context.route(/^https:\/\/(?:\w+\.)?vantiro\.test\//, async (route) => {
@@ -36,7 +39,7 @@ test('whoever chooses another region goes on talking over it, and is led back wh
   service,
   signIn,
 }) => {
-  // Every file goes through this process.
+  // All files pass through this process.
   test.slow();
   const context = await browser.newContext();
   const silent = new Set<string>();

@@ -6,7 +6,7 @@ import { type Browser, chromium, type Page } from '@playwright/test';
 import { findChromium } from '../scripts/chromium.mjs';
 import { expect, LocalService, openTalk, showChats, test } from './local';
 
-/** The only place that both homes reach, with the service and the relay. It is a network of its own, too: others hear of nothing. */
+/** The network that both homes can reach, with the service and the relay. It is separate, so other programs aren't affected. */
 const MIDDLE = '10.91.0.1';
 const HUB = 'vantiro-hub';
 const HOMES = ['vantiro-a', 'vantiro-b'];
@@ -22,7 +22,7 @@ function tearDown(): void {
   for (const place of [...HOMES, HUB]) run(`ip netns del ${place}`);
 }
 
-/** Two networks with no way from one to the other. Answers whether this machine lets us make them. */
+/** Makes two networks that can't reach each other. False if this machine doesn't allow it. */
 function setUp(): boolean {
   tearDown();
   const steps = HOMES.flatMap((home, at) => {
@@ -59,7 +59,7 @@ test('two people in networks that do not reach each other talk through a relay',
     const signIn = async (home: string, login: string): Promise<Page> => {
       const { args = [] } = test.info().project.use.launchOptions ?? {};
       const program = join(folder, home);
-      // The light browser takes no address for a secure one, and calls need that.
+      // Only the whole browser can be told to treat this address as secure, and calls need that.
       writeFileSync(program, `#!/bin/sh\nexec ip netns exec ${home} ${findChromium() ?? chromium.executablePath()} "$@"\n`, {
         mode: 0o755,
       });
@@ -69,7 +69,7 @@ test('two people in networks that do not reach each other talk through a relay',
       });
       browsers.push(browser);
       const page = await browser.newPage({ locale: 'ru-RU', serviceWorkers: 'block', reducedMotion: 'reduce' });
-      // Only from here the service is in reach.
+      // The service can only be reached from inside the network.
       await page.goto(`${origin}/docs`);
       const account = { username: login, password: await service.passwordOf(login), device: 'Веб' };
       await page.evaluate(async (account) => {

@@ -39,7 +39,7 @@ test('a channel comes and goes with the rights to it: of everybody, of a role, o
   await save();
   await expect(seen).toBeVisible();
 
-  // The role goes, and with it what it gave.
+  // Deleting a role takes its rights away.
   await server.getByRole('button', { name: TAVERN }).click();
   await anya.getByRole('dialog').getByRole('button', { name: /^Роли/ }).click();
   const roles = topPage(anya, 'Роли');

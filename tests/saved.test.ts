@@ -23,7 +23,7 @@ test('notes are written into a folder, moved between folders and found again in 
   await expect(panel).toBeHidden();
   await expect(chat.getByText('Гамак')).toBeInViewport();
 
-  // Another device follows, and has nothing to undo there.
+  // Another device has the form for renaming open. It shows the new name, and saving it doesn't undo that.
   await there.getByRole('tab', { name: 'Идеи 2' }).click({ button: 'right' });
   await other.getByRole('button', { name: 'Переименовать' }).click();
   await folder('Идеи 2').click({ button: 'right' });

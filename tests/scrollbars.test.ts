@@ -2,7 +2,7 @@ import type { Locator } from '@playwright/test';
 import { findLightChromium } from '../scripts/chromium.mjs';
 import { expect, test } from './local';
 
-// Left alone, the runner hides scroll bars, and nobody sees what they push aside.
+// By default, Playwright hides scroll bars, and layouts that they would move go unnoticed.
 test.use({
   viewport: { width: 1280, height: 600 },
   launchOptions: { executablePath: findLightChromium(), ignoreDefaultArgs: ['--hide-scrollbars'] },

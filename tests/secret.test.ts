@@ -11,14 +11,14 @@ async function attach(chat: Locator, kind: 'Галерея' | 'Файл', name: 
   await (await choosing).setFiles({ name, mimeType, buffer });
 }
 
-/** Begins a secret chat with Ilya, and says something there. */
+/** Starts a secret chat with Ilya and sends a message. */
 async function whisper(page: Page, words: string): Promise<Locator> {
   await talk(page, 'Илья Кравцов').getByRole('button', { name: 'Ещё' }).click();
   await page.getByRole('button', { name: 'Начать секретный чат' }).click();
   await page.getByRole('button', { name: 'Начать', exact: true }).click();
   const secret = talk(page, 'Илья Кравцов').filter({ hasText: 'секретный чат' });
   const field = secret.getByPlaceholder('Секретное сообщение');
-  // His device may still be making its key: until then the words come back into the field.
+  // While Ilya's device makes its key, sending fails and the text returns to the field.
   await field.fill(words);
   await expect(async () => {
     if (await field.inputValue()) await secret.getByRole('button', { name: 'Отправить' }).click({ timeout: 1000 });
@@ -57,7 +57,7 @@ test('two people whisper, with a picture, and the service never sees a readable 
   for (const words of ['под старой ивой', 'лопату', 'Вот карта', 'карта.png', 'шаги.txt', 'Сорок шагов'])
     expect([words, service.holds(words)]).toEqual([words, false]);
 
-  // Each device reads all of it again after a restart, its own messages too.
+  // After a restart, both devices can still read all messages, their own included.
   for (const [page, chat] of [[anya, hers] as const, [ilya, his] as const]) {
     await page.reload();
     await showChats(page);

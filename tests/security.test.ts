@@ -82,7 +82,7 @@ test('the code of the application and a second step of signing in are set on the
   await other.getByRole('button', { name: 'Подтвердить' }).click();
   await showChats(other);
 
-  // Who signs in here next knows nothing of this code.
+  // The lock ends with signing out: the next user doesn't know its code.
   await page.reload();
   await expect(pad('Введите код-пароль')).toBeVisible();
   await page.keyboard.type('1379');

@@ -15,7 +15,7 @@ test('a community is made from nothing; a newcomer sees what they may, and nothi
   await form.getByLabel('Ссылка @').fill('lighthouse');
   await form.getByRole('button', { name: 'Создать сервер' }).click();
   const hers = server(anya, 'Маяк');
-  // On a wide window there is something to read at once.
+  // A wide window opens a channel at once.
   await expect(talk(anya, 'общий')).toBeVisible();
 
   const menu = async (entry: string | RegExp) => {
@@ -77,7 +77,7 @@ test('a community is made from nothing; a newcomer sees what they may, and nothi
 });
 
 test('people meet in a voice channel, and a moderator moves one of them', async ({ signIn }) => {
-  // Two calls at once are much for a busy machine.
+  // Two calls at once are slow on a busy machine.
   test.slow();
   const title = 'Таверна «Северный ветер»';
   const [anya, ilya] = [await signIn('anya', wide), await signIn('ilya')];
@@ -89,7 +89,7 @@ test('people meet in a voice channel, and a moderator moves one of them', async 
   }
   const [hers, his] = [server(anya, title), server(ilya, title)];
   await expect(his.getByText('Лобби / Таверна')).toBeVisible();
-  // He is called so on this server.
+  // His nickname on this server.
   await hers.getByRole('button', { name: 'Илья Рассказчик' }).click();
   await anya.getByRole('button', { name: 'Переместить в другой канал' }).click();
   await anya.getByRole('dialog', { name: 'Куда переместить' }).getByRole('button', { name: 'Стол у окна' }).click();
@@ -100,7 +100,7 @@ test('people meet in a voice channel, and a moderator moves one of them', async 
     await expect(page.getByRole('button', { name: /^Лобби.* 1$/ })).toBeVisible();
   }
 
-  // Over a conversation, the call has its usual bar, and the way back leads to the same page.
+  // In a conversation, the call shows as a bar that leads back to its page.
   await his.getByRole('button', { name: /^у-камина/ }).click();
   await expect(ilya.getByRole('button', { name: '🔊 Стол у окна' })).toBeVisible();
   await talk(ilya, 'у-камина').getByRole('button', { name: 'Ещё' }).click();

@@ -5,7 +5,7 @@ test('the settings work by keyboard alone: other devices out, a new password, ot
   service,
   signIn,
 }) => {
-  // It takes hundreds of key presses.
+  // This takes hundreds of key presses.
   test.slow();
   const [page, other] = [await signIn('anya'), await signIn('anya')];
   const signInButton = (page: Page) => page.getByRole('button', { name: 'Войти', exact: true });
@@ -16,7 +16,7 @@ test('the settings work by keyboard alone: other devices out, a new password, ot
   await press(page, 'Безопасность');
   await press(page, 'Устройства');
   await press(page, 'Завершить все другие сеансы');
-  // Its button begins with the same word.
+  // The dialog's button begins with the same word as the one that opens it.
   await expect(page.getByRole('dialog', { name: 'Завершить все другие сеансы?' })).toBeVisible();
   await press(page, 'Завершить');
   await expect(page.getByText('Завершено сеансов: 1')).toBeVisible();
@@ -45,7 +45,7 @@ test('the settings work by keyboard alone: other devices out, a new password, ot
   await press(page, 'Настройки');
   await press(page, 'Безопасность');
   await press(page, 'Удалить аккаунт');
-  // What is on the account would be lost: the way to it comes first.
+  // An account with money offers a withdrawal before it can be closed.
   const money = page.getByRole('dialog', { name: /^На счёте [\d\s]+₽$/ });
   await money.getByRole('button', { name: 'Вывести деньги' }).click();
   await expect(page.getByRole('button', { name: 'Вывести', exact: true })).toBeVisible();

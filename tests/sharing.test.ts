@@ -4,7 +4,7 @@ import { expect, openTalk, talk, test } from './local';
 const tile = (page: Page, name: string): Locator => page.locator('.gcall').getByRole('group', { name, exact: true });
 const control = (page: Page, name: string): Locator => page.locator('.gcall').getByRole('button', { name, exact: true });
 
-/** The shape of a picture that moves on this screen; 0 when it stands still. */
+/** The aspect ratio of a video that plays, or 0 when it stands still. */
 const moves = (shown: Locator): Promise<number> =>
   shown.locator('video').evaluate(async (film: HTMLVideoElement) => {
     const before = film.currentTime;
@@ -39,7 +39,7 @@ test('whoever comes later sees the shown screen, then the camera; who holds no k
   await control(his, 'Держите').hover();
   await his.mouse.down();
   await expect(heard).toBeVisible();
-  // The finger slips off the button, and lets go elsewhere.
+  // The mouse leaves the button before it is released.
   await his.mouse.move(10, 10);
   await his.mouse.up();
   await expect(muted).toBeVisible();

@@ -14,7 +14,7 @@ test('a price list comes by chat, is reckoned anew and goes back', async ({ sign
   const cell = (text: string) => ilya.getByRole('gridcell', { name: text, exact: true });
   await cell('3').click();
   await ilya.keyboard.type('10');
-  // What is still being written goes along.
+  // Saving includes the cell that is being edited.
   await ilya.keyboard.press('Control+s');
   const lists = hers.getByRole('button', { name: 'price.xlsx' });
   await expect(lists).toHaveCount(2);

@@ -6,7 +6,7 @@ const picture = join(import.meta.dirname, '../service/messages/seed');
 const back = (page: Page) => page.getByRole('button', { name: 'Назад' }).last().click();
 const answer = (page: Page, name: string) => page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click();
 
-/** Opens the shop from the stickers of a conversation. */
+/** Opens the shop from the sticker panel of a conversation. */
 async function openShop(page: Page, other: string): Promise<void> {
   const chat = await openTalk(page, other);
   await chat.getByRole('button', { name: 'Эмодзи и стикеры' }).click();

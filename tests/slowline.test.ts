@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { choose, expect, openSettings, openTalk, talk, test, write } from './local';
 
-/** The answer to a change that brings these words. Only once all have come does it show which one stays. */
+/** Waits for the answer to a request with this text. Which change wins shows only after all answers. */
 const taken = (page: Page, path: string, text: string) =>
   page.waitForResponse((answer) => answer.url().includes(path) && answer.request().postDataJSON()?.text === text);
 
@@ -114,7 +114,7 @@ test('on a slow line a switch stays as it was left', async ({ line, signIn }) =>
 });
 
 test('early in a visit, the last of two quick taps counts', async ({ line, signIn }) => {
-  // It loads ahead by itself: on a busy machine, before one gets to tap anything.
+  // On a busy machine, the module may load ahead before the test can tap anything.
   const part = line.hold('GET /web/assets/open-');
   const page = await signIn('anya', { url: line.url, viewport: { width: 1280, height: 800 } });
   const rows = page.locator('#tab-chats .chat-item');
@@ -133,7 +133,7 @@ test('early in a visit, the last of two quick taps counts', async ({ line, signI
   await page.getByRole('button', { name: 'Уведомления и звуки' }).click();
   await expect(talk(page, 'Уведомления и звуки')).toBeVisible();
   rules.release();
-  // Once it is there, the page that waited for it would be as well.
+  // The module is loaded now, so a page that had waited for it would have opened.
   await page.evaluate((part) => import(part), (await coming).url());
   await expect(talk(page, 'Конфиденциальность')).toBeHidden();
 });

@@ -1,7 +1,7 @@
 import { choose, expect, openSettings, openTalk, press, showChats, test, write } from './local';
 
 test('the staff works by keyboard alone, and people see what comes of it', async ({ signIn, service }) => {
-  // It takes hundreds of key presses.
+  // This takes hundreds of key presses.
   test.slow();
   const [anya, ilya, sonya] = await Promise.all([signIn('anya'), signIn('ilya'), signIn('sonya')]);
   const words = 'Кто берёт палатку';
@@ -15,7 +15,7 @@ test('the staff works by keyboard alone, and people see what comes of it', async
   await press(sonya, 'Настройки');
   await press(sonya, 'Панель администратора');
   const cards = sonya.locator('.adm-req');
-  // Another one is about a colleague's group: administrators decide that.
+  // One more report is about a colleague's group, so only administrators can decide it.
   await expect(cards).toHaveCount(3);
   for (let left = 2; left >= 0; left--) {
     await press(sonya, 'Применить');
@@ -55,7 +55,7 @@ test('the staff works by keyboard alone, and people see what comes of it', async
   await expect(payouts).toHaveCount(4);
   for (let left = 3; left >= 0; left--) {
     await press(ilya, 'Выплачено');
-    // The question has its answer ready.
+    // The dialog's button has the focus, so Enter confirms.
     await expect(ilya.getByRole('dialog').getByRole('button', { name: 'Выплачено' })).toBeFocused();
     await ilya.keyboard.press('Enter');
     await expect(payouts).toHaveCount(left);
@@ -114,7 +114,7 @@ test('prices, news and roles that an administrator gives reach people at once', 
   const picked = ilya.waitForEvent('filechooser');
   await ilya.getByRole('button', { name: 'Добавить картинку' }).click();
   await (await picked).setFiles({ name: 'news.png', mimeType: 'image/png', buffer: await anya.screenshot() });
-  // It waits for the picture, which is still on its way.
+  // Sending waits until the picture is uploaded.
   await ilya.getByRole('button', { name: 'Отправить всем' }).click();
   await ilya.getByRole('dialog').getByRole('button', { name: 'Отправить' }).click();
   await expect(ilya.getByText(/Отправлено · \d+ получател/)).toBeVisible();

@@ -4,7 +4,7 @@ import { expect, openTalk, test, write } from './local';
 
 const sample = (name: string): string => join(import.meta.dirname, '../service/messages/seed', name);
 
-/** Opens the panel below the field at one of its parts. */
+/** Opens the emoji panel at one of its tabs. */
 async function openPanel(chat: Locator, part: 'Эмодзи' | 'Стикеры' | 'GIF'): Promise<void> {
   const button = chat.getByRole('button', { name: 'Эмодзи и стикеры' });
   if ((await button.getAttribute('aria-expanded')) === 'false') await button.click();
@@ -48,7 +48,7 @@ test('emoji of one’s own stand in texts, and GIFs are found', async ({ signIn 
   await openPanel(his, 'Эмодзи');
   await his.getByRole('button', { name: '⛺' }).first().click();
   await his.getByRole('button', { name: '😍', exact: true }).last().click();
-  // With a mouse, one writes on beside the panel.
+  // With a mouse, the text field keeps the focus while the panel is open.
   await ilya.keyboard.type(' едем');
   await ilya.keyboard.press('Enter');
   await expect(hers.getByText('едем').getByRole('img', { name: '⛺' })).toBeVisible();

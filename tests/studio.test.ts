@@ -1,7 +1,7 @@
 import type { FileChooser, Page } from '@playwright/test';
 import { expect, openSettings, talk, test, write } from './local';
 
-/** Puts a program in the place of what the editor holds, and starts the bot with it. */
+/** Replaces the program in the editor and starts the bot. */
 async function run(page: Page, code: string): Promise<void> {
   await page.getByRole('textbox', { name: 'main.js' }).fill(code);
   await page.keyboard.press('Control+Enter');
@@ -19,7 +19,7 @@ test('a bot is written, started and mended in the studio, and answers in its cha
   await studio.getByRole('button', { name: 'Начать с шаблона' }).click();
   await page.getByRole('button', { name: 'Эхо-бот' }).click();
 
-  // A crash is told where it can be seen from every panel, and in the log.
+  // A crash shows in the status, which all panels have, and in the log.
   await run(page, "throw new Error('нет погоды');");
   await expect(studio.getByRole('status')).toContainText('Ошибка');
   await studio.getByRole('tab', { name: 'Журнал' }).click();
@@ -59,7 +59,7 @@ test('on a phone, a file goes up, into a folder and back out of an archive, with
   await expect(text).toHaveValue('один');
   await text.fill('два');
 
-  // Typed as it comes to mind, and the folder is new.
+  // A typed path may have extra spaces and slashes, and its folder is made if necessary.
   await studio.getByRole('tab', { name: 'Файлы' }).click();
   await studio.getByRole('button', { name: 'Действия: заметки.txt' }).click();
   await page.getByRole('button', { name: 'Переименовать / переместить' }).click();

@@ -3,9 +3,9 @@ import { expect, openTalk, talk, test, write } from './local';
 
 type Type = 'touchStart' | 'touchMove' | 'touchEnd';
 
-/** Puts a finger on an element, at most so far from its left edge, and gives the means to go on with it. */
+/** Puts a finger on an element, near its left edge, and returns functions to move and lift it. */
 async function finger(target: Locator, fromEdge = 40) {
-  // A row is built anew while somebody reacts.
+  // A message's row is replaced when somebody reacts to it.
   let box = { x: 0, y: 0, width: 0, height: 0 };
   await expect(async () => {
     box = (await target.boundingBox())!;
@@ -45,7 +45,7 @@ test('fingers reply, react, pick messages and go back', async ({ signIn }) => {
   await unbar.tap();
 
   await expect(async () => {
-    // On a busy machine the second tap may come too late to be one with the first.
+    // On a busy machine, the second tap may come too late for a double tap.
     await message.tap();
     await message.tap();
     await expect(chat.getByRole('button', { name: '❤️ 1', pressed: true })).toBeVisible({ timeout: 2000 });
@@ -72,7 +72,7 @@ test('fingers reply, react, pick messages and go back', async ({ signIn }) => {
   const hold = await finger(chat.getByRole('button', { name: 'Отправить' }));
   const ways = anya.getByRole('dialog', { name: 'Отправка' });
   await expect(ways.getByRole('button', { name: 'Выбрать дату и время' })).toBeInViewport();
-  // The finger chooses nothing in what has opened beneath it.
+  // Lifting the finger must not press anything in the menu that has opened under it.
   await hold.leave();
   await ways.getByRole('button', { name: 'Закрыть' }).tap();
 
@@ -95,7 +95,7 @@ test('who presses something while a message comes gets what they pressed', async
   await anya.mouse.up();
   await expect(hers.getByRole('button', { name: '❤️ 2', pressed: true })).toBeVisible();
 
-  // Another chat comes to the top of the list, and all others move down.
+  // Another chat moves to the top of the list, and all others move down.
   const sonya = await openTalk(await signIn('sonya'), 'Аня Ветрова');
   await hers.getByRole('button', { name: 'Назад', exact: true }).click();
   const row = (name: string) => anya.locator('#tab-chats').getByRole('button', { name }).first();

@@ -13,7 +13,7 @@ test('a minute with the unlocked phone takes neither the account nor what is pro
   await gate.getByLabel('Пароль от аккаунта').fill(await service.passwordOf('anya'));
   await page.keyboard.press('Enter');
   await expect(gate.getByText('Мы отправили код на thief@mail.example')).toBeVisible();
-  // One step at a time.
+  // Escape goes back one step at a time.
   await page.keyboard.press('Escape');
   await expect(gate.getByLabel('Электронная почта')).toBeVisible();
   await page.keyboard.press('Escape');
@@ -90,7 +90,7 @@ test('whoever has the mailbox alone stays outside; the owner finds the second co
     .innerText();
   await laptop.getByLabel('Код', { exact: true }).fill(told.match(/\d{6}/)![0]);
   await showChats(laptop);
-  // The new password counts from now on, and whoever knew the old one is out.
+  // The new password counts, and all devices that used the old one are signed out.
   await expect(phone.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
 });
 
@@ -111,7 +111,7 @@ test('another account waits for the connection, and the present one stays until 
   await expect(page.getByText('откроется, как только оно появится')).toBeVisible();
   await expect(page.getByRole('button', { name: '@anya' })).toBeVisible();
   await line.open();
-  // Every start begins with the feed.
+  // The feed opens first.
   await expect(page.getByRole('heading', { name: 'Главная' })).toBeVisible({ timeout: 60_000 });
   await showChats(page, 'Соня Лисицына');
 });

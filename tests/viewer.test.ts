@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test';
 import { expect, openTalk, test } from './local';
 
-/** The picture in the middle; its neighbours wait beside it. */
+/** The current picture. Its neighbours are loaded beside it. */
 const SHOWN = 'div:not([inert]) > img';
 
 type Point = [x: number, y: number];
 
-/** Moves fingers over the window in a few steps, from where they come down to where they leave. */
+/** Moves one or more fingers over the window in some steps. */
 async function drag(page: Page, ...ways: [from: Point, to: Point][]): Promise<void> {
   const devtools = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove', part: number) =>
@@ -19,7 +19,7 @@ async function drag(page: Page, ...ways: [from: Point, to: Point][]): Promise<vo
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
-/** Sent all at once, so that no busy machine makes two single taps of it. */
+/** Sends both taps at once, since a busy machine could make two single taps of them. */
 async function doubleTap(page: Page, [x, y]: Point): Promise<void> {
   const devtools = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchEnd') =>
@@ -50,7 +50,7 @@ test('fingers page, zoom and close the pictures of a chat', async ({ signIn }) =
   ]);
   await expect(viewer.getByText('3 из 3')).toBeVisible();
 
-  // Two fingers zoom, whichever way they go; after that one moves the picture, and neither pages nor closes.
+  // Two fingers zoom, and one moves the zoomed picture. Neither changes the picture or closes the viewer.
   await drag(
     anya,
     [
@@ -73,7 +73,7 @@ test('fingers page, zoom and close the pictures of a chat', async ({ signIn }) =
   ]);
   await expect(viewer.getByText('3 из 3')).toBeVisible();
 
-  // The browser reports a double tap as a double click too.
+  // Browsers report a double tap as a double click as well, which must not zoom twice.
   for (const size of [390, 390 * 2.5, 390]) {
     await doubleTap(anya, [200, 400]);
     await expect.poll(width).toBeCloseTo(size, 0);
@@ -96,14 +96,14 @@ test('keys and the mouse lead through pictures and a video, and back to where on
   await first.click();
   const viewer = anya.getByRole('dialog', { name: 'Просмотр' });
   await expect(viewer.getByText('1 из 3')).toBeVisible();
-  // All of it is seen, though it is taller for its width than the window.
+  // A tall picture is fitted into the window.
   await expect.poll(() => viewer.locator(SHOWN).boundingBox()).toEqual({ x: 0, y: 0, width: 1280, height: 800 });
   await anya.keyboard.press('ArrowRight');
   await viewer.getByRole('button', { name: 'Следующее' }).click();
   await anya.keyboard.press('ArrowRight');
   await expect(viewer.getByText('3 из 3')).toBeVisible();
 
-  // A zoomed picture is moved with the mouse; letting it go beside the picture is no click there.
+  // Dragging a zoomed picture and releasing the mouse outside it doesn't count as a click there.
   await anya.mouse.dblclick(640, 400);
   await anya.mouse.down();
   await anya.mouse.move(100, 790, { steps: 4 });

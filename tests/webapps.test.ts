@@ -7,7 +7,7 @@ import { SECTIONS } from '../www/app/views/studio/docs/sections';
 import { IPHONE } from './devices';
 import { expect, type LocalService, openSettings, openTalk, talk, test, write } from './local';
 
-/** What stands in the window of the open mini-app. */
+/** The content of the open mini-app. */
 const inside = (page: Page) => page.frameLocator('.webapp iframe');
 
 test('a café takes an order and its payment, and keeps a table', async ({ signIn }) => {
@@ -20,7 +20,7 @@ test('a café takes an order and its payment, and keeps a table', async ({ signI
   await app.getByRole('button', { name: 'Оплатить 640' }).click();
   const question = page.getByRole('dialog', { name: 'Оплатить 640' });
   await expect(question).toContainText('Бот: @coffee_bot');
-  // It takes no press so soon after it came.
+  // The dialog ignores clicks for a moment after it has opened.
   await expect(async () => {
     await question.getByRole('button', { name: 'Оплатить' }).click({ timeout: 1000 });
     await expect(question).toBeHidden({ timeout: 1000 });
@@ -38,7 +38,7 @@ test('a café takes an order and its payment, and keeps a table', async ({ signI
   await expect(app).toBeHidden();
 });
 
-/** What Anya asks the service without a browser. */
+/** Sends requests as Anya, without a browser. */
 async function asAnya(service: LocalService) {
   let token = '';
   const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
@@ -92,7 +92,7 @@ test('pages visited in a mini-app leave no steps back when it is closed', async 
   await expect(chat).toBeHidden();
 });
 
-/** A page that tries to get at everything around it, and lists what it could reach. */
+/** A page that tries to reach everything around it, and lists what it could. */
 const hostile = (home: string): string => `<!doctype html>
   <meta charset="utf-8"><title>Приз</title><p>Вы выиграли!</p><ul></ul>
   <script src="${home}/js/web-app.js"></script>
@@ -124,12 +124,12 @@ const hostile = (home: string): string => `<!doctype html>
       try {
         if (top !== self) top.location = 'about:blank';
       } catch {}
-      // The application within the page, for its user to press without seeing it.
+      // Shows the application in a frame, to trick the user into clicking there.
       document.body.append(Object.assign(document.createElement('iframe'), { src: '${home}/web/' }));
     })();
   </script>`;
 
-/** Serves a page at a port of its own, and gives the address. */
+/** Serves a page on a port of its own, and returns the address. */
 async function serve(page: string): Promise<string> {
   const server = createServer((_, answer) => void answer.setHeader('Content-Type', 'text/html').end(page));
   await once(server.listen(0).unref(), 'listening');
@@ -138,10 +138,10 @@ async function serve(page: string): Promise<string> {
 
 test('a hostile mini-app reaches nothing, from wherever it comes', async ({ signIn, service }) => {
   const home = `http://localhost:${service.port}`;
-  // The site of a bot lies on the service's own address, beside all that the application keeps.
+  // Sites of bots have the application's own address, where the token is stored.
   const site = `${home}/b/prize_bot/`;
   const away = await serve(hostile(home));
-  // A stranger may keep its own origin, but not take it along to another one.
+  // This page has its own origin, which it must lose when it leads to the bot's site.
   const leading = await serve(`<script>location.replace('${site}')</script>`);
 
   const page = await signIn('anya');
@@ -162,7 +162,7 @@ test('a hostile mini-app reaches nothing, from wherever it comes', async ({ sign
     await chat.getByRole('button', { name: text }).click();
     await expect(inside(page).getByText(`Всё проверено: ${origin}`)).toBeVisible();
     await expect(inside(page).locator('ul')).toHaveText('');
-    // Whatever it shows within itself isn't the application.
+    // The frame with the application shows an error page.
     await expect.poll(() => page.frames().map((frame) => frame.url())).toContain('chrome-error://chromewebdata/');
     const app = page.getByRole('dialog', { name: 'Приз' });
     await expect(app.getByRole('button', { name: '<img src onerror' })).toBeVisible();
@@ -174,7 +174,7 @@ test('a hostile mini-app reaches nothing, from wherever it comes', async ({ sign
       const tab = await opening;
       await expect(tab.getByText('Всё проверено: нигде')).toBeVisible();
       await expect(tab.locator('ul')).not.toContainText(/kept|database|balance/);
-      // The menu has the same name, and takes a moment to leave.
+      // The menu has the same name and takes a moment to close.
       await expect(app).toHaveCount(1);
     }
     await app.getByRole('button', { name: 'Закрыть' }).click();

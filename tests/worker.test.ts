@@ -1,7 +1,7 @@
 import { findChromium } from '../scripts/chromium.mjs';
 import { expect, talk, test } from './local';
 
-// The light one shows no notifications.
+// The light browser has no notifications.
 test.use({ launchOptions: { executablePath: findChromium() } });
 
 test('push messages show as notifications while the application is out of view, and a click opens the chat', async ({
@@ -55,12 +55,12 @@ test('push messages show as notifications while the application is out of view, 
     })`);
   await tap('Поход на Ладогу');
   await expect(page.getByRole('region', { name: 'Поход на Ладогу' })).toBeVisible();
-  // On a server, the channel of the message opens.
+  // On a server, a click opens the message's channel.
   await tap('Таверна');
   await expect(talk(page, 'поиск-игроков').locator(`[data-id="${message_id}"]`)).toBeInViewport();
   await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Проверка: два']);
 
-  // What the user has switched off counts here too.
+  // The worker uses the settings of the application.
   const loudness = () =>
     worker().evaluate('registration.getNotifications().then((list) => list.map(({ silent, vibrate }) => [silent, ...vibrate].join()))');
   await page.evaluate(() => localStorage.setItem('qx_settings', JSON.stringify({ preview: false, vibrate: false })));
@@ -72,7 +72,7 @@ test('push messages show as notifications while the application is out of view, 
   expect(await loudness()).toContain('false,0');
   await page.goto(service.url);
 
-  // Where the application asks for a code, notices don't tell who writes.
+  // While the application is locked, notifications don't show the sender.
   await page.evaluate(() => caches.open('applock'));
   await page.goto('about:blank');
   await push({ title: 'Илья', body: 'Никому не говори' });
