@@ -1,7 +1,7 @@
-// Where the service is, best address first: the main address, the web site, a regional node. For example
+// The addresses of the service, best first: the main address, the web site, a regional node. For example
 //   window.QUORVEX_SERVERS = ['https://api.example.org', 'https://example.org', 'https://eu.example.org'];
-// Left empty, the page talks to the address that it came from.
+// If the list is empty, the page uses the address that it came from.
 window.QUORVEX_SERVERS = [];
 
-// A separate realtime endpoint beside the main address, for example 'wss://rt.example.org'.
+// A separate address of the realtime channel, for example 'wss://rt.example.org'.
 window.VANTIRO_WS_URL = '';

@@ -1,4 +1,4 @@
-/** Put here by the build: a name for this release, and its scripts, styles and fonts. */
+/** Set by the build: the name of this release, and its scripts, styles and fonts. */
 declare const RELEASE: string;
 declare const BUILT: string[];
 
@@ -6,11 +6,11 @@ interface PushPayload {
   title?: string;
   body?: string;
   icon?: string;
-  /** A new notification takes the place of the shown one with the same tag. */
+  /** A new notification replaces the shown one with the same tag. */
   tag?: string;
   kind?: 'message' | 'call' | 'over' | 'test';
   chat_id?: number;
-  /** The message to open the chat at: only it tells in which topic it was said. */
+  /** The message at which to open the chat, in its topic. */
   message_id?: number;
 }
 
@@ -23,12 +23,12 @@ const START = inScope('./');
 const BADGE = inScope('assets/pwa/badge-96.png');
 const ICON = inScope('assets/pwa/icon-192.png');
 
-/** Addresses that stay the same from release to release, so the browser's own copy may be an old one. */
+/** Files whose addresses are the same in all releases, so the browser's cache may have old ones. */
 const FIXED = [START, inScope('manifest.json'), inScope('icon.svg'), inScope('config.js'), ICON, BADGE];
 
 /**
- * Stores all that a start needs. The page comes last: without its scripts it would be of no use. What has come already stays, so
- * that a line that breaks again and again is enough in the end.
+ * Stores everything that a start needs. The page itself comes last, since it is useless without its scripts. Files that were loaded stay,
+ * so that even a bad connection gets there in the end.
  */
 async function fill(): Promise<void> {
   const cache = await caches.open(CACHE);
@@ -38,13 +38,13 @@ async function fill(): Promise<void> {
 }
 
 async function install(): Promise<void> {
-  // Without its copy the worker still shows notifications, and the next start tries again.
+  // Without these files, the worker still shows notifications. The next start tries again.
   await fill().catch(() => {});
   await worker.skipWaiting();
 }
 
 async function activate(): Promise<void> {
-  // An older copy goes when this release can start without it.
+  // Deletes older releases once this one can start.
   if (await (await caches.open(CACHE)).match(START)) {
     const names = await caches.keys();
     await Promise.all(names.filter((name) => name.startsWith('vxq-') && name !== CACHE).map((name) => caches.delete(name)));
@@ -55,13 +55,13 @@ async function activate(): Promise<void> {
 worker.addEventListener('install', (event) => event.waitUntil(install()));
 worker.addEventListener('activate', (event) => event.waitUntil(activate()));
 
-/** So long a start waits for the network; then it goes on with what is stored. */
+/** How long a start waits for the network before it uses the stored files, in ms. */
 const PATIENCE = 800;
 
 const OWN = new Set(BUILT.map(inScope));
 const CONFIG = inScope('config.js');
 
-/** A start asks for its page and then for the configuration: both set out together, and share the time they have. */
+/** The page and the configuration are requested together, and share this time. */
 let start: { until: number; config?: Promise<Response> } = { until: 0 };
 
 worker.addEventListener('fetch', (event) => {
@@ -80,15 +80,15 @@ worker.addEventListener('fetch', (event) => {
     event.respondWith(inTime(start.config ?? renew(event, request), CONFIG));
     start.config = undefined;
   } else if (OWN.has(address)) {
-    // The name tells the content.
+    // The names of these files contain a hash of their content.
     event.respondWith(stored(address).then((copy) => copy ?? fetch(request)));
   } else if (/\.(m?js|css|svg|png|json|woff2?)$|\/pdfjs\//.test(pathname)) {
-    // The PDF renderer also fetches fonts, character maps and picture decoders by their names.
+    // The PDF renderer loads fonts, character maps and picture decoders by name.
     event.respondWith(renew(event, request).catch(() => storedOr(request)));
   }
 });
 
-/** Asks the network, and stores what it answers. */
+/** Loads from the network, and stores the answer. */
 function renew(event: FetchEvent, request: Request): Promise<Response> {
   const answer = fetch(request);
   const copy = answer.then((response) => response.clone());
@@ -96,7 +96,7 @@ function renew(event: FetchEvent, request: Request): Promise<Response> {
   return answer;
 }
 
-/** The network's answer or, when that takes too long or fails, the stored copy. */
+/** The network's answer or, if that is late or fails, the stored copy. */
 async function inTime(answer: Promise<Response>, place: string): Promise<Response> {
   const late = new Promise<undefined>((done) => setTimeout(done, start.until - Date.now()));
   const first = await Promise.race([answer, late]).catch(() => undefined);
@@ -121,30 +121,30 @@ function readPush(data: PushMessageData | null): PushPayload {
 
 const windows = () => worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
 
-/** The application tells its settings by caches of these names: it asks for a code, shows no words, makes no sound or doesn't vibrate. */
+/** Caches by which the application passes on its settings: a code is set, no message texts, no sound, no vibration. */
 const MARKS = ['applock', 'wordless', 'soundless', 'still'];
 
 async function notify({ title, body, icon, tag, kind = 'message', chat_id = 0, message_id = 0 }: PushPayload): Promise<void> {
-  // Somebody has answered elsewhere, or nobody calls any more.
+  // The call was answered on another device, or the caller has hung up.
   if (kind === 'over') {
     for (const notice of await worker.registration.getNotifications({ tag })) notice.close();
     return;
   }
   const open = (await windows()).some((client) => client.focused || client.visibilityState === 'visible');
-  // An application in view tells its user by itself.
+  // A visible window shows its own notices.
   if (open && kind !== 'test') return;
   const [locked, wordless, soundless, still] = await Promise.all(MARKS.map((name) => caches.has(name)));
   if (kind === 'message' && locked) [title, body, icon] = ['Vantiro', '🔒 Новое сообщение', undefined];
   else if (kind === 'message' && wordless) body = 'Новое сообщение';
   const call = kind === 'call';
-  // An empty pattern would be the system's own.
+  // An empty pattern would mean the system's default.
   const vibrate = still ? [0] : call ? [400, 200, 400, 200, 400] : [120, 60, 120];
   const options: NotificationOptions & { renotify?: boolean; vibrate?: number[]; actions: { action: string; title: string }[] } = {
     body: body ?? '',
     icon: icon ? inScope(icon) : ICON,
     badge: BADGE,
     requireInteraction: call,
-    // What is silent may not name a pattern.
+    // A silent notification must not have a pattern.
     ...(soundless ? { silent: true } : { vibrate }),
     data: { chat_id, message_id, kind },
     actions: call ? [{ action: 'open', title: 'Ответить' }] : [],
@@ -153,7 +153,7 @@ async function notify({ title, body, icon, tag, kind = 'message', chat_id = 0, m
   await worker.registration.showNotification(title ?? 'Vantiro', options);
 }
 
-/** One after another, or the older of two with the same tag might stay. */
+/** Notifications are shown one after another. Otherwise the older of two with the same tag might stay. */
 let notified: Promise<void> = Promise.resolve();
 
 worker.addEventListener('push', (event) => {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { until } from '#core/standin';
 import script from './web-app.ts?program';
 
-/** The script as pages include it. */
+/** The script in the form that pages include. */
 const plain = script.replace(/export \{\s*\};\s*$/, '');
 
 interface Page extends Window {
@@ -14,19 +14,19 @@ interface Page extends Window {
   Vantiro: any;
 }
 
-/** The page that was opened last, and what it has said. */
+/** The last page, and the messages that it has posted. */
 let current: Window | null = null;
-let said: [name: string, data: unknown][] = [];
+let messages: [name: string, data: unknown][] = [];
 addEventListener('message', ({ source, data }) => {
   if (source !== current) return;
   const { eventType, eventData } = JSON.parse(data);
-  said.push([eventType, eventData]);
+  messages.push([eventType, eventData]);
 });
-/** What the page has posted since the last look, once there is something. */
+/** Waits for messages of the page, and takes them. */
 const posted = () =>
   until(() => {
-    expect(said).not.toEqual([]);
-    return said.splice(0);
+    expect(messages).not.toEqual([]);
+    return messages.splice(0);
   });
 
 beforeEach(() => {
@@ -44,7 +44,7 @@ const DATA = new URLSearchParams({
 }).toString();
 const LAUNCH = `tgWebAppData=${encodeURIComponent(DATA)}&tgWebAppVersion=8.0&tgWebAppPlatform=weba&tgWebAppThemeParams=${encodeURIComponent(JSON.stringify(THEME))}`;
 
-/** Opens a page that includes the script, and more of its own. */
+/** Opens a page with this script and others. */
 async function open(fragment = LAUNCH, { before = '', after = '', sandbox = '' } = {}): Promise<Page> {
   const parts = [before, plain, after].map((text) => `<script>${text}</script>`);
   const address = URL.createObjectURL(new Blob(['<meta charset="utf-8">', ...parts], { type: 'text/html' }));
@@ -54,18 +54,18 @@ async function open(fragment = LAUNCH, { before = '', after = '', sandbox = '' }
   const loaded = new Promise((done) => frame.addEventListener('load', done));
   document.body.append(frame);
   current = frame.contentWindow;
-  said = [];
+  messages = [];
   await loaded;
   return frame.contentWindow as unknown as Page;
 }
 
-/** Opens a page whose first messages are out, and hears what it is told. */
+/** Opens a page and takes its first messages. */
 async function ready() {
   const page = await open();
-  await until(() => expect(said).toHaveLength(3));
-  said = [];
-  const tell = (eventType: string, eventData?: unknown) => page.postMessage(JSON.stringify({ eventType, eventData }), '*');
-  return { page, app: page.Telegram.WebApp, tell };
+  await until(() => expect(messages).toHaveLength(3));
+  messages = [];
+  const post = (eventType: string, eventData?: unknown) => page.postMessage(JSON.stringify({ eventType, eventData }), '*');
+  return { page, app: page.Telegram.WebApp, post };
 }
 
 test('a page knows who has opened it and how the application looks, also on its next address', async () => {
@@ -133,15 +133,15 @@ test('what a page asks for goes out as its window knows it', async () => {
 });
 
 test('answers reach who has asked, once; a fault of the page stops nobody else', async () => {
-  const { app, tell, page } = await ready();
-  const heard: unknown[] = [];
+  const { app, post, page } = await ready();
+  const calls: unknown[] = [];
   const note =
     (name: string) =>
     (...given: unknown[]) =>
-      void heard.push([name, ...given]);
-  const told = async (name: string, data: unknown, expected: unknown[]) => {
-    tell(name, data);
-    await until(() => expect(heard.splice(0, heard.length || 0)).toEqual(expected));
+      void calls.push([name, ...given]);
+  const expectCalls = async (name: string, data: unknown, expected: unknown[]) => {
+    post(name, data);
+    await until(() => expect(calls.splice(0, calls.length || 0)).toEqual(expected));
   };
 
   page.console.error = () => {};
@@ -153,43 +153,43 @@ test('answers reach who has asked, once; a fault of the page stops nobody else',
     app.MainButton.offClick(once);
   };
   app.MainButton.onClick(once).onClick(note('click'));
-  await told('main_button_pressed', null, [['once'], ['click']]);
-  await told('main_button_pressed', null, [['click']]);
+  await expectCalls('main_button_pressed', null, [['once'], ['click']]);
+  await expectCalls('main_button_pressed', null, [['click']]);
 
   app.openInvoice('/invoice/a-1', note('first'));
   app.openInvoice('a-1', note('second'));
   app.onEvent('invoiceClosed', note('closed'));
   const closed = ['closed', { url: 'a-1', status: 'paid' }];
-  await told('invoice_closed', { slug: 'a-1', status: 'paid' }, [['second', 'paid'], closed]);
-  await told('invoice_closed', { slug: 'a-1', status: 'paid' }, [closed]);
+  await expectCalls('invoice_closed', { slug: 'a-1', status: 'paid' }, [['second', 'paid'], closed]);
+  await expectCalls('invoice_closed', { slug: 'a-1', status: 'paid' }, [closed]);
 
   app.showConfirm('Точно?', note('sure'));
-  await told('popup_closed', { button_id: null }, [['sure', false]]);
+  await expectCalls('popup_closed', { button_id: null }, [['sure', false]]);
   app.showConfirm('Точно?', note('sure'));
-  await told('popup_closed', { button_id: 'ok' }, [['sure', true]]);
+  await expectCalls('popup_closed', { button_id: 'ok' }, [['sure', true]]);
   app.showPopup({}, note('popup'));
-  await told('popup_closed', { button_id: '' }, [['popup', null]]);
+  await expectCalls('popup_closed', { button_id: '' }, [['popup', null]]);
 
-  said = [];
+  messages = [];
   app.readTextFromClipboard(note('copied'));
   const [[, asked]] = await posted();
   expect(asked).toEqual({ req_id: expect.stringMatching(/^\d+$/) });
-  await told('clipboard_text_received', asked, [['copied', null]]);
+  await expectCalls('clipboard_text_received', asked, [['copied', null]]);
   app.requestWriteAccess(note('access'));
-  await told('write_access_requested', { status: 'allowed' }, [['access', true]]);
+  await expectCalls('write_access_requested', { status: 'allowed' }, [['access', true]]);
 
   app.onEvent('themeChanged', note('theme'));
-  await told('theme_changed', { theme_params: { bg_color: '#f2f2f7' } }, [['theme']]);
+  await expectCalls('theme_changed', { theme_params: { bg_color: '#f2f2f7' } }, [['theme']]);
   expect([app.colorScheme, app.backgroundColor]).toEqual(['light', '#1c1c1e']);
   app.onEvent('viewportChanged', note('viewport'));
-  await told('viewport_changed', { height: 555, is_state_stable: 1 }, [['viewport', { isStateStable: true }]]);
+  await expectCalls('viewport_changed', { height: 555, is_state_stable: 1 }, [['viewport', { isStateStable: true }]]);
   expect([app.viewportHeight, app.isExpanded]).toEqual([555, false]);
 
-  // Another frame is no window of this page.
+  // The message comes from another frame, not from the parent window.
   const stranger = document.body.appendChild(document.createElement('iframe')).contentWindow as Window & { eval: typeof eval };
   Object.assign(stranger, { page });
   stranger.eval(`page.postMessage('{"eventType":"theme_changed"}', '*')`);
-  await told('viewport_changed', {}, [['viewport', { isStateStable: false }]]);
+  await expectCalls('viewport_changed', {}, [['viewport', { isStateStable: false }]]);
 });
 
 test('what a page keeps is there again, in memory where the browser refuses', async () => {
@@ -207,7 +207,7 @@ test('what a page keeps is there again, in memory where the browser refuses', as
   ]);
   const { app: later, page: full } = await ready();
   expect(read(later, 'город')).toEqual([null, '1']);
-  // One write finds no room, the next would.
+  // One write fails for lack of room.
   const { setItem } = full.Storage.prototype;
   full.Storage.prototype.setItem = () => {
     throw new DOMException('', 'QuotaExceededError');
@@ -220,10 +220,10 @@ test('what a page keeps is there again, in memory where the browser refuses', as
   expect(keys).toEqual(['__proto__']);
   expect(page.localStorage.getItem('__wy_cloud')).toContain('"город":"1"');
 
-  // Without an origin, merely touching a storage throws.
+  // In a sandbox without an origin, every access to a storage throws.
   const after = `Telegram.WebApp.CloudStorage.setItem('a', 'b').getItem('a', (_, value) => Telegram.WebApp.sendData(value + Telegram.WebApp.initDataUnsafe.user.id))`;
   await open(LAUNCH, { after, sandbox: 'allow-scripts' });
-  await until(() => expect(said.at(-1)).toEqual(['web_app_data_send', { data: 'b7' }]));
+  await until(() => expect(messages.at(-1)).toEqual(['web_app_data_send', { data: 'b7' }]));
 });
 
 test('where no storage lasts, the next page knows its visitor, too, and strangers learn nothing', async () => {
@@ -243,8 +243,8 @@ test('where no storage lasts, the next page knows its visitor, too, and stranger
     parent.postMessage(JSON.stringify({ eventType: 'followed', eventData: form.action.replace(/.*#/, '#') }), '*');
     dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));`;
   await open(LAUNCH, { after, sandbox: 'allow-scripts allow-forms' });
-  await until(() => expect(said.at(-1)?.[0]).toBe('web_app_escape'));
-  const followed = said.flatMap(([name, hash]) => (name === 'followed' ? [String(hash)] : []));
+  await until(() => expect(messages.at(-1)?.[0]).toBe('web_app_escape'));
+  const followed = messages.flatMap(([name, hash]) => (name === 'followed' ? [String(hash)] : []));
   const shown = followed.map((hash) => [hash.split('&')[0].split('=')[0], new URLSearchParams(hash.slice(1)).get('tgWebAppData')]);
   expect(shown).toEqual([
     ['', null],

@@ -1,9 +1,9 @@
 import type { ButtonState, FromPage, PopupButton, ThemeParams, ToPage } from './app/views/webapp/messages';
 
 /**
- * The script that the pages of mini-apps include: it speaks to the window around them, and gives them `Telegram.WebApp`, the
- * interface that such pages know. It runs among strangers, also where the page has no origin of its own and merely touching a
- * storage throws. So all of it stands in one function, and nothing of it is loaded.
+ * The script that pages of mini-apps include. It talks to the window around them, and gives them `Telegram.WebApp`, the interface that such
+ * pages know. It runs inside strangers' pages, which may have no origin: then every access to a storage throws. So all of it is in one
+ * function, and it loads nothing.
  */
 
 interface Host {
@@ -19,12 +19,12 @@ type Given<T> = Partial<T> | null | undefined;
   const host = window as Host;
   if (host.Telegram?.WebApp?.__vantiro) return;
 
-  /* What may not be there: storages */
+  /* Storage */
 
-  /** A storage of the browser, or the life of the page where there is none. */
+  /** A storage of the browser. If that isn't available, the values last as long as the page. */
   const store = (find: () => Storage) => {
     const memory = new Map<string, string>();
-    /** What was written here is newer than what the browser has, as soon as it has refused once. */
+    /** After the first failed write, the values in memory are newer than the browser's. */
     let refused = false;
     return {
       get(name: string): string | null {
@@ -66,7 +66,7 @@ type Given<T> = Partial<T> | null | undefined;
       params[decodeURIComponent(piece.slice(0, at))] = decodeURIComponent(piece.slice(at + 1));
     } catch {}
   }
-  // The next page of the same mini-app has no such address any more.
+  // The next page of the same mini-app doesn't have these parameters in its address.
   const keep = (name: string, key: string, otherwise: string) => {
     if (params[name]) session.set(key, params[name]);
     else params[name] = session.get(key) ?? otherwise;
@@ -106,7 +106,7 @@ type Given<T> = Partial<T> | null | undefined;
         known.filter((one) => one !== handler),
       );
   };
-  /** What the page does with it is its own affair: a fault there stops nothing here. */
+  /** Runs a callback of the page. Its errors must not stop this script. */
   const call = (callback: Callback, ...given: unknown[]): unknown => {
     try {
       return callback?.apply(WebApp, given);
@@ -119,7 +119,7 @@ type Given<T> = Partial<T> | null | undefined;
     for (const handler of handlers.get(event) ?? []) call(handler, ...given);
   };
 
-  /** Callbacks that wait for an answer, by what they have asked. */
+  /** Callbacks that wait for an answer, by their question. */
   const waiting = new Map<string, Callback>();
   const answer = (what: string, ...given: unknown[]): void => {
     const callback = waiting.get(what);
@@ -131,7 +131,7 @@ type Given<T> = Partial<T> | null | undefined;
 
   type Message = 'web_app_setup_main_button' | 'web_app_setup_secondary_button';
 
-  /** The names that a page knows, and those of the messages. */
+  /** The fields of a button in the page's interface, and in the messages. */
   const FIELDS = {
     text: 'text',
     color: 'color',
@@ -237,7 +237,7 @@ type Given<T> = Partial<T> | null | undefined;
     selectionChanged: (): object => vibrate({ type: 'selection_change' }),
   };
 
-  /* What the page keeps on the device */
+  /* Storage on the device */
 
   const kept = () => new Map(Object.entries(record(parsed(local.get('__wy_cloud')))));
   const cloud = (callback: Callback, change: (all: Map<string, string>) => unknown): object => {
@@ -265,7 +265,7 @@ type Given<T> = Partial<T> | null | undefined;
     getKeys: (callback?: Callback) => cloud(callback, (all) => [...all.keys()]),
   };
 
-  /* What the page asks for */
+  /* Requests of the page */
 
   const inset = () => ({ top: 0, bottom: 0, left: 0, right: 0 });
   const nothing = () => {};
@@ -388,7 +388,7 @@ type Given<T> = Partial<T> | null | undefined;
     unlockOrientation: nothing,
   };
 
-  /* What the window says */
+  /* Messages from the window */
 
   const setStyle = (name: string, value: string): void => document.documentElement.style.setProperty(name, value);
 
@@ -406,7 +406,7 @@ type Given<T> = Partial<T> | null | undefined;
     for (const name of ['--tg-viewport-height', '--tg-viewport-stable-height']) setStyle(name, `${innerHeight}px`);
   };
 
-  const heard: { [Name in keyof ToPage]: (data: Partial<ToPage[Name]>) => void } = {
+  const received: { [Name in keyof ToPage]: (data: Partial<ToPage[Name]>) => void } = {
     main_button_pressed: () => emit('mainButtonClicked'),
     secondary_button_pressed: () => emit('secondaryButtonClicked'),
     back_button_pressed: () => emit('backButtonClicked'),
@@ -458,18 +458,18 @@ type Given<T> = Partial<T> | null | undefined;
   addEventListener('message', ({ source, data }) => {
     if (source !== parent) return;
     const { eventType, eventData } = record(typeof data === 'string' ? parsed(data) : data);
-    if (Object.hasOwn(heard, eventType)) heard[eventType as keyof ToPage]((eventData ?? {}) as never);
+    if (Object.hasOwn(received, eventType)) received[eventType as keyof ToPage]((eventData ?? {}) as never);
   });
   addEventListener('resize', takeHeight);
 
-  // Keys that are pressed in the page reach nobody else.
+  // Keys pressed in the frame don't reach the window.
   addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) post('web_app_escape');
   });
 
-  /** Other bots' sites may lie beside this one. */
+  /** The folder of this mini-app. Other bots' sites may be on the same host. */
   const home = /^\/b\/[^/]+\//.exec(location.pathname)?.[0] ?? '/';
-  // Where no storage outlives the page, links and forms take along who has opened the mini-app: to its own pages only.
+  // If no storage outlives the page, the launch data are added to links and forms, but only to those of the mini-app's own pages.
   const takeAlong = (link: HTMLAnchorElement): void => {
     if (!initData || session.lasts() || link.origin !== location.origin || !link.pathname?.startsWith(home)) return;
     const isPart = link.href.includes('#') && link.pathname + link.search === location.pathname + location.search;
@@ -490,7 +490,7 @@ type Given<T> = Partial<T> | null | undefined;
     takeAlong(link);
     form.setAttribute('action', link.href);
   });
-  // Whoever wrote the page finds this where they look for what went wrong.
+  // For the developer of the page.
   if (!initData && parent !== window)
     console.warn(
       "WebApp.initData пуст. Если сюда ведёт код страницы, передайте данные запуска: location.href = 'next.html' + location.hash",

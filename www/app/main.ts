@@ -10,7 +10,7 @@ import './start/renew';
 import { keepStartLink } from './start/startlink';
 import { showAuth } from './views/auth/screens';
 
-/** What a signed-in user needs. The sign-in page does without it, and has it loaded while somebody types. */
+/** The application without the sign-in. The sign-in page loads it while the user types. */
 const loadApp = () => import('./start/app');
 
 async function start(): Promise<void> {
@@ -28,7 +28,7 @@ async function start(): Promise<void> {
 
 if (navigator.userAgent.includes('QuorvexApp/')) document.documentElement.classList.add('android-ime');
 const looks = applySettings();
-// On a page that isn't secure the browser has no camera and microphone at all: asking for them explains it.
+// On pages over plain http, browsers have no camera and microphone. This explains it when they are needed.
 if (!isSecureContext && !navigator.mediaDevices) void import('./start/insecure').then(({ guardMedia }) => guardMedia());
 keepStartLink();
 start().catch(showStartFault);

@@ -1,4 +1,4 @@
-/* Every component of the kit, alive and in both themes. Only the dev server has this page. */
+/* Every component of the kit in both themes. Only the dev server has this page. */
 
 import { coins } from '#common/money';
 import type { User } from '#common/types';

@@ -1,4 +1,4 @@
-// The payment provider sends people here. The balance itself changes without this page.
+// The payment provider redirects here. The balance changes without this page.
 const ok = !/[?&]ok=0/.test(location.search);
 const find = (selector) => document.querySelector(selector);
 
@@ -9,7 +9,7 @@ if (!ok) {
   find('p').textContent = 'Деньги не списаны. Попробуйте ещё раз или выберите другой способ оплаты.';
 }
 
-// Inside the application, the page around this one goes on.
+// Inside the application, this page is in a frame.
 if (parent !== window) {
   parent.postMessage({ vantiroPay: true, ok }, '*');
   find('a').hidden = true;

@@ -4,10 +4,10 @@ import { liveRegion, reveal } from './overlays';
 /** The toasts on screen, newest last. */
 let shown: HTMLElement[] = [];
 
-/** The messages of the conversation in front. */
+/** The messages of the open conversation. */
 const messages = (): HTMLElement | undefined => $$('.page:not([inert]) > .msgs').at(-1);
 
-/** The newest toast stands nearest to its edge of the window, the others behind it. */
+/** Places the newest toast nearest to the edge of the window. */
 function arrange(): void {
   const top = messages()?.offsetTop;
   let lift = 0;
@@ -20,13 +20,13 @@ function arrange(): void {
 }
 
 export interface Toast {
-  /** Takes the line away before its time. */
+  /** Removes the toast. */
   (): void;
-  /** Changes its words, for what counts up. */
+  /** Changes its text. */
   update(text: string): void;
 }
 
-/** Shows a short status line. */
+/** Shows a short message. */
 export function toast(text: string, ms = 2200): Toast {
   const line = h(html`<div class="toast">${text}</div>`);
   const life = new AbortController();
@@ -40,7 +40,7 @@ export function toast(text: string, ms = 2200): Toast {
     setTimeout(() => line.remove(), 400);
   };
   const timer = setTimeout(hide, ms);
-  // Several failures at once say the same thing once.
+  // Several equal errors show as one toast.
   for (const twin of shown.filter((other) => other.textContent === text)) twin.remove();
   shown = [...shown.filter((other) => other.isConnected), line];
   liveRegion().append(line);

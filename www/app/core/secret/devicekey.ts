@@ -4,7 +4,7 @@ import { keepFirst } from '../device/vault';
 import { ls } from '../ls';
 import { untilAnswered } from '../net/untilanswered';
 
-/** A public key in the form of a JSON Web Key, its fields in this order. */
+/** A public key as a JSON Web Key. The order of its fields is fixed. */
 export interface PublicKey {
   kty: 'EC';
   crv: 'P-256';
@@ -19,10 +19,9 @@ interface OwnKey {
 
 export const ECDH = { name: 'ECDH', namedCurve: 'P-256' } as const;
 
-/** Secret chats need the browser's cryptography, which it has on secure pages only. */
+/** Browsers have `crypto.subtle` on secure pages only. */
 export const e2eSupported = (): boolean => isSecureContext && !!globalThis.crypto?.subtle;
 
-/** What is said where it is missing. */
 export const UNSUPPORTED = 'Секретные чаты доступны в приложении Vantiro';
 
 export const publicKey = ({ x, y }: Pick<JsonWebKey, 'x' | 'y'>): PublicKey => ({
@@ -37,10 +36,10 @@ async function makePair(): Promise<OwnKey> {
   return { pub: publicKey(await crypto.subtle.exportKey('jwk', pair.publicKey)), privateKey: pair.privateKey };
 }
 
-/** The private key never leaves the device, and not even this program can read it. */
+/** The private key can't be exported, not even by this program. */
 async function load(userId: number): Promise<OwnKey> {
   const name = `e2e_${userId}`;
-  // An earlier version kept the private key in plain sight.
+  // Earlier versions kept the private key in local storage.
   const { pub, priv } = ls.get<{ pub?: PublicKey; priv?: JsonWebKey } | null>(name) ?? {};
   const own = await keepFirst(name, async () =>
     pub && priv ? { pub: publicKey(pub), privateKey: await crypto.subtle.importKey('jwk', priv, ECDH, false, ['deriveBits']) } : makePair(),
@@ -51,7 +50,7 @@ async function load(userId: number): Promise<OwnKey> {
 
 let mine: { userId: number; key: Promise<OwnKey> } | undefined;
 
-/** This device's key pair of a user, made on first use. */
+/** The key pair of a user on this device, made on first use. */
 export function ownKey(userId: number): Promise<OwnKey> {
   if (mine?.userId !== userId) {
     const entry = { userId, key: load(userId) };
@@ -63,7 +62,7 @@ export function ownKey(userId: number): Promise<OwnKey> {
   return mine.key;
 }
 
-/** The key that others encrypt for, if the person has one. */
+/** The key with which others encrypt for a person, if there is one. */
 export async function publishedKey(userId: number): Promise<PublicKey | null> {
   const { pub } = await api.get<{ pub?: string }>(`/api/users/${userId}/key`);
   return pub ? (JSON.parse(pub) as PublicKey) : null;
@@ -77,19 +76,19 @@ async function publish(me: Pick<Me, 'id'>, force = false): Promise<void> {
 const giveUp = (error: unknown): void => console.error('e2e init', error);
 
 /**
- * Makes sure that this device has a key, and publishes it when the user has none yet. With `force` this device takes the
- * secret chats over from another one. Never fails.
+ * Makes a key for this device, and publishes it if the user has none yet. With `force`, this device takes the secret chats over from
+ * another one. Never fails.
  */
 export async function initE2E(me: Pick<Me, 'id'> | null, force = false): Promise<void> {
   if (e2eSupported() && me) await publish(me, force).catch(giveUp);
 }
 
-/** The same at a start. What finds no connection is done with the next one: nobody would notice that the key is missing. */
+/** The same at the start of the application. Without a connection, it tries again with the next one: nobody would notice a missing key. */
 export async function keepE2E(me: Pick<Me, 'id'> | null): Promise<void> {
   if (e2eSupported() && me) await untilAnswered(() => publish(me)).catch(giveUp);
 }
 
-/** Whether secret messages to the user are encrypted for this device; undefined as long as the service doesn't say. */
+/** Whether secret messages to the user are encrypted for this device. Undefined when the service doesn't answer. */
 export async function isThisDevice(me: Pick<Me, 'id'>): Promise<boolean | undefined> {
   try {
     const { pub } = await ownKey(me.id);

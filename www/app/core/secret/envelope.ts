@@ -4,17 +4,17 @@ import { fromBase64, toBase64 } from '../codes/base64';
 import { state } from '../state';
 import { ECDH, e2eSupported, ownKey, type PublicKey, publicKey, publishedKey, UNSUPPORTED } from './devicekey';
 
-/** What a secret message holds, before it is encrypted. */
+/** The content of a secret message before encryption. */
 export interface SecretPayload {
   t?: MessageType;
   text?: string;
   media?: MediaOf[MessageType] | null;
 }
 
-/** The text of an encrypted message. Other clients read it: names, order and kinds of base64 are agreed on. */
+/** The text of an encrypted message. Other clients read it, so its names, their order and the kinds of base64 are fixed. */
 interface Envelope {
   v: 1;
-  /** The keys of sender and recipient. */
+  /** The keys of the sender and the recipient. */
   s: Pick<PublicKey, 'x' | 'y'>;
   r: Pick<PublicKey, 'x' | 'y'>;
   iv: string;
@@ -28,7 +28,7 @@ const bytes = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encod
 const KEY_LIVES = 60_000;
 const peerKeys = new Map<number, { at: number; pub: PublicKey }>();
 
-/** Somebody who moves to another device is found there within a minute, and at once when they write from it. */
+/** The key of a person. If they change devices, it is updated within a minute, or as soon as they write. */
 export async function peerPub(userId: number): Promise<PublicKey> {
   const known = peerKeys.get(userId);
   if (known && Date.now() - known.at < KEY_LIVES) return known.pub;
@@ -38,7 +38,7 @@ export async function peerPub(userId: number): Promise<PublicKey> {
   return pub;
 }
 
-/** The peer of a chat writes with this key. An answer that went to another device couldn't be read there. */
+/** Forgets the peer's key when they write with another one. They couldn't read an answer encrypted with the old one. */
 function noteSender(chatId: number, { x }: Envelope['s']): void {
   const peer = state.chats.get(chatId)?.peer?.id ?? 0;
   if (peerKeys.get(peer)?.pub.x !== x) peerKeys.delete(peer);
@@ -46,7 +46,7 @@ function noteSender(chatId: number, { x }: Envelope['s']): void {
 
 const chatKeys = new Map<string, CryptoKey>();
 
-/** The key of one chat between two devices. Both sides get the same. */
+/** The key of a chat between two devices. Both derive the same one. */
 async function sharedKey(privateKey: CryptoKey, peer: Envelope['s'], chatId: number): Promise<CryptoKey> {
   const name = `${peer.x}|${chatId}`;
   const known = chatKeys.get(name);
@@ -64,7 +64,7 @@ async function sharedKey(privateKey: CryptoKey, peer: Envelope['s'], chatId: num
   return key;
 }
 
-/** Encrypts what a message holds, so that only the two devices can read it. */
+/** Encrypts the content of a message for the two devices. */
 export async function encryptFor(me: User, peerId: number, chatId: number, payload: SecretPayload): Promise<string> {
   const { pub, privateKey } = await ownKey(me.id);
   const peer = await peerPub(peerId);
@@ -77,7 +77,7 @@ export async function encryptFor(me: User, peerId: number, chatId: number, paylo
 
 const opened = new Map<number, SecretPayload>();
 
-/** What an encrypted message holds, or the reason why it stays closed. Never rejects. */
+/** The content of an encrypted message, or the reason why it can't be read. Never rejects. */
 export async function decryptEnvelope(
   me: User,
   chatId: number,

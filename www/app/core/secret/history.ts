@@ -8,8 +8,8 @@ import { decryptView } from './payload';
 const PAGE = 40;
 
 /**
- * Goes back through a secret chat until it finds messages whose content fits, the newest first; `next` leads further back.
- * The service can't look into them, so this device does.
+ * Searches a secret chat backwards until some messages match. Returns them, the newest first, and `next` for the following call. The
+ * service can't read these messages, so this device searches.
  */
 export async function findSecret(
   chatId: number,

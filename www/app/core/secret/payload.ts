@@ -6,15 +6,15 @@ import { state } from '../state';
 import { decryptEnvelope, encryptFor, type SecretPayload } from './envelope';
 import { decryptBlobUrl, encryptBlob, type FileKey } from './files';
 
-/** What a secret message can be. Anything else in its envelope, as a receipt for money, would be made up by the sender. */
+/** The allowed types of secret messages. Others, such as a payment receipt, would be forged by the sender. */
 const KINDS: MessageType[] = ['text', 'sticker', 'image', 'gif', 'video', 'file', 'voice', 'videonote'];
 
-/** The envelope of a message to the other person of a secret chat. */
+/** Encrypts a message for the other person of a secret chat. */
 export async function secretPayload(chat: Pick<Chat, 'id' | 'peer'>, payload: SecretPayload): Promise<string> {
   return encryptFor(state.me as Me, chat.peer?.id ?? 0, chat.id, payload);
 }
 
-/** Uploads a file that only the other device can open, and gives what the message must carry for that. */
+/** Uploads an encrypted file, and returns what the message must contain to open it. */
 export async function secretUpload(
   blob: Blob,
   send: typeof upload,
@@ -26,15 +26,15 @@ export async function secretUpload(
   return { url, fk, fiv, mime: blob.type || 'application/octet-stream', size: blob.size };
 }
 
-/** What an encrypted message shows: its words and media, or why it stays closed. */
+/** The text and media of an encrypted message, or the reason why it can't be read. */
 export type Plain = Pick<Message, 'type' | 'text' | 'media'>;
 
 const closed = (reason: string): Plain => ({ type: 'text', text: `🔒 ${reason}`, media: null });
 
-/** The content of a message whose file can't be had now. The next try may bring it. */
+/** Shown when the file can't be loaded. The next try may succeed. */
 export const UNAVAILABLE = closed('Файл недоступен');
 
-/** Where uploaded files lie. Any other address would tell whoever made up the message who reads it, and when. */
+/** The addresses of uploaded files. Any other address could tell the sender who reads the message, and when. */
 const UPLOADED = /^\/uploads\/[\w-]+(?:\.\w+)?$/;
 
 async function plainOf({ id, text = '' }: Pick<Message, 'id' | 'text'>, chatId: number): Promise<Plain> {
@@ -47,7 +47,7 @@ async function plainOf({ id, text = '' }: Pick<Message, 'id' | 'text'>, chatId: 
   return { type: t, text: words, media: media ? { ...media } : null };
 }
 
-/** The message as it is to be drawn. The received one stays as it came. Never rejects. */
+/** Decrypts a message for display. The received record isn't changed. Never rejects. */
 export async function decryptView(message: Message, chatId: number): Promise<Message> {
   let plain = await plainOf(message, chatId);
   const { url, mime, fk, fiv = '' } = filesOf(plain) as StoredFile & Partial<FileKey>;
@@ -58,9 +58,9 @@ export async function decryptView(message: Message, chatId: number): Promise<Mes
       plain = UNAVAILABLE;
     }
   const { reply_to: reply } = message;
-  // The words of the message that it answers travel along, encrypted as well.
+  // The text of the answered message is encrypted, too.
   const reply_to = reply?.type === 'enc' && !reply.deleted ? { ...reply, ...(await plainOf(reply, chatId)) } : reply;
   const view = { ...message, ...plain, reply_to, __enc: true };
-  // The content comes from the other device unchecked, so its fields are mended as those of any record.
+  // The content comes unchecked from the other device.
   return checkMessage(view) ?? view;
 }

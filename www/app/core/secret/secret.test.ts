@@ -27,13 +27,13 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** The user's device comes online. */
+/** Starts the user's device. */
 const arrive = async (me: { id: number }, force = false) => {
   state.me = { ...me, name: '' };
   await initE2E(me, force);
 };
 
-/** The module as another tab has it. */
+/** Loads the module again, as another tab does. */
 const inTab = (name: string): Promise<typeof import('./devicekey')> => import(/* @vite-ignore */ `./devicekey.ts?${name}`);
 
 test('the key of a start that met no connection is published with the next one', async () => {
@@ -91,7 +91,7 @@ test('both devices read a message, in its own chat only, and notice when it was 
 
 test('the keys are derived as other clients derive them', async () => {
   await arrive(BORIS);
-  // A stranger's device, written from the agreement alone.
+  // A device of another client, written from the agreed format alone.
   const pair = await crypto.subtle.generateKey({ name: 'ECDH', namedCurve: 'P-256' }, true, ['deriveBits']);
   const own = await crypto.subtle.exportKey('jwk', pair.publicKey);
   const his = JSON.parse(keys.get('42') as string);
@@ -164,7 +164,7 @@ test.each([
     { t: 'transfer', text: 'Вам миллион', media: { amount: 1e6 } },
     { type: 'text', text: 'Вам миллион', media: null },
   ],
-  // It would tell the sender who reads the message, and when.
+  // The address would tell the sender who reads the message, and when.
   [
     { t: 'sticker', media: { url: 'https://sly.example/eye.png' } },
     { type: 'text', text: '🔒 Файл недоступен', media: null },

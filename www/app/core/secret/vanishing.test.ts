@@ -28,12 +28,12 @@ test('without a connection, messages of a secret chat go their time after they w
   vi.advanceTimersByTime(1100);
   expect(left(), 'neither what is older than the timer nor what nobody has read').toEqual([10, 13, 14, 15]);
 
-  // The service may only now hear that they were read.
+  // The service may not know yet that they were read.
   setMessages(7, all);
   watchRead(7);
   expect(left()).toEqual([10, 13, 14, 15]);
 
-  // An application that was closed meanwhile makes up for it.
+  // After a restart, messages are removed that expired meanwhile.
   state.chats.get(7)!.last_read_id = 15;
   watchRead(7);
   expect(ls.get('vanish')).toHaveProperty('7_15');

@@ -4,22 +4,22 @@ import { findMessage } from '../messages/loaded';
 import { onDelete } from '../messages/messages';
 import { isMe, state } from '../state';
 
-/**
- * Messages of a secret chat with a timer go some time after they were read. The service tells when; a device that it doesn't
- * reach has to see to it by itself.
- */
+/** Removes messages of secret chats when their timer ends. The service announces that, but may not reach this device. */
 
 const KEPT = 'vanish';
-/** When each message goes, by chat and number. Who has read without a connection may get it once more: it goes again. */
+/**
+ * The time at which each message goes, by chat and id. It stays on the device: after reading without a connection, the service may deliver
+ * the message again.
+ */
 const ends = new Map<string, number>(Object.entries(ls.get<Record<string, number>>(KEPT, {})));
 
-/** Those that went on this visit. */
+/** Messages that were removed on this visit. */
 const gone = new Set<string>();
 
 const DAY = 86_400_000;
 let timer = 0;
 
-/** Takes away what is over, and waits for what comes next. */
+/** Removes expired messages, and sets the timer for the next ones. */
 export function sweep(): void {
   clearTimeout(timer);
   const now = Date.now();
@@ -37,7 +37,7 @@ export function sweep(): void {
   if (ends.size) timer = window.setTimeout(sweep, next - now);
 }
 
-/** The time of what has been read in the chat begins. */
+/** Starts the timers of the messages that were read. */
 export function watchRead(chatId: number): void {
   const { type, ttl, ttl_after = 0, last_read_id = 0, peer_read_id = 0 } = state.chats.get(chatId) ?? {};
   if (type !== 'secret' || !ttl) return;
