@@ -24,7 +24,7 @@ useService();
 
 let count = 0;
 
-/** A bot of somebody's, with what it hears. */
+/** A new bot of this person, with the updates that it gets. */
 async function born(owner: Person) {
   const { id } = await owner.post<Bot>('/api/mybots', { name: 'Дворецкий', username: `butler_${++count}_bot` });
   const row = service.db.get('users', id) as UserRow;
@@ -115,7 +115,7 @@ test('in a group a bot does what its administrators let it do, and hears no othe
   await expect(other.call('sendMessage', { chat_id: -1, text: 'Чужие' })).rejects.toMatchObject({ status: 404 });
 });
 
-/** What a bot's own server would ask. */
+/** A call from the bot's own server. */
 const over = async <T>(token: string, method: string, params: object | FormData = {}) => {
   const form = params instanceof FormData;
   const headers = form ? undefined : { 'Content-Type': 'application/json' };
@@ -149,7 +149,7 @@ test('in a channel a bot puts its buttons under the posts of others, and hears w
   const own = await bot.call('sendMessage', { chat_id: '@bot_news', text: 'Свой' });
   expect(own.chat.id).toBe(-channel.id);
 
-  // Under the post of a bot another one puts an application of its own: its page learns who comes as that one's guest.
+  // Another bot adds a mini-app to the post: the page gets launch data signed for that other bot.
   const second = await born(boris);
   await anna.post(`/api/chats/${channel.id}/bots`, { bot_id: second.id, admin: true, rights: { edit_messages: 1 } });
   const url = 'https://second.example/';
@@ -329,7 +329,7 @@ test('whoever pays a bot pays its owner, and the bot hears what for', async () =
   expect(await balance(anna)).toBe(before + 60);
   expectSoundBooks(service.db);
 
-  // However much happens before the bot asks: money that was paid is told.
+  // Even after thousands of updates, those about payments aren't lost.
   const row = service.db.get('users', bot.id) as UserRow;
   service.db.transaction(() => {
     for (let at = 0; at < 10_001; at++) hears(service, row, {});
@@ -367,7 +367,7 @@ test('a broadcast reaches those who use the bot, once, and the figures count the
   expect(stats.series.at(-1)).toMatchObject({ active: 2, new: 2, messages: 2 });
 });
 
-/** What no script should say, and some will. */
+/** Wrong values that a script may send. */
 const WRONG: unknown[] = [null, true, -1, 'слово', [null], [[7]], { toString: 1 }, { url: 7 }, { inline_keyboard: [[{ text: 1 }]] }];
 
 test('whatever a bot says, it is done or refused, and never fails', async () => {
@@ -416,7 +416,7 @@ test('whatever a bot says, it is done or refused, and never fails', async () => 
     const params = await withFile(service, row, method, { ...said });
     const read = new Set<string>();
     const seen = new Proxy(params, { get: (all, name: string) => read.add(name) && all[name] });
-    // What it has done is undone: the next call finds everything as it was.
+    // Undoes each call, so that the next one finds the same data.
     const undone = new Refusal(200, '');
     const error = await Promise.resolve()
       .then(() =>

@@ -15,11 +15,11 @@ import { uploaded } from '../uploads/files';
 import { keyboardFrom } from './keyboards';
 import { messageMethods } from './messages';
 
-/** The owner of a bot writes to everybody who uses it, and sees how many do. */
+/** Broadcasts of bots to everybody who uses them, and their statistics. */
 
 interface BroadcastRow extends BotBroadcast {
   bot_id: number;
-  /** What the message brings besides its text. */
+  /** Parameters of the message besides its text. */
   params: Body;
 }
 
@@ -42,11 +42,11 @@ export const BROADCASTS = `CREATE TABLE bot_broadcasts (
 );
 CREATE INDEX bot_broadcasts_by_bot ON bot_broadcasts (bot_id, id);`;
 
-/** So many at a time, and then everybody else has their turn. */
+/** So many people get the message at once. Then there is a pause in ms, so that the service stays responsive. */
 const PORTION = 20;
 const REST = 100;
 
-/** What a request wants sent. */
+/** Reads the message of a broadcast from a request. */
 function messageFrom(service: Service, body: Body): Pick<BroadcastRow, 'text' | 'params'> {
   const text = check.text(body.text, 'Текст рассылки', LENGTHS.broadcast);
   if (!text && !body.photo) refuse(400, 'Напишите текст рассылки');
@@ -60,12 +60,12 @@ function messageFrom(service: Service, body: Body): Pick<BroadcastRow, 'text' | 
 
 export function broadcasts(service: Service): void {
   const { db, routes } = service;
-  /** Of each bot: some one after another, and then one every ten minutes. */
+  /** Broadcasts of each bot: five at once, then one every ten minutes. */
   const begun = new Allowance<number>(5, 1 / 600);
-  // A restart has broken these off: nobody knows any more who had got them already.
+  // After a restart, nobody knows who has got these already.
   db.run`UPDATE bot_broadcasts SET status = 'interrupted' WHERE status = 'running'`;
 
-  /** Sends it to one person. They may have blocked the bot a moment ago. */
+  /** Sends the message to one person. False if they have just blocked the bot. */
   const sendTo = (bot: UserRow, user: number, { text, params }: BroadcastRow): boolean => {
     const message = { ...params, chat_id: user, text, caption: text };
     const send = params.photo ? messageMethods.sendPhoto : messageMethods.sendMessage;

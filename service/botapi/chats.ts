@@ -10,11 +10,11 @@ import type { BotCall } from './call';
 import { chatFrom, chatOf, personOf } from './records';
 import { numberOf } from './values';
 
-/** Bots keep order in groups and channels, as far as their administrators have trusted them with it. */
+/** Methods for bots that manage groups and channels. */
 
 const userFrom = ({ params }: BotCall): number => check.id(numberOf(params.user_id), 'user_id');
 
-/** The path of a chat that the call names, for a request there. */
+/** The path for requests about the chat in a call. */
 const placeOf = ({ service, bot, params }: BotCall): string => `/api/chats/${chatFrom(service, bot, params.chat_id).chat.id}`;
 
 const change =
@@ -27,7 +27,7 @@ const answerRequest = (approve: boolean) => (call: BotCall) =>
 
 const STATUS = { owner: 'creator', admin: 'administrator', member: 'member' } as const;
 
-/** What somebody is in a chat. */
+/** The record of a chat's member, as bots know it. */
 function memberOf(service: Service, chat: ChatRow, userId: number): object {
   const { db } = service;
   const user = db.get('users', userId) ?? refuse(404, 'Пользователь не найден');
@@ -38,7 +38,7 @@ function memberOf(service: Service, chat: ChatRow, userId: number): object {
     user: personOf(service, user),
     status: !member ? gone : silenced ? 'restricted' : STATUS[member.role],
     custom_title: member?.admin_title ?? undefined,
-    // Only who is an administrator has such rights.
+    // Only administrators have these fields.
     ...(member && member.role !== 'member' && { rights: adminRightsOf(service, chat, member) }),
   };
 }
@@ -56,7 +56,7 @@ function ban(call: BotCall): void {
   erase(service, chat, written, { by: bot.id });
 }
 
-/** Until when somebody may not write: `minutes`, or a time in seconds. Without either it is for good. */
+/** Silences a member for `minutes`, or until a time in seconds. Without either, for a year. */
 function restrict(call: BotCall): void {
   const { minutes, until_date, permissions } = call.params;
   const allowed = (permissions as { can_send_messages?: boolean } | undefined)?.can_send_messages === true;
@@ -82,7 +82,7 @@ export const chatMethods: Record<string, (call: BotCall) => unknown> = {
   setChatTheme: (call) => void call.service.routes.ask(call.bot, `POST ${placeOf(call)}/theme`, { theme: call.params.theme }),
   banChatMember: ban,
   unbanChatMember: (call) => void call.service.routes.ask(call.bot, `DELETE ${placeOf(call)}/ban/${userFrom(call)}`),
-  /** Whoever was sent away so may come back. */
+  /** Removes a member, who can come back. */
   kickChatMember: (call) => void call.service.routes.ask(call.bot, `DELETE ${placeOf(call)}/members/${userFrom(call)}`),
   restrictChatMember: restrict,
   approveChatJoinRequest: answerRequest(true),

@@ -1,7 +1,7 @@
 import type { Service } from '../base/service';
 import type { BotUpdate, Done } from '../bots/updates';
 
-/** How far the scripts that run here have come with an update, when their process ends before they are through with it. */
+/** What a script has done for an update so far. If its process breaks, the next one continues from there. */
 
 interface DoneRow extends Done {
   id: number;
@@ -28,11 +28,11 @@ CREATE TABLE bot_done (
 CREATE INDEX bot_done_by_update ON bot_done (bot_id, update_id);
 CREATE INDEX bot_updates_by_age ON bot_updates (bot_id, paid, at);`;
 
-/** An update that has broken so many processes is passed over, until the script is another one. */
+/** An update that has broken so many processes is skipped until the script changes. */
 export const PASSED_OVER = 2;
 
 export function noteDone({ db }: Service, bot_id: number, update_id: number, { of, name, was }: Done): void {
-  // Whoever takes too long with an update has no second try.
+  // An update that took too long is deleted already, and isn't tried again.
   if (db.get('bot_updates', bot_id, update_id)) db.add('bot_done', { bot_id, update_id, of, name, was });
 }
 
@@ -40,8 +40,8 @@ export const doneFor = ({ db }: Service, bot: number, update: number): Done[] =>
   db.all<Done>`SELECT of, name, was FROM bot_done WHERE bot_id = ${bot} AND update_id = ${update} ORDER BY id`;
 
 /**
- * A process has broken while it dealt with an update, which may have been chance unless it is `sure`. Gives the update when that is
- * passed over from now on.
+ * Counts a process that broke during an update. Unless it is `sure` that the update was the cause, it gets a second try. Returns
+ * the update if it is skipped from now on.
  */
 export function noteBroken({ db }: Service, bot: number, update: number, sure: boolean): BotUpdate | undefined {
   const row = db.get('bot_updates', bot, update);
@@ -49,6 +49,6 @@ export function noteBroken({ db }: Service, bot: number, update: number, sure: b
   return row && db.change('bot_updates', row, { broke }).broke >= PASSED_OVER ? row.body : undefined;
 }
 
-/** The script is another one, and may get along with what has broken the last. */
+/** After a change of the script, skipped updates get another try. */
 export const forgetBroken = ({ db }: Service, bot: number): void =>
   void db.run`UPDATE bot_updates SET broke = 0 WHERE bot_id = ${bot} AND broke > 0`;

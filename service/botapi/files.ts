@@ -19,15 +19,15 @@ import { described, plainName } from '../uploads/telling';
 import type { SentFile } from './forms';
 
 export const LARGEST = 50 << 20;
-/** The largest file that is fetched from elsewhere. */
+/** The largest file that is downloaded from another server. */
 const LARGEST_FETCHED = 20 << 20;
 
-/** What each bot puts on the disk: so much at once, and as much again within an hour. */
+/** Bytes that each bot can upload: 500 MB at once, then as much again in an hour. */
 const writtenOf = ownOf(() => new Allowance<number>(500 << 20, (500 << 20) / 3600));
-/** Of each bot so many files come at the same time. */
+/** Files of each bot that are received at the same time. */
 const coming = new Turns(4, 300);
 
-/** The methods that take a file, with the field in which it stands. */
+/** Methods that take a file, with its parameter. */
 const CARRIED: Record<string, string> = {
   sendPhoto: 'photo',
   sendAnimation: 'animation',
@@ -39,19 +39,19 @@ const CARRIED: Record<string, string> = {
   setChatPhoto: 'photo',
 };
 
-/** Where a file lies that a script names by its path in the project. */
+/** Turns a path in the bot's project into one on the disk. */
 export type FindFile = (path: string) => string;
 
-/** A file on its way. */
+/** A file that is being received. */
 interface Sent {
   name: string;
   mime?: string;
   parts: AsyncIterable<Uint8Array>;
-  /** What tells it from others before it is read. */
+  /** Identifies the file before it is read, so that it isn't uploaded twice. */
   mark?: string;
 }
 
-/** The name at the end of an address, as far as it can be read. */
+/** The file name at the end of an address. */
 function nameIn(address: string): string {
   const end = new URL(address).pathname.split('/').at(-1) || 'file';
   try {
@@ -61,7 +61,7 @@ function nameIn(address: string): string {
   }
 }
 
-/** Files that each bot has fetched: some at once, and then one every two seconds. */
+/** Files that each bot can download: 30 at once, then one every two seconds. */
 const fetchesOf = ownOf(() => new Allowance<number>(30, 0.5));
 
 async function fetched(service: Service, bot: UserRow, address: string): Promise<Sent> {
@@ -74,7 +74,7 @@ async function fetched(service: Service, bot: UserRow, address: string): Promise
   return { name: nameIn(url), parts, mime: headers['content-type'] };
 }
 
-/** The parts of a file, which is opened for the first one: where it lies here already, nobody asks for any. */
+/** The content of a file. It is opened only when the first part is needed: if the file is known already, none is. */
 async function* partsOf(path: string): AsyncGenerator<Uint8Array> {
   yield* createReadStream(path);
 }
@@ -85,10 +85,10 @@ function fromDisk(path: string): Sent {
   return { name: basename(path), parts: partsOf(path), mark: `${path} ${size} ${mtimeMs} ${ino}` };
 }
 
-/** Whether a parameter is a file that was sent along. JSON can't pretend to be one: it has no functions. */
+/** Whether a parameter is an uploaded file. JSON can't imitate one, as it has no functions. */
 const isSent = (value: unknown): value is SentFile => typeof (value as Partial<SentFile> | null)?.stream === 'function';
 
-/** What a bot sends along: the file of a form, an address in the web, a path in its project, or a file that lies here already. */
+/** The file that a parameter means: one from a form, a web address, a path in the project, or the id of an earlier upload. */
 async function contentOf(service: Service, bot: UserRow, value: unknown, find?: FindFile): Promise<Sent | string> {
   if (isSent(value)) {
     if (value.size > LARGEST) refuse(413, 'Файл больше 50 МБ');
@@ -99,7 +99,7 @@ async function contentOf(service: Service, bot: UserRow, value: unknown, find?: 
   return find && !value.startsWith('/uploads/') ? fromDisk(find(value.replace(/^asset:/, ''))) : value;
 }
 
-/** The parts as they pass, counted and added to what tells this file from others. */
+/** Passes the parts on, while counting their bytes and adding them to the hash. */
 async function* passing(service: Service, bot: UserRow, parts: Sent['parts'], hash?: Hash): AsyncGenerator<Uint8Array> {
   const written = writtenOf(service);
   for await (const part of parts) {
@@ -112,7 +112,7 @@ async function* passing(service: Service, bot: UserRow, parts: Sent['parts'], ha
 
 const storing = new Map<string, Promise<string>>();
 
-/** Puts a file among the uploaded ones, and gives its number. A bot that sends the same one to everybody has it there once. */
+/** Stores a file as an upload and returns its id. The same file of a bot is stored once. */
 async function keep(service: Service, bot: UserRow, { name, parts, mime = '', mark }: Sent): Promise<string> {
   const { db } = service;
   const folder = uploadFolder(service);
@@ -142,7 +142,7 @@ async function keep(service: Service, bot: UserRow, { name, parts, mime = '', ma
   return comes;
 }
 
-/** The same parameters, with the file that the method takes as what a message carries. Whatever else they name isn't read. */
+/** The parameters with the method's file uploaded, in the form that messages need. */
 export async function withFile(service: Service, bot: UserRow, method: string, params: Body, find?: FindFile): Promise<Body> {
   const field = Object.hasOwn(CARRIED, method) ? CARRIED[method] : '';
   if (!params[field]) return params;

@@ -2,14 +2,14 @@ import { createReadStream } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
 import { refuse } from '../base/refusal';
 
-/** A form with files, as it lies on the disk: only its texts are read, and a file is where it begins and ends. */
+/** Reads a multipart form from the disk. Only texts are loaded; of a file, the position is kept. */
 
 const LONGEST_HEAD = 16 * 1024;
 const LONGEST_TEXT = 1 << 20;
 const MOST = 100;
 const WRONG = 'Неверный запрос';
 
-/** A file that somebody has sent along. */
+/** A file in a form. */
 export interface SentFile {
   name: string;
   type: string;
@@ -17,10 +17,10 @@ export interface SentFile {
   stream: () => AsyncIterable<Uint8Array>;
 }
 
-/** Where the line between two parts stands. */
+/** The positions of the boundaries between the parts. */
 async function borders(path: string, line: Buffer): Promise<number[]> {
   const found: number[] = [];
-  // Each line between parts begins with a line break, but the first: it is put before the content.
+  // Each boundary begins with a line break. The first one has none, so it is put before the content.
   let rest = Buffer.from('\r\n');
   let start = -rest.length;
   for await (const part of createReadStream(path) as AsyncIterable<Buffer>) {

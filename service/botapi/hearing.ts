@@ -8,9 +8,9 @@ import type { UserRow } from '../people/tables';
 import { hears, isMade } from './hears';
 import { chatOf, messageOf, personOf } from './records';
 
-/** What happens in chats reaches the bots there, as far as they may see it. Nobody hears what a bot has written. */
+/** Turns events in chats into updates for the bots there. Bots don't get messages of other bots. */
 
-/** The bots of a group or channel that people have made, and that may look into it. There are few of them beside the members. */
+/** People's bots that can read this group or channel. */
 function botsIn(service: Service, chat: ChatRow): UserRow[] {
   const { db } = service;
   const rights = new ChatRights(service, chat);
@@ -38,13 +38,13 @@ export function hearing(service: Service): void {
     }
   });
 
-  /** Tells a bot what it is in a chat from now on. */
+  /** Tells a bot its new status in a chat. */
   const tellStanding = (chat: ChatRow, bot: UserRow, member?: MemberRow) => {
     const status = isAdmin(service, member) ? 'administrator' : member ? 'member' : 'left';
     hears(service, bot, { my_chat_member: { chat: chatOf(service, chat, bot), new_chat_member: { status } } });
   };
 
-  /** Somebody has come or gone. A bot hears of itself in words of their own. */
+  /** Tells bots that a member has joined or left. A bot learns about itself by `my_chat_member`. */
   const moved = (chat: ChatRow, member: MemberRow, came: boolean) => {
     const { user_id } = member;
     const user = db.get('users', user_id);

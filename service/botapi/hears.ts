@@ -6,15 +6,15 @@ import type { BotUpdate } from '../bots/updates';
 import type { UserRow } from '../people/tables';
 import { PASSED_OVER } from './done';
 
-/** Something that a bot has yet to fetch. */
+/** An update that a bot hasn't got yet. */
 export interface BotUpdateRow {
   bot_id: number;
   id: number;
   body: BotUpdate;
   at: number;
-  /** It tells of money, and is kept until the bot has heard it. */
+  /** It is about a payment, and is kept until the bot gets it. */
   paid?: boolean;
-  /** How many processes have broken while they dealt with it. */
+  /** How many processes have broken while they handled it. */
   broke: number;
 }
 
@@ -24,15 +24,15 @@ declare module '../base/database' {
   }
 }
 
-/** Nobody answers what is older, and no bot catches up with more. */
+/** Updates are kept for so many ms, and so many for each bot. */
 const KEPT = 86_400_000;
 const MOST = 10_000;
 
-/** Whether a bot is one that people have made: the service's own need no telling. */
+/** Whether this is a bot made by people. The service's own bots need no updates. */
 export const isMade = (service: Service, user: UserRow | undefined): user is UserRow =>
   !!user?.is_bot && !!user.owner_id && !user.gone && !mindOf(service, user);
 
-/** Tells a bot what has happened. One that is banned learns nothing, also not later. */
+/** Stores an update for a bot. Banned bots get none, also not later. */
 export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'update_id'>): void {
   const { db, events } = service;
   if (isBanned(db, bot.id)) return;
@@ -49,18 +49,18 @@ export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'upd
   db.afterwards(told.handOn ?? (() => events.tell('update waits', { bot_id: bot.id })));
 }
 
-/** Whoever pressed a button or searched so long ago waits no more. */
+/** Presses and inline queries are dropped after so many ms: nobody waits for the answer any more. */
 const FRESH = 60_000;
 
 const isOver = ({ body, at }: BotUpdateRow): boolean => !!(body.callback_query || body.inline_query) && at < Date.now() - FRESH;
 
 export const isTold = ({ db }: Service, bot: number, update: number): void => void db.delete('bot_updates', bot, update);
 
-/** The bots for whose scripts something waits. */
+/** The bots with stored updates. */
 export const awaited = ({ db }: Service): number[] =>
   db.values<number>`SELECT DISTINCT bot_id FROM bot_updates WHERE broke < ${PASSED_OVER}`;
 
-/** What a bot is to hear next, after the update with a number. */
+/** A bot's next update after the one with this id. */
 export function nextFor(service: Service, bot: number, after: number): BotUpdateRow | undefined {
   for (;;) {
     const row = service.db.one<BotUpdateRow>`SELECT * FROM bot_updates 

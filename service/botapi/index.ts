@@ -7,7 +7,7 @@ import { hearPayments, INVOICES } from './payments';
 import { hearPresses } from './presses';
 import { servers } from './servers';
 
-/** The interface for the bots that people make. */
+/** The API for people's bots. */
 
 export { callBot } from './call';
 

@@ -13,7 +13,7 @@ import { personOf } from './records';
 import { wordsFrom } from './texts';
 import { textOf } from './values';
 
-/** People ask bots from the middle of other conversations, and wait for what they find. */
+/** Inline queries to people's bots. */
 
 interface Findings {
   found: Found[];
@@ -30,17 +30,17 @@ interface Question {
 
 const questions = new Map<string, Question>();
 
-/** A bot that takes longer has found nothing. */
+/** A query without an answer after so many ms has no results. */
 const PATIENCE = 5000;
-/** So long can one choose from what was found. */
+/** Results can be chosen for so many ms. */
 const KEPT = 10 * 60_000;
 const MOST = 50;
-/** Characters of all that a bot finds at once. */
+/** The most characters in all results of a query. */
 const LONGEST = 1 << 16;
-/** Of each person, so many of their last questions can still be chosen from. */
+/** For each person, the results of their last queries are kept. */
 const QUESTIONS = 5;
 
-/** Has a bot look for something. Gives the number of the question, by which one of the findings can be chosen. */
+/** Sends an inline query to a bot and waits for its results. Returns the query's id, which is needed to choose one. */
 export function askMade(
   service: Service,
   bot: UserRow,
@@ -68,14 +68,14 @@ export function askMade(
   return { id, findings };
 }
 
-/** What somebody has chosen of the findings that they were shown. */
+/** The result that a person has chosen, if it was among those that they got. */
 export function foundBy(id: string, user: UserRow, resultId: unknown): { bot: number; chosen: Found } | undefined {
   const question = questions.get(id);
   const chosen = question?.user === user.id ? question.findings?.found.find((one) => one.id === resultId) : undefined;
   return question && chosen && { bot: question.bot, chosen };
 }
 
-/** One finding as a bot sends it: a text, or a picture that lies here. */
+/** Reads a result from a bot: a text or an uploaded picture. */
 function foundFrom(service: Service, value: unknown): Found {
   const sent = check.fields(value, 'Результат');
   const id = check.text(textOf(sent.id), 'id', 64, 1);

@@ -6,7 +6,7 @@ import type { Body } from '../base/routes';
 import { webAddress } from '../bots/mine';
 import { textOf } from './values';
 
-/** What a bot puts under its messages, and below the field of whoever writes to it. */
+/** Buttons below messages, and keyboards below the text field. */
 
 const STYLES = ['primary', 'success', 'danger', 'warning', 'secondary', 'dark', 'light'];
 const EFFECTS = ['pulse', 'shine', 'glow', 'bounce', 'shake', 'rainbow'];
@@ -17,7 +17,7 @@ const MOST_IN_ROW = 8;
 const oneOf = (value: unknown, known: string[]): string | undefined => known.find((one) => one === value);
 const colour = (value: unknown): string | undefined => (typeof value === 'string' && /^#[\da-f]{6}$/i.test(value) ? value : undefined);
 
-/** How a button looks. What isn't known here leaves it plain. */
+/** The look of a button. Unknown values are ignored. */
 const lookOf = ({ style, color, color2, effect, icon }: Body): Partial<InlineButton> => ({
   style: oneOf(style, STYLES),
   color: colour(color),
@@ -28,7 +28,7 @@ const lookOf = ({ style, color, color2, effect, icon }: Body): Partial<InlineBut
 
 const fieldOf = (value: unknown, name: string): unknown => (value && typeof value === 'object' ? (value as Body)[name] : value);
 
-/** What a button does: the first thing that it says, in its short form or in that of bots' libraries. */
+/** The action of a button, in the short form or in that of bot libraries. Only the first one counts. */
 function actionOf(sent: Body): Partial<InlineButton> {
   const data = sent.callback_data ?? sent.data;
   const copied = fieldOf(sent.copy_text ?? sent.copy, 'text');
@@ -44,7 +44,7 @@ function actionOf(sent: Body): Partial<InlineButton> {
 
 function rowsFrom(value: unknown, make: (button: Body, text: string) => InlineButton): InlineButton[][] {
   const rows = check.list(value, 'Ряды кнопок', MOST_ROWS).map((row) =>
-    // A button that stands alone is a row.
+    // A single button counts as a row.
     check.list(Array.isArray(row) ? row : [row], 'Кнопки в ряду', MOST_IN_ROW).map((button) => {
       const sent = typeof button === 'string' ? { text: button } : check.fields(button, 'Кнопка');
       return make(sent, check.text(sent.text, 'Текст кнопки', 100, 1));
@@ -60,14 +60,14 @@ const inlineRows = (value: unknown): InlineButton[][] =>
     return { text, ...lookOf(sent), ...action };
   });
 
-/** Buttons below the field write their text, or open an application. */
+/** Buttons of a keyboard send their text or open a mini-app. */
 const keyboardRows = (value: unknown): InlineButton[][] =>
   rowsFrom(value, (sent, text) => {
     const { web_app } = actionOf({ web_app: sent.web_app ?? sent.webApp });
     return { text, ...lookOf(sent), ...(web_app && { web_app }) };
   });
 
-/** The buttons that a request of a bot brings, if it says anything about them. */
+/** The buttons in a call. Undefined if it doesn't mention any. */
 export function keyboardFrom(params: Body): ReplyMarkup | undefined {
   const { buttons, keyboard } = params;
   const sent = typeof params.reply_markup === 'string' ? parsed(params.reply_markup) : params.reply_markup;
@@ -81,7 +81,7 @@ export function keyboardFrom(params: Body): ReplyMarkup | undefined {
   return keys.length ? { keyboard: keys, one_time_keyboard: markup.one_time_keyboard === true || undefined } : { remove_keyboard: true };
 }
 
-/** Forms carry it as text. */
+/** In forms, the markup is a JSON text. */
 function parsed(text: string): unknown {
   try {
     return JSON.parse(text);

@@ -18,7 +18,7 @@ import { chatFrom, messageOf } from './records';
 import { wordsFrom } from './texts';
 import { anyNumber, numberOf, textOf } from './values';
 
-/** Bots send messages, change them and take them away. */
+/** Methods to send, edit and delete messages. */
 
 interface Sending {
   type: MessageType;
@@ -26,7 +26,7 @@ interface Sending {
   media?: object;
 }
 
-/** Sends something, with the buttons and the answered message that the call names. */
+/** Sends a message, with the buttons and the reply of the call. */
 function send({ service, bot, params }: BotCall, { type, text, media }: Sending): unknown {
   const { chat } = chatFrom(service, bot, params.chat_id);
   const { id } = service.routes.ask(bot, `POST /api/chats/${chat.id}/messages`, {
@@ -40,7 +40,7 @@ function send({ service, bot, params }: BotCall, { type, text, media }: Sending)
   return messageOf(service, service.db.get('messages', id) as MessageRow, bot);
 }
 
-/** Sends the file of a field. `mime` tells what it has to be. */
+/** Sends the file in a parameter. `mime` is the type that it must have. */
 const sendFile =
   (field: string, type: MessageType, mime?: RegExp) =>
   (call: BotCall): unknown => {
@@ -50,14 +50,14 @@ const sendFile =
     return send(call, { type, text: wordsFrom(call.params, 'caption'), media: { ...media, title, performer } });
   };
 
-/** A message that a bot names, in the chat that it names with it. */
+/** The message in a call. It must belong to the chat in the call. */
 function messageFrom({ service, bot, params }: BotCall): { message: MessageRow; chat: ChatRow } {
   const { chat } = chatFrom(service, bot, params.chat_id);
   const { message } = seenMessage(service, check.id(numberOf(params.message_id), 'message_id'), bot);
   return message.chat_id === chat.id ? { message, chat } : refuse(404, 'В этом чате такого сообщения нет');
 }
 
-/** Changes the words of a message, its buttons, or both at once. What isn't named stays. */
+/** Edits the text of a message, its buttons, or both. */
 function edit(call: BotCall, text?: string): unknown {
   const { service, bot, params } = call;
   const { db } = service;
@@ -67,7 +67,7 @@ function edit(call: BotCall, text?: string): unknown {
   if (message.sender_id !== bot.id && !edits) refuse(403, 'Изменить можно только своё сообщение');
   if (!edits) mayWrite(service, chat, member, message.topic_id);
   const keys = keyboardFrom(params);
-  // Buttons that a bot puts under somebody else's post answer to the bot.
+  // With `_bot`, presses on buttons below somebody else's post go to this bot.
   const reply_markup = keys && message.sender_id !== bot.id ? { ...keys, _bot: bot.id } : keys;
   if (reply_markup) service.events.tell('saying', { chat, member, topic_id: message.topic_id, ...wordsIn({ reply_markup }), isNew: false });
   const changed = reply_markup ? db.change('messages', message, { reply_markup }) : message;

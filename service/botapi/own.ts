@@ -3,7 +3,7 @@ import { changeBot, settingsOf } from '../bots/mine';
 import type { BotCall } from './call';
 import { personOf } from './records';
 
-/** What bots know of themselves, and change. */
+/** Methods for a bot's own profile and settings. */
 
 const change = ({ service, bot }: BotCall, body: Body): void => void changeBot(service, bot, body);
 

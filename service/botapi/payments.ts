@@ -19,19 +19,19 @@ import { keyboardFrom } from './keyboards';
 import { chatFrom, chatOf, messageOf, personOf } from './records';
 import { anyNumber, numberOf, textOf } from './values';
 
-/** Bots ask for money: by a message in a chat, or by a link that anybody pays who has it. */
+/** Invoices of people's bots, as messages or as links that anybody can pay. */
 
 export interface BotInvoiceRow {
-  /** The end of the link. */
+  /** The last part of the link. */
   slug: string;
   bot_id: number;
-  /** The message in which it stands. A link is in none. */
+  /** The message with the invoice. Undefined for a link. */
   message_id?: number;
-  /** Rubles. */
+  /** In rubles. */
   amount: number;
   title: string;
   description: string;
-  /** What the bot wants to hear when it is paid. Nobody else sees it. */
+  /** Sent to the bot with the payment. Nobody else sees it. */
   payload: string;
 }
 
@@ -52,7 +52,7 @@ export const INVOICES = `CREATE TABLE bot_invoices (
 ) WITHOUT ROWID;
 CREATE INDEX bot_invoices_by_message ON bot_invoices (message_id) WHERE message_id IS NOT NULL;`;
 
-/** What a bot asks money for. */
+/** Reads an invoice from a call. */
 function invoiceFrom({ service, bot, params }: BotCall): Omit<BotInvoiceRow, 'slug'> {
   if (levelOf(service, { type: 'bot', id: bot.id }) < PAYING_LEVEL)
     refuse(403, 'Принимать оплату бот может со второго уровня: за него голосуют в его профиле');
@@ -86,7 +86,7 @@ function sendInvoice(call: BotCall): unknown {
   return messageOf(service, message, bot);
 }
 
-/** Gives the address of a link by which anybody pays this. */
+/** Creates an invoice link and returns its address. */
 export const invoiceLink = ({ db, url }: Service, invoice: Omit<BotInvoiceRow, 'slug'>): string =>
   `${url}/invoice/${db.add('bot_invoices', { ...invoice, slug: secret(15) }).slug}`;
 
@@ -95,14 +95,14 @@ export const paymentMethods: Record<string, (call: BotCall) => unknown> = {
   createInvoiceLink: (call) => invoiceLink(call.service, invoiceFrom(call)),
 };
 
-/** The invoice behind a link, with the bot that asks. */
+/** The invoice behind a link, and its bot. */
 export function linkedInvoice({ db }: Service, slug: string): { invoice: BotInvoiceRow; bot: UserRow } {
   const invoice = db.get('bot_invoices', slug);
   const bot = db.get('users', invoice?.bot_id);
   return invoice && !invoice.message_id && bot && !bot.gone ? { invoice, bot } : refuse(404, 'Такого счёта нет');
 }
 
-/** Somebody pays what a link asks for, and the bot hears of it as of a message. */
+/** Pays the invoice behind a link, and tells the bot. */
 export function payLink(service: Service, slug: string, buyer: UserRow, mark?: unknown): void {
   const { invoice, bot } = linkedInvoice(service, slug);
   payBot(service, buyer, bot, invoice, { mark });
@@ -111,7 +111,7 @@ export function payLink(service: Service, slug: string, buyer: UserRow, mark?: u
 
 function tellPaid(service: Service, { bot_id, amount, payload }: BotInvoiceRow, buyer: UserRow, chat: ChatRow): void {
   const bot = service.db.get('users', bot_id) as UserRow;
-  // A payment counts as a message to the bot, so it may answer.
+  // A payment counts as a message to the bot, so that the bot can write to the buyer.
   turnedTo(service, bot, buyer.id);
   hears(service, bot, {
     message: {

@@ -10,15 +10,15 @@ import type { BotCall } from './call';
 import { hears } from './hears';
 import { messageOf, personOf } from './records';
 
-/** Buttons that were pressed, by the number that their bot answers to, with the device that waits. */
+/** Presses that wait for the bot's answer, by the id in the update. */
 const presses = new Map<string, { bot: number; session: Session; at: number }>();
 
-/** For how many ms a bot can answer a press. Later, nobody remembers what they pressed. */
+/** A bot can answer a press for so many ms. */
 const PATIENCE = 5 * 60_000;
 
-/** Bots hear of the buttons that people press under their messages. */
+/** Sends presses on buttons to their bot. */
 export function hearPresses(service: Service): void {
-  /** How many buttons one person may press at one bot: enough for quick hands, and not for programs. */
+  /** Presses of one person on one bot: 30 at once, then five a second. */
   const quick = new Allowance(30, 5);
   service.events.on('pressed', ({ bot, message, user, data, session }) => {
     const hand = `${bot.id} ${user.id}`;
@@ -36,7 +36,7 @@ export function hearPresses(service: Service): void {
   });
 }
 
-/** Tells the one who pressed: a few words, or an address that opens. */
+/** Shows the bot's answer to the person who has pressed: some words, or an address to open. */
 export function answerPress({ service, bot, params }: BotCall): void {
   const id = check.text(params.callback_query_id, 'callback_query_id', 60, 1);
   const press = presses.get(id);

@@ -14,8 +14,8 @@ import type { UserRow } from '../people/tables';
 import { textOf } from './values';
 
 /**
- * People, chats and messages as bots know them. A private chat has the number of the person in it, a group or channel its
- * own below zero: so whoever knows somebody can write to them.
+ * People, chats and messages in the form that bots know. A private chat has the id of the other person, a group or channel its own
+ * id as a negative number.
  */
 
 export function personOf(service: Service, user: UserRow): BotPerson {
@@ -34,7 +34,7 @@ export function chatOf(service: Service, chat: ChatRow, bot: UserRow): BotChat {
   return { id: -id, type: type === 'channel' ? 'channel' : 'group', title, username: username ?? undefined };
 }
 
-/** The chat that a bot names. It has to be in it, and nobody hears from a bot to which they have never written. */
+/** The chat in a call. The bot must be a member, and in a private chat the person must have written to it before. */
 export function chatFrom(service: Service, bot: UserRow, value: unknown): { chat: ChatRow; member: MemberRow } {
   const { db } = service;
   const text = textOf(value).trim();
@@ -66,7 +66,7 @@ const fileOf = ({ url, name, size, mime, w, h, duration }: AnyFile) => ({
   duration,
 });
 
-/** What a message carries, under the names that bots' libraries know. */
+/** The media of a message, under the names that bot libraries know. */
 function mediaOf({ type, media }: Message): Record<string, unknown> {
   if (!media) return {};
   const file = media as AnyFile;
@@ -99,7 +99,7 @@ function mediaOf({ type, media }: Message): Record<string, unknown> {
   }
 }
 
-/** A message as a bot sees it: what it may not see isn't in there. */
+/** A message as a bot gets it, without what it may not see. */
 export function messageOf(service: Service, message: MessageRow, bot: UserRow): BotMessage {
   const { db } = service;
   const record = messageFor(service, message, bot.id);
@@ -114,7 +114,7 @@ export function messageOf(service: Service, message: MessageRow, bot: UserRow): 
     date: Math.floor(message.created_at / 1000),
     ...(record.text && { [message.type === 'text' ? 'text' : 'caption']: record.text }),
     ...mediaOf(record),
-    // The answered message comes along, but not the one that it answers itself.
+    // One reply deep: the quoted message comes without the one that it replies to.
     reply_to_message: answered && messageOf(service, { ...answered, reply: undefined }, bot),
   };
 }

@@ -23,26 +23,26 @@ import { fieldsOf } from './forms';
 import type { BotUpdateRow } from './hears';
 import { numberOf } from './values';
 
-/** Bots that run on servers of their own: they call over the network, and fetch what they hear or have it sent. */
+/** Bots on servers of their own. They call by HTTP, and get updates by polling or a webhook. */
 
 declare module '../base/timers' {
   interface Due {
-    /** A bot's server didn't take what was sent. */
+    /** The last delivery to a webhook has failed, and is tried again. */
     'webhook again': { bot_id: number };
   }
 }
 
-/** The longest that a bot can wait for news with one request, in seconds. */
+/** The longest wait of `getUpdates`, in seconds. */
 const LONGEST_WAIT = 50;
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 10 * 60_000;
 
-/** A form without its files. */
+/** The longest body without files. */
 const LONGEST_FORM = 1 << 20;
-/** Forms with files that arrive at the same time, of each bot. */
+/** Forms with files that each bot can send at the same time. */
 const arriving = new Turns(4, 50);
 
-/** In forms and addresses everything is text, and only some of it is meant so. */
+/** Parameters that are always texts. Of others, a text in a form or address may mean a number or JSON. */
 const WORDS = new Set(['text', 'caption', 'title', 'description', 'question', 'explanation', 'payload', 'name', 'about']);
 
 function meant(field: string, text: string): unknown {
@@ -54,7 +54,7 @@ function meant(field: string, text: string): unknown {
   }
 }
 
-/** The parameters of a call, however a library sends them. A form with files waits at `path` until it is whole. */
+/** Reads the parameters of a call in all forms that libraries use. A form with files is first saved at `path`. */
 async function paramsOf(bot: UserRow, request: IncomingMessage, query: URLSearchParams, path: string): Promise<Body> {
   const said = (fields: Iterable<[string, unknown]>): Body =>
     Object.fromEntries([...fields].map(([field, value]) => [field, typeof value === 'string' ? meant(field, value) : value]));
@@ -76,7 +76,7 @@ const isGood = (status: number): boolean => status >= 200 && status < 300;
 
 export function servers(service: Service): void {
   const { db, events, routes, timers } = service;
-  /** Those who ask for news and have to wait for some. */
+  /** Bots that wait in `getUpdates`, with the function that ends the wait. */
   const waiting = new Map<number, () => void>();
   const sending = new Set<number>();
   const pauses = new Map<number, number>();
@@ -88,7 +88,7 @@ export function servers(service: Service): void {
   const next = (bot: number, most: number): BotUpdateRow[] =>
     db.all<BotUpdateRow>`SELECT * FROM bot_updates WHERE bot_id = ${bot} ORDER BY id LIMIT ${most}`;
 
-  /** What a bot hasn't heard yet. Whoever asks from a number on has all before it. */
+  /** A bot's next updates. `offset` confirms all earlier ones. */
   async function getUpdates(botNow: () => UserRow, { offset, limit, timeout }: Body, response: ServerResponse): Promise<BotUpdate[]> {
     const bot = botNow();
     const needNoWebhook = () =>
@@ -98,7 +98,7 @@ export function servers(service: Service): void {
     if (from > 0) asWork(() => db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND id < ${from}`);
     const most = Math.min(Math.max(numberOf(limit) || 100, 1), 100);
     const wait = Math.min(Math.max(numberOf(timeout) || 0, 0), LONGEST_WAIT) * 1000;
-    // A new request for news ends the one that still waits.
+    // A new `getUpdates` ends the one that still waits.
     waiting.get(bot.id)?.();
     if (wait && !next(bot.id, 1).length)
       await new Promise<void>((done) => {
@@ -112,13 +112,13 @@ export function servers(service: Service): void {
         response.once('close', finish);
       });
     if (db.closed) return [];
-    // Whoever waits with an old token hears nothing more.
+    // The token may have changed during the wait.
     botNow();
     needNoWebhook();
     return next(bot.id, most).map(({ body }) => body);
   }
 
-  /** Sends a bot's server what waits for it, one thing after another: the next one when it has taken the last. */
+  /** Sends the stored updates to a bot's webhook, one after another. */
   async function deliver(bot_id: number): Promise<void> {
     if (sending.has(bot_id)) return;
     sending.add(bot_id);
@@ -149,10 +149,10 @@ export function servers(service: Service): void {
   events.on('update waits', ({ bot_id, moved }) => {
     if (moved) pauses.delete(bot_id);
     waiting.get(bot_id)?.();
-    // While it doesn't answer, the timer tries again.
+    // After a failure, the timer tries again.
     if (!pauses.has(bot_id)) void deliver(bot_id);
   });
-  // What was on its way when the service ended.
+  // Continues deliveries from before a restart.
   for (const bot_id of db.values<number>`
     SELECT id FROM own_bots WHERE webhook <> '' AND EXISTS (SELECT 1 FROM bot_updates WHERE bot_id = own_bots.id)`)
     timers.set('webhook again', Date.now(), { bot_id }, bot_id);
@@ -191,7 +191,7 @@ export function servers(service: Service): void {
         sendJson(response, 200, { ok: true, result });
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
-        // As bots' libraries expect it.
+        // The error format that bot libraries expect.
         const { code, retry_at } = error.more;
         const parameters = retry_at && { retry_after: Math.max(1, Math.ceil((retry_at - Date.now()) / 1000)) };
         sendJson(response, error.status, { ok: false, error_code: error.status, description: error.message, code, parameters });

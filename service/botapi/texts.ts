@@ -4,18 +4,18 @@ import type { Body } from '../base/routes';
 import { textOf } from './values';
 
 /**
- * Bots write HTML or Markdown; messages have markers of their own (`**`, `__`, `~~`, `||`, a grave accent). What isn't a tag
- * that is known here stays text, and signs that would be markers by chance are kept apart by one that nobody sees.
+ * Converts HTML and Markdown of bots into the markup of messages: `**`, `__`, `~~`, `||` and backticks. Unknown tags stay text. An
+ * invisible character separates signs that would be markup by accident.
  */
 
 const JOINER = '\u2060';
 
 const MARKERS = new RegExp(`${LINK.source}|([*_~|])(?=\\1)|\\](?=\\()`, 'g');
 
-/** Text in which nothing is a marker. Addresses stay whole. */
+/** A text in which nothing counts as markup. Links stay whole. */
 const plain = (text: string): string => text.replace(MARKERS, (found) => (found.length > 1 ? found : found + JOINER));
 
-/** What stands around the words of a tag: nothing, where the tag isn't seen. */
+/** The markup for each tag. An empty one has no effect. */
 const MARKS: Record<string, string> = {
   b: '**',
   strong: '**',
@@ -31,14 +31,14 @@ const MARKS: Record<string, string> = {
   blockquote: '',
 };
 
-/** Tags whose words are taken as they are. */
+/** Tags whose content is converted as a whole. */
 const WHOLE: Record<string, (words: string, address: string) => string> = {
   code: (words) => `\`${words.replace(/[`\n]+/g, ' ')}\``,
   pre: (words) => `\`\`\`\n${words.replaceAll('```', "'''")}\n\`\`\``,
   a: (words, address) => {
     const label = words.replace(/[\]\n]+/g, ' ').trim();
     const url = /^https?:/i.test(address) && URL.parse(address)?.href.replaceAll('(', '%28').replaceAll(')', '%29');
-    // A link that doesn't lead into the web leads nowhere here.
+    // Only links into the web are kept.
     return url && label ? `[${label.slice(0, 200)}](${url})` : plain(words);
   },
 };
@@ -59,11 +59,11 @@ const ADDRESS = /href\s*=\s*(?:"([^"]*)"|'([^']*)'|(\S+))/i;
 interface Tag {
   name: string;
   mark: string;
-  /** Whether its first marker is written. That waits for words: an empty pair would show. */
+  /** Whether the opening markup is written. It waits for the first word, since an empty pair would show. */
   begun?: boolean;
 }
 
-/** HTML as a message has it. Tags may be crossed, unknown or left open. */
+/** Converts HTML. Tags may overlap, be unknown or stay open. */
 export function fromHtml(source: string): string {
   const tags: Tag[] = [];
   let whole: { name: string; address: string; words: string } | null = null;
@@ -95,7 +95,7 @@ export function fromHtml(source: string): string {
       if (slash && name === whole.name) endWhole();
       else if (!known) whole.words += unescaped(found);
     } else if (!known) {
-      // No marker reaches over the end of its line.
+      // Markup can't go beyond the end of a line, so it is closed and opened again.
       unescaped(found)
         .split('\n')
         .forEach((line, at) => {
@@ -108,12 +108,11 @@ export function fromHtml(source: string): string {
       if (!slash) whole = { name, address: unescaped(address.find(Boolean) ?? ''), words: '' };
     } else if (!slash) {
       const mark = name === 'span' && attributes.includes('tg-spoiler') ? '||' : MARKS[name];
-      // Bold text within bold text gets no second pair of markers. Tags that are nested deeper are left out: nobody means them,
-      // and each costs time on every line.
+      // Bold within bold gets no second pair. Very deep nesting is ignored: each level costs time on every line.
       if (tags.length < DEEPEST) tags.push({ name, mark: tags.some((tag) => tag.mark === mark) ? '' : mark });
     } else {
       const at = tags.findLastIndex((tag) => tag.name === name);
-      // Tags that were opened inside this one end with it, and begin again behind it.
+      // Tags that were opened inside this one are closed with it, and opened again after it.
       if (at >= 0) end(tags.slice(at));
       if (at >= 0) tags.splice(at, 1);
     }
@@ -130,14 +129,14 @@ const MARKDOWN = new RegExp(
   'g',
 );
 
-/** Markdown as a message has it: single signs count, too, and a backslash takes the meaning from the next one. */
+/** Converts Markdown, also with single signs. A backslash escapes the next one. */
 export const fromMarkdown = (source: string): string =>
   source.replace(MARKDOWN, (found, escaped?: string, bold?: string, italic?: string) => {
     if (escaped) return /[*_~|`\]]/.test(escaped) ? escaped + JOINER : escaped;
     return bold ? `**${bold}**` : italic ? `__${italic}__` : found;
   });
 
-/** The words of a message that a bot sends. */
+/** The text of a message in a call. */
 export function wordsFrom(params: Body, field = 'text'): string {
   const text = check.text(params[field], 'Сообщение', 20_000);
   const mode = textOf(params.parse_mode).toLowerCase();

@@ -3,13 +3,13 @@ import { DAY, dayOf } from '../base/days';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 
-/** What somebody had to do with a bot on one day. */
+/** How much somebody has used a bot on a day. */
 export interface BotDayRow {
   bot_id: number;
   user_id: number;
   /** Days in Moscow since 1970. */
   day: number;
-  /** What they wrote to it. Who only pressed a button in a group has written nothing. */
+  /** Messages to the bot, 0 if they have only pressed buttons. */
   messages: number;
 }
 
@@ -27,18 +27,18 @@ export const DAYS = `CREATE TABLE bot_days (
   PRIMARY KEY (bot_id, user_id, day)
 ) WITHOUT ROWID;`;
 
-/** Somebody has turned to a bot: with a message, or by pressing a button. */
+/** Counts a message to a bot or a press on its button. */
 export function turnedTo({ db }: Service, bot: UserRow, user_id: number, messages = 1): void {
   const day = dayOf();
   const before = db.get('bot_days', bot.id, user_id, day)?.messages ?? 0;
   db.put('bot_days', { bot_id: bot.id, user_id, day, messages: before + messages });
 }
 
-/** Whether somebody has ever written to a bot. It may write to nobody else. */
+/** Whether somebody has ever written to a bot. It can only write to such people. */
 export const knows = ({ db }: Service, bot: UserRow, userId: number): boolean =>
   !!db.number`SELECT 1 FROM bot_days WHERE bot_id = ${bot.id} AND user_id = ${userId} AND messages > 0 LIMIT 1`;
 
-/** How many have ever written to a bot. */
+/** How many people have ever written to a bot. */
 export const usersOf = ({ db }: Service, bot: UserRow): number =>
   db.number`SELECT count(DISTINCT user_id) FROM bot_days WHERE bot_id = ${bot.id} AND messages > 0`;
 
@@ -46,13 +46,13 @@ const SHOWN = 30;
 const dateOf = (day: number): string => new Date(day * DAY).toISOString().slice(0, 10);
 const average = (days: BotDay[]): number => Math.round((days.reduce((sum, { active }) => sum + active, 0) / days.length) * 10) / 10;
 
-/** Those whom a bot can reach: everybody who has written to it and hasn't blocked it since. */
+/** Everybody who has written to a bot and hasn't blocked it. */
 export const reachable = ({ db }: Service, bot: UserRow): number[] =>
   db.values`
     SELECT DISTINCT user_id FROM bot_days
     WHERE bot_id = ${bot.id} AND messages > 0 AND NOT EXISTS (SELECT 1 FROM blocks WHERE blocked_by = bot_days.user_id AND blocks.user_id = ${bot.id})`;
 
-/** How many people use a bot, and how much, over the last thirty days. */
+/** A bot's statistics for the last thirty days. */
 export function statsOf(service: Service, bot: UserRow): BotStats {
   const { db } = service;
   const today = dayOf();
@@ -91,7 +91,7 @@ export function statsOf(service: Service, bot: UserRow): BotStats {
   };
 }
 
-/** People who have used a bot before the first start: one after another found it, and some come back. */
+/** Adds users to a bot of the first data. */
 export function seedAudience({ db }: Service, bot: UserRow): void {
   const today = dayOf();
   db.values<number>`SELECT id FROM users WHERE is_bot IS NOT TRUE AND id <> ${bot.owner_id} ORDER BY id`.forEach((user_id, at) => {

@@ -5,31 +5,31 @@ import type { Draft } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
 
-/** What a bot says: words, or a whole message. */
+/** A message of a bot: its text, or all of it. */
 export type Saying = string | Omit<Draft, 'chat_id' | 'sender_id'>;
 
-/** Something that a bot has found, and the message that it becomes when somebody picks it. */
+/** A result of an inline bot, with the message that it becomes. */
 export interface Found extends InlineResult {
   type: 'article' | MessageType;
   message: Saying;
 }
 
 export interface Press {
-  /** What the button carries. */
+  /** The `callback_data` of the button. */
   data: string;
   message: MessageRow;
   user: UserRow;
 }
 
-/** A bot of the service's own. */
+/** One of the service's own bots. */
 export interface Bot extends Pick<UserRow, 'name' | 'username' | 'avatar' | 'bio' | 'bot_commands' | 'verified'> {
-  /** Answers whoever writes to it. */
+  /** Answers a message in a private chat. */
   answer?: (service: Service, text: string, user: UserRow) => Saying;
-  /** Answers whoever presses a button under one of its messages, and may change the message. */
+  /** Answers a press on a button, and may edit the message. */
   press?: (service: Service, press: Press) => { answer?: ServerFrames['bot_answer']; edit?: Saying };
-  /** Answers in any conversation: what it finds for the words that follow its name there. */
+  /** Finds results for an inline query. */
   find?: (service: Service, words: string) => Found[];
-  /** What one may ask it there. */
+  /** Shown in the text field while the query is empty. */
   placeholder?: string;
 }
 
@@ -42,6 +42,6 @@ declare module '../base/service' {
 export const draftOf = (saying: Saying): Omit<Draft, 'chat_id' | 'sender_id'> =>
   typeof saying === 'string' ? { type: 'text', text: saying } : saying;
 
-/** How a bot behaves, when it is one of the service's own. */
+/** The code of one of the service's own bots. Undefined for other users. */
 export const mindOf = ({ areas }: Service, bot: UserRow | undefined): Bot | undefined =>
   bot?.is_bot ? areas.flatMap(({ bots = [] }) => bots).find(({ username }) => username === bot.username) : undefined;

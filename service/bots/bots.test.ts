@@ -7,7 +7,7 @@ useService();
 
 const idOf = (username: string): number => service.db.number`SELECT id FROM users WHERE username = ${username}`;
 
-/** What the bot says to somebody in their own chat. */
+/** Writes to a bot and waits for its answer. */
 async function tellBot(who: Person, chat: number, text: string): Promise<Message> {
   await who.say(chat, text);
   return who.hear<Message>('message', ({ sender }) => !!sender?.is_bot);

@@ -10,12 +10,12 @@ import { draftOf, mindOf, type Press } from './bot';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody presses a button of a bot that people have made. It answers later, on the same device. */
+    /** Somebody has pressed a button of a person's bot. The bot answers later, on the same device. */
     pressed: Press & { bot: UserRow; session: Session };
   }
 }
 
-/** People press the buttons under a bot's messages. */
+/** Requests for presses on buttons. */
 export function buttons(service: Service): void {
   const { db, events, realtime, routes } = service;
   routes.keyed('POST /api/messages/:id/callback', ({ me, id, body, session }) => {

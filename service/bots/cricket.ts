@@ -14,7 +14,7 @@ const BOOKS = [
   ['Мастер и Маргарита', 'Михаил Булгаков', 'Никогда не разговаривайте с неизвестными'],
 ];
 
-/** What one can do with a book from the shelf. */
+/** The buttons below a book. */
 export const keysOf = (book: number): ReplyMarkup => ({
   inline_keyboard: [
     [
@@ -38,7 +38,7 @@ export function tell(book: number): Exclude<Saying, string> {
 const ASK = 'Достать книгу';
 const HIDE = 'Убрать кнопки';
 
-/** Lives behind the stove and recommends books. */
+/** A bot that recommends books. */
 export const CRICKET: Bot = {
   name: 'Книжный сверчок',
   username: 'cricket_bot',

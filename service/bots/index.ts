@@ -20,7 +20,7 @@ declare module '../base/timers' {
   }
 }
 
-/** A bot that somebody has made for their friends. What it answers stands in its project. */
+/** A person's bot in the first data. Its script is in its project. */
 const MUG = { name: 'Где кружка', username: 'kruzhka_bot', bio: 'Знаю, где кружка Тимура. Почти всегда', is_bot: true };
 
 const FATHER: Bot = {
@@ -32,7 +32,7 @@ const FATHER: Bot = {
     'Здравствуйте! Ботов создают в приложении: **Настройки → «Мои боты»**. Там же их имя, команды, токен и студия, в которой можно написать бота без своего сервера.',
 };
 
-/** The bots of all areas, made when they are new. They answer whoever writes to them, and take as long as it takes to type that. */
+/** Creates the service's own bots, and answers messages to them after the time that typing would take. */
 function start(service: Service): void {
   const { areas, db, events, realtime, timers } = service;
   for (const { name, username, avatar, bio, bot_commands, verified } of areas.flatMap(({ bots = [] }) => bots))
@@ -42,7 +42,7 @@ function start(service: Service): void {
   mine(service);
   places(service);
 
-  // A bot that answers has read the question.
+  // When a bot writes, it has read the messages before.
   events.on('posted', ({ chat, message: { id, sender_id } }) => {
     const member = db.get('users', sender_id)?.is_bot && db.get('members', chat.id, sender_id);
     if (member) readChat(service, chat, member, id);
@@ -82,7 +82,7 @@ export default {
   },
   talks: [{ file: 'bot', type: 'private', who: 'anya cricket_bot' }],
   notes: {
-    // The buttons under a book that the cricket itself has brought, or one that somebody found through it.
+    // `book`: buttons below a book that the bot has sent. `found`: below one that somebody has sent by an inline query.
     book: (_, title) => ['text', undefined, { reply_markup: keysOf(bookNamed(title)) }],
     found: (seed, title) => {
       const { id, username } = seed.user('cricket_bot');

@@ -25,14 +25,14 @@ import type { OwnBotRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** A bot has a new owner: nothing that the last one has set up goes on. */
+    /** A bot has a new owner: its token, webhook and running script end. */
     'bot given': UserRow;
-    /** The record of a bot for its owner is made: areas add their fields. */
+    /** For the owner's record of a bot: areas add their fields. */
     'bot record': { record: BotRecord; bot: UserRow };
   }
 }
 
-/** So many bots can one person make, and be given besides: what comes unasked takes nobody's place. */
+/** Bots that one person can make. As many again can be given to them: those don't count as their own. */
 const MOST = 20;
 const countOf = ({ db }: Service, owner: UserRow, given: boolean): number =>
   db.number`SELECT count(*) FROM users LEFT JOIN own_bots USING (id) WHERE owner_id = ${owner.id} AND (given IS TRUE) = ${given}`;
@@ -40,7 +40,9 @@ const COMMAND = /^[a-z0-9_]{1,32}$/;
 
 const sealingOf = ownOf((service) => new Sealing(service));
 
-/** A new token, which begins with the bot's number. It is kept sealed, so that a copy of the data alone doesn't tell it. */
+/**
+ * A new token, which begins with the bot's id. Only the sealed form is stored, so that a copy of the database doesn't reveal it.
+ */
 export function sealedToken(sealing: Sealing, { id }: { id: number }): { token: string; sealed: string } {
   const token = `${id}:${secret(26)}`;
   return { token, sealed: sealing.seal(Buffer.from(token)) };
@@ -49,22 +51,22 @@ const newToken = (service: Service, bot: UserRow) => sealedToken(sealingOf(servi
 
 const opened = (service: Service, row: OwnBotRow): string => sealingOf(service).open(row.token).toString();
 
-/** What is kept of a bot that people have made. The first ones had no token yet. */
+/** The settings of a person's bot. Old bots get theirs, with a token, on first use. */
 export function settingsOf(service: Service, bot: UserRow): OwnBotRow {
   const { db } = service;
   return db.get('own_bots', bot.id) ?? asWork(() => db.add('own_bots', { id: bot.id, token: newToken(service, bot).sealed }));
 }
 
-/** What a bot proves itself with, and signs with. */
+/** The bot's token, with which it signs in and signs data. */
 export const tokenOf = (service: Service, bot: UserRow): string => opened(service, settingsOf(service, bot));
 
-/** The bot that a token belongs to. */
+/** The bot with this token. */
 export function botByToken(service: Service, token: string): UserRow | undefined {
   const row = service.db.get('own_bots', Number(token.split(':')[0]) || 0);
   return row && opened(service, row) === token ? service.db.get('users', row.id) : undefined;
 }
 
-/** A bot that whoever asks has made. */
+/** The user's own bot with this id. */
 export function ownBot({ db }: Service, id: number, me: UserRow): UserRow {
   const bot = db.get('users', id);
   return bot?.is_bot && bot.owner_id === me.id ? bot : refuse(404, 'У вас нет такого бота');
@@ -95,7 +97,7 @@ export function botFor(service: Service, bot: UserRow): BotRecord {
   return record;
 }
 
-/** The owner's other windows show it, too. */
+/** Tells the owner's windows to load their bots again. */
 export const tellOwner = ({ realtime }: Service, bot: UserRow): void => void (bot.owner_id && realtime.send([bot.owner_id], 'mybots', {}));
 
 function botName(service: Service, value: unknown): string {
@@ -103,7 +105,7 @@ function botName(service: Service, value: unknown): string {
   return /bot$/i.test(name) ? name : refuse(400, 'Логин бота заканчивается на «bot»');
 }
 
-/** An address that a browser opens, or nothing. */
+/** A web address, or an empty text. */
 export function webAddress(value: unknown, what: string): string {
   const text = check.text(value, what, LENGTHS.webAddress);
   if (text && !/^https?:$/.test(URL.parse(text)?.protocol ?? '')) refuse(400, `${what}: начните с https:// или http://`);
@@ -120,7 +122,7 @@ function commandsFrom(value: unknown): UserRow['bot_commands'] {
   return commands;
 }
 
-/** What a request changes of a bot: some stands in its row among the people. */
+/** Reads changes of a bot from a request: those of its user, and those of its settings. */
 function changesFrom(service: Service, { bot_commands = [] }: UserRow, body: Body): { user: Partial<UserRow>; own: Partial<OwnBotRow> } {
   const user: Partial<UserRow> = {
     ...('name' in body && { name: check.text(body.name, 'Имя бота', LENGTHS.bot, 1) }),
@@ -145,16 +147,16 @@ function changesFrom(service: Service, { bot_commands = [] }: UserRow, body: Bod
   return { user, own };
 }
 
-/** Changes what a bot is and shows, whoever asks for it: its owner, or the bot itself. */
+/** Changes a bot on behalf of its owner or of the bot itself. */
 export function changeBot(service: Service, bot: UserRow, body: Body): UserRow {
   const { db, events, realtime } = service;
   const { user, own } = changesFrom(service, bot, body);
-  // The badge vouches for a name.
+  // The badge was given for the old name.
   if (bot.verified && user.name !== undefined && user.name !== bot.name) user.verified = false;
   const changed = Object.keys(user).length ? db.change('users', bot, user) : bot;
   if (Object.keys(own).length) db.change('own_bots', settingsOf(service, bot), own);
   if (own.webhook) db.afterwards(() => events.tell('update waits', { bot_id: bot.id, moved: true }));
-  // Of the bot's other settings nobody but its owner sees anything.
+  // Only the owner sees the other settings.
   if (changed !== bot || 'menu' in own) tellOthers(service, changed);
   if ('menu' in own) {
     const chats = db.all<ChatRow>`SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${bot.id} AND pair IS NOT NULL`;
@@ -168,7 +170,7 @@ export function changeBot(service: Service, bot: UserRow, body: Body): UserRow {
   return changed;
 }
 
-/** People make bots, and decide everything about them. */
+/** Requests to make and edit one's own bots. */
 export function mine(service: Service): void {
   const { db, events, routes } = service;
 
@@ -210,7 +212,7 @@ export function mine(service: Service): void {
 
   routes.on('PATCH /api/mybots/:id', ({ me, id, body }) => botFor(service, changeBot(service, ownBot(service, id, me), body)));
 
-  // A bot's profile has a small form of its own.
+  // Used by the form in the bot's profile.
   routes.on('PATCH /api/bots/:id', ({ me, id, body }) => void changeBot(service, ownBot(service, id, me), body));
 
   routes.on('DELETE /api/mybots/:id', ({ me, id }) => {

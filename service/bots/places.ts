@@ -17,11 +17,11 @@ import { rankFrom } from '../roles/ranks';
 
 const MOST = 50;
 
-/** Bots come into groups and channels, where they help as members or run things as administrators. */
+/** Requests to find bots and to add them to groups and channels. */
 export function places(service: Service): void {
   const { db, events, routes } = service;
 
-  /** Bots by their words; without any, those that belong to whoever asks. */
+  /** Finds bots. Without a query, returns the user's own. */
   routes.on('GET /api/bots/search', ({ me, query }): FoundBot[] => {
     const q = bare((query.get('q') ?? '').trim());
     const words = anyWith(q);

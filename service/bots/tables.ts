@@ -2,32 +2,32 @@ import type { BotMenu } from '#common/types';
 import type { Step } from '../base/steps';
 import { DAYS } from './audience';
 
-/** What the owner of a bot decides about it, besides what stands in its row among the people. */
+/** The settings of a person's bot. Its name and the like are in `users`. */
 export interface OwnBotRow {
-  /** Its number as a user. */
+  /** The bot's user id. */
   id: number;
-  /** Whoever has it is the bot. */
+  /** The sealed token. */
   token: string;
   webhook?: string;
   menu?: BotMenu | null;
   inline?: boolean;
   inline_placeholder?: string;
-  /** Somebody else has made it and gave it away. */
+  /** Its owner got it from somebody else. */
   given?: boolean;
-  /** How many things it has been told: each has its number. */
+  /** The id of its last update. */
   heard?: number;
 }
 
 declare module '../people/tables' {
   interface UserRow {
-    /** Whose bot it is. The service's own have nobody. */
+    /** The owner of a person's bot. */
     owner_id?: number;
   }
 }
 
 declare module '../messages/tables' {
   interface MessageRow {
-    /** The bot that found what somebody sent. */
+    /** The inline bot through which the message was found. */
     via_bot?: { id: number; username: string };
   }
 }

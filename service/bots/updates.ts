@@ -1,29 +1,29 @@
 import type { UserRow } from '../people/tables';
 
-/** What a bot hears, in the shape in which its own server gets it, too. */
+/** What a bot is told, in the form that its own server gets. */
 export interface BotUpdate {
   update_id: number;
-  /** Somebody wrote in a private chat or a group that the bot is in. */
+  /** A message in a private chat, or in a group with the bot. */
   message?: BotMessage;
-  /** A post of a channel that it is an administrator of. */
+  /** A post in a channel where the bot is administrator. */
   channel_post?: BotMessage;
   callback_query?: { id: string; from: BotPerson; message: BotMessage; data: string };
   chat_join_request?: { chat: BotChat; from: BotPerson; date: number };
-  /** What the bot itself is in a chat has changed. */
+  /** The bot's own status in a chat has changed. */
   my_chat_member?: { chat: BotChat; new_chat_member: { status: 'administrator' | 'member' | 'left' } };
-  /** Somebody has come or gone where the bot is an administrator. In groups a `message` tells it, too. */
+  /** Somebody has joined or left a chat where the bot is administrator. In groups, a `message` comes as well. */
   chat_member?: { chat: BotChat; from: BotPerson; date: number; new_chat_member: { user: BotPerson; status: 'member' | 'left' } };
   inline_query?: { id: string; from: BotPerson; query: string; offset: string };
 }
 
 /**
- * Something that came of an update before its handlers were through: an answer of the service, or a change in the storage or in a
- * file. Whoever is told of the update again doesn't do it twice.
+ * Something that a script did for an update before its process broke: a request with its answer, or a change of the storage or a
+ * file. It isn't done again when the update is repeated.
  */
 export interface Done {
   of: 'ask' | 'key' | 'file';
   name: string;
-  /** The answer, or what the storage held there before, unless that was long. */
+  /** The answer, or the earlier value in the storage. Missing if it was too long. */
   was?: { value: unknown };
 }
 
@@ -36,7 +36,7 @@ export interface BotPerson {
 }
 
 export interface BotChat {
-  /** Of a private chat the number of the person in it, of a group or channel its own below zero. */
+  /** The id of the person in a private chat, or the negative id of a group or channel. */
   id: number;
   type: 'private' | 'group' | 'channel';
   title?: string;
@@ -44,11 +44,11 @@ export interface BotChat {
   username?: string;
 }
 
-/** Times are in seconds, as bots' libraries expect them. */
+/** Times are in seconds, as bot libraries expect. */
 export interface BotMessage {
-  /** 0 where nothing was written: somebody has come or gone. */
+  /** 0 for a service message about a member who has joined or left. */
   message_id: number;
-  /** The topic or channel of the group in which it stands. */
+  /** The topic or channel. */
   message_thread_id?: number;
   chat: BotChat;
   from?: BotPerson;
@@ -59,18 +59,18 @@ export interface BotMessage {
   new_chat_members?: BotPerson[];
   left_chat_member?: BotPerson;
   successful_payment?: { currency: 'RUB'; total_amount: number; invoice_payload: string };
-  /** What a mini-app has sent that was opened from the keyboard. */
+  /** Data from a mini-app that was opened by a keyboard button. */
   web_app_data?: { data: string; button_text: string };
   [media: string]: unknown;
 }
 
 declare module '../base/service' {
   interface Happenings {
-    /** Something may wait for a bot's own server, which has another address now, or the same. */
+    /** A bot may have updates for its webhook. `moved`: the address was changed. */
     'update waits': { bot_id: number; moved?: boolean };
     /**
-     * Something has happened that a bot of somebody's is to know. Whoever has dealt with it sets `taken`. Otherwise it waits
-     * until the bot fetches it, and whoever runs the bot here does so in `handOn`, which comes after the transaction.
+     * An update for a person's bot. A listener that handles it sets `taken`; otherwise it is stored until the bot gets it. `handOn`
+     * passes it to a script that runs here, after the transaction.
      */
     'bot hears': { bot: UserRow; update: BotUpdate; taken?: boolean; handOn?: () => void };
   }
