@@ -1,2 +1,5 @@
 // Each file of tests begins on a device that has stored nothing: the files before it may have left settings behind.
 localStorage.clear();
+
+// With other addresses, a request that fails would look for one of them that answers, for ten seconds.
+window.QUORVEX_SERVERS = [];

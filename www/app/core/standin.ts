@@ -1,8 +1,6 @@
 import { beforeEach, vi } from 'vitest';
 import { noteAnswer, reportAnswers } from '#common/answershapes';
 
-// Without this, the client would look for other addresses.
-window.QUORVEX_SERVERS ??= [];
 // Tests break many connections, after which the client would begin to poll. Only the test of the channel wants that.
 localStorage.setItem('qx_rt_pref', '"ws"');
 

@@ -75,7 +75,6 @@ test('beside the channels, the one that was read last opens by itself, unless th
   expect(titles()).toEqual(['Причал']);
 
   await press('погода');
-  await answer().catch(() => {});
   await vi.waitFor(() => expect(titles()).toContain('погода'));
   closeSide(true);
   // Closing the panel also closes the conversations opened from it.
