@@ -3,34 +3,33 @@ import { type Html, h, html } from './html';
 import { liveRegion, reveal } from './overlays';
 
 let dismiss = (): void => {};
-/** The one that waits for an answer. */
+/** The banner that waits for an answer. */
 let asking: HTMLElement | undefined;
 
 interface BannerOptions {
-  /** For how many ms it stays. */
+  /** How long it stays, in ms. */
   lasts?: number;
-  /** The content has buttons of its own, and stays until one of them was pressed: others come below it. */
+  /** The content has buttons, and stays until one of them was pressed. Other banners show below it. */
   asks?: boolean;
-  /** It is one of many, and isn't read out. */
+  /** Screen readers skip it, as when many come at once. */
   unheard?: boolean;
-  /** It went, but not for another notice: after its time, or because the user wiped it away. */
+  /** Called when the banner's time is over or the user swipes it away, but not when another banner replaces it. */
   onGone?(): void;
 }
 
 export interface Banner {
-  /** Takes it away before its time. */
+  /** Removes the banner. */
   (): void;
   readonly el: HTMLElement;
 }
 
-/** Shows a notice at the top edge, in place of the one that is there. */
+/** Shows a notice at the top edge. It replaces the one before. */
 export function banner(
   content: Html,
   onClick?: (event: MouseEvent) => void,
   { lasts = 4000, asks, unheard, onGone }: BannerOptions = {},
 ): Banner {
   dismiss();
-  // A banner that leads somewhere can be reached with the keyboard.
   const element = h(
     onClick && !asks ? html`<button type="button" class="banner">${content}</button>` : html`<div class="banner">${content}</div>`,
   );

@@ -6,23 +6,26 @@ import { flip } from './rows';
 
 export interface DialogButton<T = string> {
   label: string;
-  /** The answer of the dialog; the label when it isn't given at all. */
+  /** What the dialog resolves to; the label by default. */
   value?: T | null;
   cls?: 'primary' | 'danger' | 'secondary';
-  /** Reads the answer from the fields of the dialog. */
+  /** Reads the answer from the dialog's fields. */
   collect?(dialog: HTMLElement): T | null;
-  /** Does what the answer is for. When that is refused, the dialog stays with all that was typed, and says why. */
+  /** Sends the answer. If that fails, the dialog stays open with its fields and shows the error. */
   send?(answer: T): Promise<unknown>;
 }
 
 export interface DialogOptions<T> {
   title?: string;
-  /** Its line breaks are shown. */
+  /** Line breaks are kept. */
   text?: string;
-  /** Fields and lists below the text. Switches among them answer to taps; `collect` reads their "aria-checked". */
+  /** Markup below the text. Switches in it react to taps; `collect` reads their `aria-checked`. */
   html?: Html;
   buttons: readonly DialogButton<T>[];
-  /** Somebody else's page asks: no button has the focus, and none takes a press that was meant for something else. */
+  /**
+   * Set for questions that a web page or somebody else has caused: no button gets the focus, and presses meant for something else don't
+   * count.
+   */
   unasked?: boolean;
 }
 
@@ -34,14 +37,14 @@ function caretToEnd(field: HTMLInputElement): void {
 
 let told = 0;
 
-/** A question is read out with all that it says, as a sum. */
+/** Has screen readers read the whole text of a dialog, such as the price. */
 function describe(dialog: HTMLElement): void {
   const lines = $$('p', dialog).filter(({ textContent }) => textContent !== dialog.ariaLabel);
   for (const line of lines) line.id ||= `told-${++told}`;
   if (lines.length) dialog.setAttribute('aria-describedby', lines.map(({ id }) => id).join(' '));
 }
 
-/** Asks in the middle of the window. Answers what the pressed button stands for, null when dismissed. */
+/** Opens a dialog. Resolves to the value of the pressed button, or null when it is dismissed. */
 export function modal<T = string>({ title, text, html: content, buttons, unasked }: DialogOptions<T>): Promise<T | null> {
   return new Promise((resolve) => {
     let answer: T | null | Promise<T | null> = null;
@@ -66,7 +69,7 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
       void busy(pressed, async () => {
         $('.hint.error[role]', el)?.remove();
         const sent = send(given);
-        // Whoever closes the dialog meanwhile takes back nothing that is done.
+        // If the user closes the dialog before the answer, the action is done all the same.
         answer = sent.then(
           () => given,
           () => null,
@@ -99,8 +102,8 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
 }
 
 /**
- * True only when the user agreed; a refusal is false, a dismissal null. What came unasked is easier to refuse. Words of somebody
- * else, `said`, stand in a place of their own: whatever they are, nobody takes them for those of the application.
+ * Asks a yes-or-no question: true for yes, false for no, null when dismissed. `said` is a text by somebody else. It has its own place, so
+ * that nobody takes it for a text of the application.
  */
 export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = false, unasked = false, said = ''): Promise<boolean | null> =>
   modal<boolean>({
@@ -114,14 +117,14 @@ export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = 
     ],
   });
 
-/** For a text that takes the place of another: one that was left as it was undoes nothing that somebody else has changed meanwhile. */
+/** Sends an edited text only if it has changed. Otherwise it could undo somebody else's edit. */
 export const ifChanged =
   (before: string, send: (text: string) => Promise<unknown>) =>
   async (text: string): Promise<void> => {
     if (text !== before.trim()) await send(text);
   };
 
-/** Asks for a text, of `max` characters at most, and answers it trimmed, or null. What `send` refuses can be corrected at once. */
+/** Asks for a text of at most `max` characters. Resolves to the trimmed text, or null. If `send` fails, the user can correct it. */
 export const promptDlg = (
   title: string,
   value = '',

@@ -4,7 +4,7 @@ import { LongList } from './longlist';
 
 afterEach(() => document.body.replaceChildren());
 
-/** Rows of three heights, in a box of its own. The `odd` ones can't be drawn. */
+/** A list with rows of three heights. The `odd` ones can't be drawn. */
 function tall(count: number, odd = (_n: number): boolean => false): { list: LongList<number>; box: HTMLElement } {
   const box = h(html`<div style="height:600px;overflow-y:auto"><h1>Участники</h1><div></div></div>`);
   document.body.append(box);
@@ -42,7 +42,7 @@ test('of 10,000 rows only those near the eye exist, and all can be reached', asy
 
 test('a row that comes last appears at once', async () => {
   const { list, box } = tall(3);
-  // The first look at what is near the eye is over.
+  // Waits until the first rows are drawn.
   for (let n = 0; n < 6; n++) await new Promise(requestAnimationFrame);
   list.show([0, 1, 2, 7], new Set([7]));
   await vi.waitFor(() => expect($$('p', box).map((row) => row.textContent)).toEqual(['0', '1', '2', '7']));
@@ -86,7 +86,7 @@ test('a list that changes out of sight is where one left it', async () => {
 test('a list that grew shorter out of sight has its rows where one comes back to', async () => {
   const box = h(html`<div style="height:600px;overflow-y:auto"><div></div></div>`);
   document.body.append(box);
-  // What stands above is far lower than the rows in sight tell.
+  // The rows above are much lower than the visible ones.
   const row = (n: number) => html`<p style="margin:0;height:${n < 300 ? 20 : 500}px">${n}</p>`;
   const list = new LongList<number>(box.firstElementChild as HTMLElement, { key: (n) => n, row });
   const all = Array.from({ length: 320 }, (_, at) => at);

@@ -7,7 +7,7 @@ import { renew } from './redraw';
 
 type Key = string | number;
 
-/** Rows that are one button or link. Those with several things to press are left to the Tab key. */
+/** Only rows that are a single button or link get arrow keys. Rows with several buttons are left to the Tab key. */
 const LED = 'button, a';
 
 interface Row {
@@ -18,49 +18,46 @@ interface Row {
 export interface LongListOptions<T> {
   key(item: T): Key;
   row(item: T): Html;
-  /**
-   * What taps do: on an element with `data-act`, the function of that name, elsewhere on the row the one named `open`.
-   * Where one fails, the user is told why.
-   */
+  /** The function named by the `data-act` of the tapped element, or `open` for a tap elsewhere on the row. Errors show as a toast. */
   acts?: Record<string, (item: T, element: HTMLElement) => unknown>;
-  /** The usual height of a row, for as long as none is there to be measured. */
+  /** The expected height of a row, until some can be measured. */
   height?: number;
-  /** The root is a grid, where rows stand side by side as far as there is room. */
+  /** The root is a CSS grid with several rows side by side. */
   grid?: boolean;
-  /** The last row has come near the eye: a list that is fetched in pages asks for the next one. */
+  /** Called when the last row is near the window, to load the next page. */
   onEnd?(): void;
   signal?: AbortSignal;
 }
 
-/** All in pixels. What is there at first; the other rows come and go a part a frame: each has its cost in every frame. */
+/** All in pixels. `START` is drawn first, then `PART` in each frame, since every row costs time in its frame. */
 const START = 2000;
 const PART = 450;
-/** Where the user looks at an empty place already, time matters more. */
+/** If the window is further than this from the drawn rows, the user sees an empty place, and everything is drawn at once. */
 const HASTE = 1500;
-/** Rows are there as far as this from the window, and go when they are farther than that. */
+/** Rows are drawn up to `NEAR` from the window, and removed beyond `FAR`. */
 const NEAR = 1200;
 const FAR = 2200;
-/** Rows that have gone are kept for their return, with their pictures. */
+/** How many removed rows are kept with their loaded pictures, in case they come back. */
 const SPARE = 200;
 
 /**
- * A list of any length, of which only the rows near the eye exist. The element holds nothing else. Rows may differ in
- * height: what is on screen keeps its place while others come and go above it.
+ * A list of any length that draws only the rows near the window. The element must contain nothing else. Rows may have different heights:
+ * visible ones keep their place while others are added or removed above.
  */
 export class LongList<T> {
   items: readonly T[] = [];
   private readonly drawn = new Map<Key, Row>();
   private readonly spare = new Map<Key, Row>();
-  /** The keys of the drawn rows, from the top, and the place of the first one in the list. */
+  /** The keys of the drawn rows, and the index of the first one. */
   private keys: Key[] = [];
   private from = 0;
-  /** Stands for the rows above them. */
+  /** A placeholder for the rows above. */
   private readonly room = h(html`<div style="grid-column:1/-1"></div>`);
-  /** How high it is. */
+  /** The height of `room`. */
   private above = 0;
   private height: number;
   private scroller: Element | null = null;
-  /** Whether the arrow keys lead through the rows. */
+  /** Whether the arrow keys are set up. */
   private led = false;
 
   constructor(
@@ -69,9 +66,9 @@ export class LongList<T> {
   ) {
     this.height = options.height ?? 64;
     root.dataset.moves = '';
-    // The list keeps its place by itself. The browser's own anchoring would move it a second time.
+    // The list keeps visible rows in place by itself. The browser's scroll anchoring would move them a second time.
     root.style.overflowAnchor = 'none';
-    // Room is kept below for rows that aren't drawn yet: a grid must not stretch the others into it.
+    // There is free space for rows below, into which a grid would stretch the drawn ones.
     root.style.alignContent = 'start';
     const onScroll = ({ target }: Event) => {
       if (!(target as Node).contains(root)) return;
@@ -79,14 +76,14 @@ export class LongList<T> {
       this.soon();
     };
     document.addEventListener('scroll', onScroll, { capture: true, passive: true, signal: options.signal });
-    // While the list is out of sight, it may change or lose its place, and no scroll event comes when it is back.
+    // A hidden list may change, and no scroll event comes when it is visible again.
     const sight = new IntersectionObserver(this.soon);
     sight.observe(root);
     options.signal?.addEventListener('abort', () => sight.disconnect());
     if (options.acts) root.addEventListener('click', (event) => void this.act(event.target as Element).catch(showError));
   }
 
-  /** Shows these items in this order. `changed` names those whose rows may differ or move; without it, all are looked at. */
+  /** Shows these items in this order. `changed` has the keys of rows that may differ or move; by default, all rows are compared. */
   show(items: readonly T[], changed?: ReadonlySet<Key>): void {
     const { keys } = this;
     if (!keys.length) this.root.replaceChildren();
@@ -96,24 +93,24 @@ export class LongList<T> {
     let to = from + Math.max(keys.length, start);
     const staying = changed ? keys.filter((key) => !changed.has(key)) : [];
     if (staying.length) {
-      // Items that came in between the staying rows are drawn too, and none of these rows has to go for them.
+      // New items between rows that stay are drawn as well.
       from = this.from && this.placeOf(staying[0], this.from);
       to = this.placeOf(staying.at(-1)!, this.from + keys.length - 1) + 1;
-      // A changed row at either end stays as well, and with it the focus.
+      // Changed rows at both ends stay, too, and keep the focus.
       const isDrawn = (place: number) => place in items && this.drawn.has(this.options.key(items[place]));
       while (isDrawn(from - 1)) from--;
       while (isDrawn(to)) to++;
       from = this.lineOf(from);
     }
     const comesNext = to in items && changed?.has(this.options.key(items[to]));
-    // As long as no row more or less stands there, they are as near to the eye as before.
+    // If the same number of rows is drawn, `follow` has nothing to do.
     const stays = staying.length > 0 && !comesNext && from === this.from && to === from + keys.length;
     this.draw(from, to, changed);
     if (!stays) this.soon();
     if (!this.led && this.rows[0]?.matches(LED)) this.lead();
   }
 
-  /** From here on the arrows lead through the rows. */
+  /** Sets up the arrow keys. */
   private lead(): void {
     const { root, options } = this;
     this.led = true;
@@ -127,12 +124,12 @@ export class LongList<T> {
     void untilLoaded(() => import('./arrows')).then(({ oneStop }) => oneStop(root, { rows, grid, reach, signal }));
   }
 
-  /** Draws the rows of these items again. */
+  /** Redraws the rows with these keys. */
   refresh(...keys: Key[]): void {
     this.show(this.items, new Set(keys));
   }
 
-  /** The item whose row the element is, or lies in. */
+  /** The item of the row that contains the element. */
   itemOf(element: Element): T | undefined {
     const row = this.rows.findIndex((el) => el.contains(element));
     return row < 0 ? undefined : this.items[this.from + row];
@@ -153,14 +150,14 @@ export class LongList<T> {
     if (element && !element.isConnected) sparePress(appRoot());
   }
 
-  /** The place at the beginning of its line: in a grid, nothing may move sideways when others above it come and go. */
+  /** In a grid, the index of the first item in the same line. Otherwise rows would move sideways when others are added above. */
   private lineOf(place: number): number {
     return place && this.options.grid ? place - (place % getComputedStyle(this.root).gridTemplateColumns.split(' ').length) : place;
   }
 
   private readonly rowsIn = (pixels: number): number => Math.ceil(pixels / this.height);
 
-  /** Where an item is that stood about there. */
+  /** The index of an item, searched from where it was before. */
   private placeOf(key: Key, about: number): number {
     const is = (place: number) => place >= 0 && place < this.items.length && this.options.key(this.items[place]) === key;
     for (let off = 0; off <= this.items.length; off++) {
@@ -180,7 +177,7 @@ export class LongList<T> {
     const markup = drawing.toString();
     let el = old?.el;
     if (!old || old.markup !== markup) {
-      // One that can't be drawn leaves its place: the rows at both ends tell where the list is.
+      // An item that can't be drawn gets an empty row, since the number of rows must stay right.
       const fresh = h(drawing === none ? html`<div></div>` : drawing);
       if (el?.tagName === fresh.tagName) renew(el, fresh);
       else {
@@ -207,7 +204,7 @@ export class LongList<T> {
     }
     for (const key of spare.keys()) if (spare.size > SPARE) spare.delete(key);
 
-    // Nothing is measured out of sight: what is there keeps its place.
+    // In a hidden list nothing can be measured, so the old height stays.
     const above = from === this.from ? this.above : from * this.height;
     this.from = from;
     this.keys = keys;
@@ -215,9 +212,9 @@ export class LongList<T> {
     let at = from ? this.room.nextElementSibling : root.firstElementChild;
     for (const item of wanted) {
       const el = this.row(item, changed);
-      // The row became another kind of element, in its place.
+      // The row was replaced by another kind of element.
       if (at && at.parentElement !== root) at = el;
-      // The one that stood here has moved down, and comes when it is its turn.
+      // The row that was here has moved down, and follows later.
       if (el !== at && el === at?.nextElementSibling) at = el;
       if (el === at) at = el.nextElementSibling;
       else {
@@ -236,7 +233,7 @@ export class LongList<T> {
     else this.scroller?.scrollBy({ top: moved, behavior: 'instant' });
   }
 
-  /** The first of these rows that the user sees: it is held where it is, whatever changes above it. */
+  /** The first visible row that `may` be held in place while others change above it. */
   private inSight(may: (key: Key) => boolean): HTMLElement | undefined {
     const { scroller } = this;
     if (!scroller?.scrollTop) return undefined;
@@ -254,15 +251,15 @@ export class LongList<T> {
 
   private readonly soon = perFrame(() => this.follow());
 
-  /** Brings the rows to where the user looks. */
+  /** Draws the rows near the window, and removes those that are far away. */
   private follow(): void {
     const { rows, items, rowsIn, options } = this;
     if (!rows.length || options.signal?.aborted) return;
-    // Hidden rows are neither near nor far. Those of a tab out of sight seem to be scrolled to its top.
+    // In a hidden tab, rows seem to be scrolled to the top.
     if (!this.root.checkVisibility()) return;
     const top = rows[0].getBoundingClientRect().top;
     const bottom = rows.at(-1)!.getBoundingClientRect().bottom;
-    // Rows at the ends may have no height of their own, and say nothing about the others then.
+    // If the rows have no height, they can't tell that of others.
     if (bottom > top) this.height = (bottom - top) / rows.length;
     let [from, to] = [this.from, this.from + rows.length];
     if (bottom < -HASTE || top > innerHeight + HASTE) {
@@ -273,7 +270,7 @@ export class LongList<T> {
       const step = (there: number) => (there < 0 ? rowsIn(HASTE) : there < NEAR ? rowsIn(PART) : there > FAR ? -rowsIn(PART) : 0);
       from = Math.max(0, from - step(-top));
       to = Math.min(items.length, to + step(bottom - innerHeight));
-      // A row may be higher than all that is kept around the window: it stays until it has passed.
+      // A row may be higher than `FAR`. It stays until it has left the window.
       while (from > this.from && (rows[from - this.from - 1]?.getBoundingClientRect().bottom ?? 0) > -PART) from--;
       while (to < this.from + rows.length && rows[Math.max(0, to - this.from)].getBoundingClientRect().top < innerHeight + PART) to++;
     }
@@ -281,7 +278,7 @@ export class LongList<T> {
     if (to >= items.length && bottom - innerHeight < NEAR) options.onEnd?.();
     if (from === this.from && to === this.from + rows.length) return;
     this.draw(from, to, new Set());
-    // Laid out here, between the frames, the rows cost the next one only their drawing.
+    // Forces the layout between two frames, so that the next frame only has to paint the rows.
     void this.root.offsetHeight;
     this.soon();
   }

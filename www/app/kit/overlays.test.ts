@@ -15,7 +15,7 @@ import { toast } from './toast';
 beforeEach(() => document.body.append(h(html`<div id="app"><button id="opener">Открыть</button></div>`)));
 afterEach(() => $('#app')!.remove());
 
-/** Presses the button of the newest sheet or dialog with this text. */
+/** Presses the button with this text in the newest sheet or dialog. */
 const press = (label: string): void =>
   $$('.action, .modal .btn')
     .findLast((button) => button.textContent!.includes(label))!
@@ -86,7 +86,7 @@ test('a dialog answers what was pressed', async () => {
   }
   const sure = confirmDlg('Удалить?', '', 'Удалить', true);
   const ground = $$('.backdrop').at(-1)!;
-  // Nobody has seen the dialog yet.
+  // The dialog isn't visible yet.
   ground.click();
   await vi.waitFor(() => expect(ground.matches('.show')).toBe(true));
   expect($$('.modal').at(-1)!.role).toBe('dialog');
@@ -153,7 +153,7 @@ test('a sheet that comes after a picture was opened lies above it, and what is b
   const { close } = openPanel(picture, { whole: true, leave: 0 });
   void actionSheet([{ label: 'Первое' }]);
   const at = () => document.elementFromPoint(innerWidth / 2, 5);
-  // The sheet has only just come, and nobody sees it yet.
+  // The sheet isn't visible yet.
   expect(at()?.matches('.backdrop')).toBe(true);
   await vi.waitFor(() => expect($$('.sheet').at(-1)!.matches('.show')).toBe(true));
   expect(at()?.nextElementSibling).toBe($$('.sheet').at(-1));
@@ -200,7 +200,7 @@ test('a dialog takes the focus, gives it back and leaves nothing behind', async 
   const before = $('#app')!.childElementCount;
   const answers = [1, 2, 3].map(() => promptDlg('Имя'));
   expect(document.activeElement).toBe($$('.modal input').at(-1));
-  // From the browser's own bars, Tab begins at the top of the page again.
+  // From the browser's toolbar, Tab enters at the top of the page.
   opener.focus();
   expect(document.activeElement).toBe($$('.modal').at(-1));
   for (const _ of answers) handleBack();

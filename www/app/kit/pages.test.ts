@@ -45,7 +45,6 @@ test('what lies beneath a side panel is out of use; whoever came with the keyboa
   const { el } = openSide(h(html`<section><button data-back>Назад</button></section>`));
   expect([row.matches('[inert] *'), document.activeElement]).toEqual([true, el]);
   $('button', el)!.focus();
-  // The tab leads back to its list.
   $('.navbar [data-tab="chats"]')!.click();
   expect([row.matches('[inert] *'), document.activeElement]).toEqual([false, row]);
 });
@@ -92,7 +91,7 @@ test('a step back while something loads takes back the tap alone', async () => {
   await asked[1];
   expect([open.mock.calls.length, later.closed]).toEqual([0, false]);
 
-  // Nor does it come up over the menu that was opened since, but over what nobody has asked for.
+  // A slow page doesn't open over a menu that the user has opened since, but over one that came unasked.
   for (const unasked of [false, true]) {
     const slow = show();
     const menu = sheet({ unasked });
@@ -102,7 +101,7 @@ test('a step back while something loads takes back the tap alone', async () => {
     expect(open.mock.calls.length).toBe(Number(unasked));
   }
 
-  // It is there, and asks the service before it can open.
+  // The module has loaded, but the screen waits for an answer of the service.
   const nobody = () => {};
   let answer = nobody;
   const chat = opens(async () => async () => {
@@ -180,7 +179,7 @@ test('on a wide window a press in the list replaces what is open, any other open
   vi.useRealTimers();
   expect(titles()).toEqual(['Долго в пути']);
 
-  // What the column says of the open conversation leaves it there.
+  // A page about the open conversation opens on top of it.
   page({ title: 'Канал', cls: 'chat-page', replace: true });
   row.parentElement!.dataset.aboutChat = '';
   for (const title of ['События', 'Участники']) choose(title);
@@ -192,7 +191,7 @@ test('on a wide window a press in the list replaces what is open, any other open
   switchTab('settings');
   expect(stack).toHaveLength(0);
 
-  // No list stands beside a page there.
+  // This tab has no list column.
   switchTab('friends');
   const over = page({ title: 'Илья' });
   expect($('.tabs')!.inert).toBe(true);
@@ -212,7 +211,7 @@ test('a page knows when it is covered and on top again, and ends once', async ()
   const above = open('B');
   above.signal.addEventListener('abort', () => events.push('B signal'));
   expect([$('.tabs')!.inert, below.el.inert, above.el.inert]).toEqual([true, true, false]);
-  // Closed before it was even shown, and twice.
+  // Closing before the page was drawn, and twice, does no harm.
   above.close();
   above.close(true);
   expect(events).toEqual(['A covered', 'B signal', 'B closed', 'A on top']);
@@ -222,7 +221,7 @@ test('a page knows when it is covered and on top again, and ends once', async ()
   await expect.poll(() => $$('.page, .covered, .show, .tabs[inert]').length).toBe(0);
 });
 
-/** A finger goes along the points and leaves. */
+/** Moves a finger along these points. */
 function swipe(target: Element, ...points: [x: number, y: number][]): void {
   for (const [i, [clientX, clientY]] of points.entries()) {
     const touches = [new Touch({ identifier: 1, target, clientX, clientY })];

@@ -13,41 +13,41 @@ export { closeSide, isDesk, openSide, type SidePanel } from './side';
 
 declare global {
   interface HTMLElement {
-    /** Asked before a back step closes the page of this element, or leaves the tab; true when the step is used up. */
+    /** Called before a back step closes this page or leaves this tab. Returns true when it has used up the step. */
     __onBack?: () => boolean;
   }
 }
 
 export interface PageEntry {
   readonly el: HTMLElement;
-  /** Fires when the page closes: everything that it starts takes it. */
+  /** Fires when the page closes. Pass it to everything that the page starts. */
   readonly signal: AbortSignal;
   readonly closed: boolean;
-  /** Closes the page, without its movement when `instant`. */
+  /** Closes the page, without animation when `instant`. */
   close(instant?: boolean): void;
 }
 
 export interface PushOptions {
   onClose?(): void;
-  /** Asked before the user leaves the page in any way: null lets them go, else the answer tells whether they give up their work. */
+  /** Asked before the user leaves the page: null when nothing would be lost, else whether they agree to lose it. */
   mayLeave?(): Promise<boolean> | null;
-  /** Called with false when another page comes over this one, with true when this one is on top again. */
+  /** Called with false when another page covers this one, and with true when it is on top again. */
   onTop?(top: boolean): void;
-  /** Wide windows: whether the open pages give way. When not given, they do if the user has just chosen something in the list. */
+  /** On wide windows: whether the page replaces the open ones. By default it does if the user has just chosen something in the list. */
   replace?: boolean;
-  /** It covers the list on wide windows as well. */
+  /** Covers the list on wide windows, too. */
   overList?: boolean;
-  /** The chat that it is about: when that is gone, it closes. */
+  /** The page closes when this chat is removed. */
   chat?: number;
 }
 
 export interface PageOptions extends PushOptions {
-  /** Text is escaped. */
+  /** Strings are escaped. */
   title?: string | Html;
-  /** Takes the place of the title. */
+  /** Replaces the title. */
   head?: string | Html;
   body?: string | Html | HTMLElement;
-  /** More classes of the page. */
+  /** Additional classes. */
   cls?: string;
   /** The head floats over the content. */
   transparentHead?: boolean;
@@ -61,7 +61,7 @@ export const stack: PageEntry[] = [];
 const turns = new WeakMap<PageEntry, (top: boolean) => void>();
 const guards = new WeakMap<PageEntry, () => Promise<boolean> | null>();
 
-/** Takes a step that closes these pages: at once, or when the user has agreed to give up unsaved work in them. */
+/** Runs a step that closes these pages, after the user has agreed to lose unsaved work in them. If they refuse, `stay` runs. */
 function leave(pages: readonly PageEntry[], step: () => void, stay?: () => void): void {
   for (const [i, page] of [...pages.entries()].reverse()) {
     const answer = guards.get(page)?.();
@@ -70,15 +70,15 @@ function leave(pages: readonly PageEntry[], step: () => void, stay?: () => void)
   step();
 }
 
-/** The user leaves a page by its arrow or with a finger. What still loads there isn't wanted any more. */
+/** Closes a page by its back arrow or a swipe, and drops what still loads there. */
 function goBack(entry: PageEntry): void {
   dropWanted();
   leave([entry], () => entry.close());
 }
 
-/** When the user last pressed something in the list column, 0 when the last press was elsewhere. */
+/** When the user last pressed something in the list column; 0 if the last press was elsewhere. */
 let listPress = 0;
-/** It was something about the open conversation: what it opens lies upon that. `data-about-chat` marks such parts of the list column. */
+/** Whether that was something about the open conversation, marked by `data-about-chat`. Its page then opens on top of the conversation. */
 let aboutChat = false;
 const fromList = (): boolean => Date.now() - listPress < 4000;
 const notePress = (event: Event): void => {
@@ -89,10 +89,10 @@ const notePress = (event: Event): void => {
 };
 for (const type of ['pointerdown', 'keydown', 'click']) document.addEventListener(type, notePress, { capture: true, passive: true });
 
-/** These tabs have the whole width, and a page lies on them as on a phone. */
+/** Tabs without a list column: pages cover them. */
 const WIDE_TABS = /^(?:feed|friends|profile)$/;
 
-/** What lies beneath another layer takes no focus; beside a page, on wide windows, the list stays in use. */
+/** Makes covered layers inert. On wide windows, the list beside a page stays usable. */
 function arrange(): void {
   const covered = stack.length > 0;
   appRoot().classList.toggle('has-page', covered);
@@ -103,7 +103,7 @@ function arrange(): void {
   turnSide(beside);
   $('.navbar')?.toggleAttribute('inert', covered && !isDesk());
   $('.navbar')?.classList.toggle('hide', covered);
-  // A new page has its name in a moment.
+  // The label of a new page is set after this.
   queueMicrotask(nameWindow);
 }
 window.addEventListener('resize', arrange);
@@ -122,7 +122,7 @@ function uncover(): void {
   endDrag(top);
 }
 
-/** A finger that starts at the left edge pushes the page aside; far enough, and it closes. */
+/** Lets a swipe from the left edge close the page. */
 function swipeBack(entry: PageEntry): void {
   pull(entry.el, {
     axis: 'x',
@@ -144,21 +144,21 @@ function swipeBack(entry: PageEntry): void {
   });
 }
 
-/** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
+/** Opens a prepared page. Its first element with `data-back` closes it. */
 export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overList, chat }: PushOptions = {}): PageEntry {
   const asked = leavePanels();
   const replaces = stack.length > 0 && (replace ?? fromList());
-  // Beside the list a page is there at once: between two that fade, the empty ground would flash.
+  // Beside the list, pages appear without fading: between two that fade, the background would flash.
   if (isDesk() && (replaces || !stack.length)) el.classList.add('show');
   const staysOn = aboutChat && !replace && stack[0]?.el.matches('.chat-page');
   const before = isDesk() && replaces ? stack.slice(staysOn ? 1 : 0) : [];
-  // If a page that is to close asks first, or a sheet, the new one stands above it until the answer, and closes if the user stays.
+  // If a page or sheet that has to close asks the user first, the new page waits on top of it, and closes if the user stays.
   const stay = () => entry.close();
   const goOn = () => leave(before, () => before.length && closeAtOnce(before), stay);
   if (asked) void asked.then((left) => (left ? goOn() : stay()));
   else goOn();
   listPress = 0;
-  // A page opened from one that covers the list would otherwise lie beneath it.
+  // Otherwise a page opened from one that covers the list would lie beneath it.
   el.classList.toggle('over-list', !!overList || !!stack.at(-1)?.el.matches('.over-list'));
   const life = new AbortController();
   const { signal } = life;
@@ -194,8 +194,7 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overL
   stack.push(entry);
   appRoot().append(el);
   arrange();
-  // What has the focus may lie beneath now, out of use: one goes on in the page. So does a keyboard that opened it from the
-  // list beside it, which would have to pass all other rows.
+  // The focused element may be covered by now. A keyboard user who came from the list would have to pass all its other rows first.
   if (document.activeElement?.matches('[inert] *, .tabs button:focus-visible')) {
     el.tabIndex = -1;
     el.focus({ preventScroll: true });
@@ -212,7 +211,7 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overL
   return entry;
 }
 
-/** Opens a page with the usual head. */
+/** Opens a page with a title and a back arrow. */
 export function page({ title = '', head, body = '', cls = '', transparentHead, actions, ...options }: PageOptions = {}): PageEntry {
   const el = h(html`
     <section class="page ${cls}">
@@ -234,8 +233,8 @@ export function page({ title = '', head, body = '', cls = '', transparentHead, a
 const begin = latest();
 
 /**
- * For what can open only after an answer: tells then whether it is still wanted. Whoever has opened or asked for something
- * else meanwhile wants that.
+ * For screens that open only after an answer: the returned function tells whether the user still wants them, and hasn't opened or asked for
+ * something else since.
  */
 export function stillWanted(): () => boolean {
   const current = begin();
@@ -243,21 +242,21 @@ export function stillWanted(): () => boolean {
   const inList = fromList();
   return () => {
     const wanted = current() && [...stack, ...askedPanels].every((open) => before.has(open));
-    // However long the answer took, it was chosen there.
+    // The screen counts as chosen in the list, however long the answer took.
     if (wanted && inList) listPress = Date.now();
     return wanted;
   };
 }
 
-/** The user went elsewhere: what is still to open isn't wanted any more. */
+/** Call this when the user goes elsewhere: screens that still load don't open any more. */
 export const dropWanted = (): void => void begin();
 
-/** Takes back what the last tap asks for, if that still loads. */
+/** Cancels the screen that the last tap asked for, if it still loads. */
 let takeBack = (): boolean => false;
 
 /**
- * What a tap asks for is on its way, until the returned function is called or something opens: a step back takes back the tap
- * alone, and what is beneath stays open.
+ * Notes that a screen is loading, until the returned function is called or something opens. A back step then only cancels that screen, and
+ * the present one stays.
  */
 export function comes(): () => void {
   takeBack();
@@ -274,7 +273,7 @@ export function comes(): () => void {
   return () => life.abort();
 }
 
-/** Closes pages without movement, and without telling the pages beneath, which may go as well. */
+/** Closes pages without animation. `onTop` isn't called for the pages beneath, which may close as well. */
 function closeAtOnce(pages: readonly PageEntry[]): void {
   stack.splice(0, stack.length, ...stack.filter((entry) => !pages.includes(entry)));
   for (const entry of pages.toReversed()) entry.close(true);
@@ -282,7 +281,7 @@ function closeAtOnce(pages: readonly PageEntry[]): void {
   arrange();
 }
 
-/** Closes every open page at once and goes on, unless the user stays for unsaved work. */
+/** Closes all pages, then runs `then`, unless the user stays because of unsaved work. */
 export function closeAllPages(then?: () => void): void {
   const pages = [...stack];
   leave(pages, () => {
@@ -291,13 +290,13 @@ export function closeAllPages(then?: () => void): void {
   });
 }
 
-/** The last back step, when nothing is open. The shell gives it, since it knows the tabs. */
+/** The back step when nothing is open. The shell sets it, since it knows the tabs. */
 let leaveTab = (): boolean => false;
 export const onLastBack = (step: () => boolean): void => {
   leaveTab = step;
 };
 
-/** One step back; false when there is nothing left to close. */
+/** One step back. Returns false when there is nothing to close. */
 export function handleBack(): boolean {
   dropWanted();
   const gate = gateSteps.at(-1);

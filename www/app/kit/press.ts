@@ -1,41 +1,40 @@
 /*
- * In a list that changes by itself, what is pressed may move on, or be built anew, before the finger leaves. The browser then gives
- * the click to whatever lies there by now, or to nothing. Under an element with `data-moves` it goes to what was pressed, and to
- * nothing only if that is gone.
+ * Lists that change by themselves may move or rebuild a row between press and release. The browser would then click whatever lies there by
+ * now, or nothing. Under an element with `data-moves`, the pressed element gets the click, or nothing if it is gone.
  */
 
 import { nameOf } from './focus';
 import { $$ } from './html';
 
-/** What means something of its own under a finger. */
+/** Elements that react to a tap themselves. */
 const OWN = 'a, button, [data-act], [data-spoiler], [data-cmd], [data-copy]';
 
-/** Fingers stray so far (px) while they tap, and a pressed button may shrink a little. */
+/** How far a finger may move during a tap, in px. A pressed button may also shrink a little. */
 const STRAY = 10;
 
 interface Press {
   event: PointerEvent;
   area: Element;
-  /** What lay under the finger, from the innermost element up to the row. */
+  /** The elements under the finger, from the innermost up to the row. */
   path: HTMLElement[];
-  /** Where the innermost one was. */
+  /** The place of the innermost one. */
   place: DOMRect;
-  /** The row that was built in the place of the pressed one since. */
+  /** The row that has replaced the pressed one. */
   anew?: HTMLElement;
 }
 
 let press: Press | null = null;
 
-/** A row takes the place of another one, and with it the finger. */
+/** Call this when a row replaces another: a press on the old one counts for the new. */
 export function passPress(old: HTMLElement | null, row: HTMLElement | null): void {
   if (press && old && row && (press.anew === old || press.path.includes(old))) press.anew = row;
 }
 
-/** What stands for the pressed element by now. */
+/** The pressed element, or its successor after a redraw. */
 function heir({ path, anew }: Press): HTMLElement | undefined {
   const own = path.find((one) => one.matches(OWN));
   const left = path.find((one) => one.isConnected);
-  // At most a sign in it was drawn anew.
+  // Only something inside the button was redrawn.
   if (left && (!own || own.isConnected)) return left;
   const row = anew ?? left;
   return own && row ? $$(own.localName, row).find((one) => nameOf(one) === nameOf(own)) : row;
@@ -51,7 +50,6 @@ function begin(event: PointerEvent): void {
   press = pressed ? { event, area: path[at], path: path.slice(0, at), place: path[0].getBoundingClientRect() } : null;
 }
 
-/** Gives the click to what was pressed. */
 function click(pressed: Press, event: MouseEvent): void {
   const target = heir(pressed);
   if (!target?.closest(':disabled')) target?.dispatchEvent(new PointerEvent('click', event));
@@ -63,18 +61,18 @@ const isTap = ({ event: from, area }: Press, event: MouseEvent): boolean =>
 function end(event: MouseEvent): void {
   const pressed = press;
   press = null;
-  // Keys and programs click as well, without a finger.
+  // Clicks by keyboard or script have no press.
   if (!pressed || !event.detail || event.defaultPrevented || !isTap(pressed, event)) return;
   const [innermost] = pressed.path;
   if (innermost.contains(event.target as Node)) return;
-  // Where nothing has moved, the browser may have helped a thumb to the button beside it.
+  // If nothing has moved, the browser has corrected an imprecise tap to the button beside it.
   if (innermost.isConnected && !isFar(innermost.getBoundingClientRect(), pressed.place)) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   click(pressed, event);
 }
 
-/** What has left the page while it was pressed, if only to come back elsewhere, gets no click at all. Others have it at once. */
+/** If the pressed element has left the page, browsers send no click at all. So the release sends one. */
 function release(event: MouseEvent): void {
   const pressed = press;
   if (!pressed || !isTap(pressed, event)) return;
@@ -85,7 +83,7 @@ function release(event: MouseEvent): void {
   });
 }
 
-// Ahead of everything that acts on clicks.
+// Runs before all other click listeners.
 addEventListener('pointerdown', begin, { capture: true, passive: true });
 addEventListener('mouseup', release, { capture: true, passive: true });
 addEventListener('click', end, { capture: true });
