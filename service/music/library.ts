@@ -80,14 +80,20 @@ export function library(service: Service): void {
     db.change('own_tracks', own, names);
   });
 
-  /** Others who have copied the track keep it. Without whoever has added it, it leaves the catalogue. */
-  routes.on('DELETE /api/music/:id', ({ me, id }) => {
-    ownTrack(id, me);
-    db.delete('own_tracks', me.id, id);
-    db.run`DELETE FROM profile_tracks WHERE user_id = ${me.id} AND track_id = ${id}`;
-    db.run`DELETE FROM playlist_tracks WHERE track_id = ${id} AND playlist_id IN (SELECT id FROM playlists WHERE user_id = ${me.id})`;
+  /** Takes a track out of a user's music. Others who have copied it keep it. Without whoever has added it, it leaves the catalogue. */
+  const drop = (user_id: number, id: number): void => {
+    db.delete('own_tracks', user_id, id);
+    db.run`DELETE FROM profile_tracks WHERE user_id = ${user_id} AND track_id = ${id}`;
+    db.run`DELETE FROM playlist_tracks WHERE track_id = ${id} AND playlist_id IN (SELECT id FROM playlists WHERE user_id = ${user_id})`;
     if (!db.number`SELECT count(*) FROM own_tracks WHERE track_id = ${id}`) db.delete('tracks', id);
-    else db.run`UPDATE tracks SET listed = FALSE WHERE id = ${id} AND user_id = ${me.id}`;
+    else db.run`UPDATE tracks SET listed = FALSE WHERE id = ${id} AND user_id = ${user_id}`;
+  };
+  routes.on('DELETE /api/music/:id', ({ me, id }) => drop(me.id, ownTrack(id, me).track_id));
+  events.on('purchase undone', ({ user_id, files }) => {
+    const ids = db.values<number>`
+      SELECT track_id FROM own_tracks JOIN tracks ON id = track_id
+      WHERE own_tracks.user_id = ${user_id} AND url IN (SELECT value FROM json_each(${files}))`;
+    for (const id of ids) drop(user_id, id);
   });
 
   // When an account is closed, others keep its tracks with their current names, and the tracks leave the catalogue.

@@ -1,6 +1,5 @@
-import { quoted } from '#common/format';
 import { filesOf } from '#common/messages/content';
-import type { LockedMedia, MediaOf, MessageType, PictureMedia, ServerFrames } from '#common/types';
+import type { LockedMedia, MediaOf, MessageType, PictureMedia } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
@@ -11,7 +10,6 @@ import type { ChatRow } from '../chats/tables';
 import { setting } from '../duty/settings';
 import { seenMessage } from '../messages/access';
 import { erase } from '../messages/deleting';
-import { post } from '../messages/posting';
 import { messageFor } from '../messages/records';
 import { picture } from '../messages/seed';
 import type { MessageRow } from '../messages/tables';
@@ -20,6 +18,7 @@ import { feeOf, kopecks } from '../wallet/books';
 import { lastDeal, refund, sell } from '../wallet/deals';
 import { markOf, type Offer } from '../wallet/offers';
 import { recall } from '../wallet/withdrawals';
+import { copying, type PurchaseRow } from './copies';
 
 /** Posts with media that have to be bought. */
 
@@ -30,11 +29,11 @@ declare module '../messages/tables' {
   }
 }
 
-interface PurchaseRow {
-  message_id: number;
-  user_id: number;
-  /** A copy in the buyer's saved messages, for when they can't see the post any more. */
-  copy_id?: number | null;
+declare module '../base/service' {
+  interface Happenings {
+    /** The staff has deleted a post that this user had bought. `files` are its addresses. */
+    'purchase undone': { user_id: number; files: string[] };
+  }
 }
 
 declare module '../base/database' {
@@ -85,6 +84,7 @@ const offerOf = (message: MessageRow): Offer => ({ price: message.price ?? 0, wh
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
+  const keep = copying(service);
 
   const mayOpen = ({ id, sender_id }: MessageRow, reader: number): boolean => sender_id === reader || !!db.get('purchases', id, reader);
 
@@ -112,27 +112,15 @@ function start(service: Service): void {
   const buyersOf = ({ id }: MessageRow): PurchaseRow[] =>
     db.all`SELECT purchases.* FROM purchases JOIN users ON users.id = user_id WHERE message_id = ${id} AND gone IS NOT TRUE`;
 
-  /** Copies bought posts into the saved messages of buyers who can't see them in the chat any more. */
-  const keep = (chat: ChatRow, sold: MessageRow[], purchasesOf = buyersOf): void => {
-    const told = new Map<number, object>();
-    for (const message of sold)
-      for (const purchase of purchasesOf(message).filter(({ copy_id }) => !copy_id)) {
-        const { sender_id, type, text, media, price } = message;
-        const buyer = purchase.user_id;
-        const { id: chat_id } = privateChat(service, buyer, buyer);
-        const name = chat.title || db.get('users', sender_id)?.name || '';
-        const copy = post(service, { chat_id, sender_id: buyer, type, text, media, price, forward_from: { name } });
-        db.change('purchases', purchase, { copy_id: copy.id });
-        told.set(buyer, { kind: 'broadcast', text: `Купленное у ${chat.title ? quoted(name) : name} теперь в «Избранном»`, chat_id });
-      }
-    for (const [buyer, news] of told) realtime.send([buyer], 'notify', news as ServerFrames['notify']);
-  };
-
-  /** Refunds a post that was deleted for breaking the rules. */
-  const giveBack = ({ message_id, user_id, copy_id }: PurchaseRow): void => {
-    const copy = db.get('messages', copy_id ?? undefined);
-    if (copy) erase(service, db.get('chats', copy.chat_id) as ChatRow, [copy]);
-    const deal = lastDeal(service, `message ${message_id}`, user_id);
+  /** Refunds a post that was deleted for breaking the rules, and takes its files from the buyer. */
+  const giveBack = (message: MessageRow, { user_id }: PurchaseRow): void => {
+    const files = filesIn(message);
+    const saved = privateChat(service, user_id, user_id);
+    const copies = db.all<MessageRow>`
+      SELECT * FROM messages WHERE chat_id = ${saved.id} AND EXISTS (SELECT 1 FROM json_each(${files}) WHERE instr(media, value))`;
+    if (copies.length) erase(service, saved, copies);
+    events.tell('purchase undone', { user_id, files });
+    const deal = lastDeal(service, `message ${message.id}`, user_id);
     if (!deal) return;
     // The refund may need money that the seller has already asked to withdraw.
     if (deal.seller_id) recall(service, deal.seller_id, deal.paid - deal.fee);
@@ -142,10 +130,10 @@ function start(service: Service): void {
   events.on('taken back', ({ chat, messages, by, unlawful }) => {
     const sold = messages.filter(({ price }) => price);
     if (!unlawful) return keep(chat, sold, (message) => buyersOf(message).filter(({ user_id }) => user_id !== by));
-    for (const purchase of sold.flatMap(buyersOf)) giveBack(purchase);
+    for (const message of sold) for (const purchase of buyersOf(message)) giveBack(message, purchase);
   });
   events.on('chat ends', ({ chat }) => {
-    keep(chat, db.all`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`);
+    keep(chat, db.all`SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0`, buyersOf);
   });
   /** Keeps the purchases of people who can't read the chat any more. In public channels, others than members buy, too. */
   const keepOutside = (chat: ChatRow, only?: number): void => {
@@ -154,7 +142,7 @@ function start(service: Service): void {
       SELECT * FROM messages WHERE chat_id = ${chat.id} AND price > 0
         AND id IN (SELECT message_id FROM purchases WHERE copy_id IS NULL AND user_id = coalesce(${only}, user_id))`;
     const isOutside = ({ user_id }: PurchaseRow) => (!only || user_id === only) && !db.get('members', chat.id, user_id);
-    keep(chat, bought, (message) => buyersOf(message).filter(isOutside));
+    keep(chat, bought, (message) => buyersOf(message).filter(isOutside), true);
   };
   events.on('left', ({ chat, member }) => keepOutside(chat, member.user_id));
   events.on('readers changed', (chat) => keepOutside(chat));

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import type { AbuseReport } from '#common/records/admin';
 import type { Chat, Message, MusicTrack, UploadResult, UserMusic, WalletInfo } from '#common/types';
+import { endChat } from '../chatlist/ending';
+import { changeReaders } from '../chatlist/readers';
+import type { ChatRow } from '../chats/tables';
 import { expectSoundBooks, newcomer, PASSWORD, type Person, sampleOf, service, untie, useService } from '../testing';
 
 useService();
@@ -24,6 +27,7 @@ async function sold(author: Person, buyer: Person, price = 10): Promise<{ chat: 
   return { chat: chat.id, id: id as number, url };
 }
 const savedOf = async (who: Person) => who.get<Message<'image'>[]>(`/api/chats/${(await who.chatWith(who)).id}/messages`);
+const keptBy = async (who: Person) => (await savedOf(who)).map(({ media }) => media?.url);
 
 test('a bought post stays with its buyer when it is deleted or its time is over, its author leaves or its channel goes', async () => {
   const [anna, gleb, boris, vera] = [await newcomer(), await newcomer(), await newcomer(), await newcomer()];
@@ -44,7 +48,7 @@ test('a bought post stays with its buyer when it is deleted or its time is over,
   for (const { chat } of posts.slice(2, 4)) await anna.ask('DELETE', `/api/chats/${chat}`, { for_all: true });
   expect((await gleb.ask('DELETE', '/api/me', { password: PASSWORD })).status).toBe(200);
 
-  expect((await savedOf(boris)).map(({ media }) => media?.url)).toEqual(posts.map(({ url }) => url));
+  await expect.poll(() => keptBy(boris)).toEqual(posts.map(({ url }) => url));
   for (const { url } of posts) expect((await fetch(service.url + url)).status).toBe(200);
   expect(await savedOf(vera), 'nobody else gets anything').toEqual([]);
   const [copy] = await savedOf(boris);
@@ -89,11 +93,29 @@ test('a channel that closes or gets a price leaves everybody what they have boug
   for (const { id } of [closed, priced]) await vera.post(`/api/messages/${id}/unlock`);
   await anna.ask('PATCH', `/api/chats/${closed.chat}`, { is_public: false });
   await anna.post(`/api/chats/${priced.chat}/subprice`, { price: 100 });
-  expect((await savedOf(vera)).map(({ media }) => media?.url)).toEqual([closed.url, priced.url]);
-  expect(await savedOf(boris), 'a member sees it in its place').toEqual([]);
+  await expect.poll(() => keptBy(vera)).toEqual([closed.url, priced.url]);
+  expect(await keptBy(boris), 'a member sees it in its place').toEqual([]);
+
+  // The channel ends before its buyers have their copies: they get one.
+  const { id, url, chat } = await sold(anna, boris);
+  await vera.post(`/api/messages/${id}/unlock`);
+  service.db.transaction(() => {
+    const row = service.db.get('chats', chat) as ChatRow;
+    endChat(service, changeReaders(service, row, { is_public: false }));
+  });
+  await expect.poll(() => Promise.all([keptBy(boris), keptBy(vera)])).toEqual([[url], [closed.url, priced.url, url]]);
 });
 
-test('a bought song sounds in its buyer’s music, and nobody else gets it from there', async () => {
+/** Somebody reports a message, and the staff deletes it. */
+async function removed(id: number, author: Person, reporter: Person): Promise<void> {
+  const judge = await newcomer();
+  service.db.run`UPDATE users SET staff_role = 'admin' WHERE id = ${judge.me.id}`;
+  await reporter.post('/api/reports', { kind: 'message', id, reason: 'fraud' });
+  const report = (await judge.get<AbuseReport[]>('/api/admin/reports')).find(({ target }) => target?.id === author.me.id);
+  await judge.post(`/api/admin/reports/${report?.id}`, { action: 'resolve', delete: true });
+}
+
+test('a bought song sounds in its buyer’s music until the staff removes it, and nobody else gets it from there', async () => {
   const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
   const { id: chat } = await anna.chatWith(boris);
   const url = await fileOf(anna, 'song.ogg', 'audio/ogg', 'OggS song');
@@ -115,23 +137,23 @@ test('a bought song sounds in its buyer’s music, and nobody else gets it from 
   for (const more of [{}, { price: 5 }])
     expect(await status(`/api/chats/${talk}/messages`, { type: 'audio', media: song, ...more })).toBe(403);
   expect(await status(`/api/chats/${(await boris.chatWith(boris)).id}/messages`, { type: 'audio', media: song })).toBe(200);
+
+  await removed(id as number, anna, boris);
+  expect([await boris.get('/api/music'), await savedOf(boris)]).toEqual([[], []]);
 });
 
 test('what the staff removes for breaking the rules is paid back, also from what waits to be paid out', async () => {
-  const [anna, boris, judge] = [await newcomer(), await newcomer(), await newcomer()];
-  service.db.run`UPDATE users SET staff_role = 'admin' WHERE id = ${judge.me.id}`;
+  const [anna, boris] = [await newcomer(), await newcomer()];
   const { id, chat } = await sold(anna, boris, 500);
   // Boris has left the channel, and has a copy.
   await anna.ask('PATCH', `/api/chats/${chat}`, { is_public: false });
   await boris.ask('DELETE', `/api/chats/${chat}`);
-  expect(await savedOf(boris)).toHaveLength(1);
+  await expect.poll(() => savedOf(boris)).toHaveLength(1);
   untie(anna);
   await anna.post('/api/wallet/withdraw', { amount: 1450, method: 'phone', card: '+79991234567' });
   const vera = await newcomer();
   await anna.ask('PATCH', `/api/chats/${chat}`, { is_public: true, username: 'roofs_again' });
-  await vera.post('/api/reports', { kind: 'message', id, reason: 'fraud' });
-  const report = (await judge.get<AbuseReport[]>('/api/admin/reports')).find(({ target }) => target?.id === anna.me.id);
-  await judge.post(`/api/admin/reports/${report?.id}`, { action: 'resolve', delete: true });
+  await removed(id, anna, vera);
   const balance = async (who: Person) => (await who.get<WalletInfo>('/api/wallet')).balance;
   expect([await balance(boris), await balance(anna), await savedOf(boris)]).toEqual([1000, 1000, []]);
   expectSoundBooks(service.db);

@@ -278,6 +278,7 @@ function look(step: string, acting: number[], before: Before): void {
 
 /** Checks that all buyers still have the pictures and stickers that they have paid for. */
 async function lookAtBought(): Promise<void> {
+  await expect.poll(() => service.db.number`SELECT count(*) FROM timers WHERE name = 'bought copied'`).toBe(0);
   for (const buyer of people) {
     if (isBanned(buyer)) continue;
     const packs = await buyer.get<StickerPack[]>('/api/stickers');
