@@ -21,7 +21,7 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
   const { id, chat_id, user_id, winners, cost, gift, media, message_id } = giveaway;
   const { title, kind, prize, prize_info } = media;
   db.change('giveaways', giveaway, { drawn: true });
-  const topic_id = db.get('messages', message_id)?.topic_id;
+  const topic_id = db.get('topics', giveaway.topic_id)?.id;
   const joined = db.all<UserRow>`
     SELECT users.* FROM entrants
     JOIN users ON users.id = entrants.user_id
@@ -49,8 +49,8 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
   }
   refund(service, prizes.slice(lucky.length));
 
-  // The chat may be gone. The money was moved all the same.
-  if (!db.get('chats', chat_id)) return;
+  // The chat or the topic may be deleted by now. A hidden topic's result is for nobody else.
+  if (!db.get('chats', chat_id) || topic_id !== giveaway.topic_id) return;
   const result = lucky.map((user) => faceOf(service, user));
   changeMedia(service, message_id, { count: entrants.length, status: 'done', result });
   post(service, {

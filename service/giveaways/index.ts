@@ -72,7 +72,7 @@ function start(service: Service): void {
     const ends_at = Date.now() + whole(body.hours, 'Длительность в часах', LONGEST) * HOUR;
     const title = check.text(body.title, 'Название', LENGTHS.giveaway) || 'Розыгрыш';
     const media: GiveawayMedia = { ...prize, winners, title, ends_at };
-    const giveaway = open(service, { chat_id: id, user_id: me.id, gift, winners, cost, media }, shown(offer, body));
+    const giveaway = open(service, { chat_id: id, topic_id, user_id: me.id, gift, winners, cost, media }, shown(offer, body));
     const message = say(
       service,
       { chat, member },

@@ -4,6 +4,9 @@ import type { Step } from '../base/steps';
 export interface GiveawayRow {
   id: number;
   chat_id: number;
+  /** Undefined in the general topic, and where there are no topics. */
+  topic_id?: number;
+  /** The message with its card, until that is deleted. */
   message_id?: number;
   /** The organizer, who pays. */
   user_id: number;
@@ -78,4 +81,11 @@ export const steps: Step[] = [
       }
     db.run`UPDATE accounts SET tied = 0 WHERE user_id IS NULL`;
   },
+  // As a foreign key, the number of the card follows the message.
+  `ALTER TABLE giveaways ADD COLUMN topic_id INTEGER;
+   ALTER TABLE giveaways ADD COLUMN card_id INTEGER REFERENCES messages ON DELETE SET NULL;
+   UPDATE giveaways SET (card_id, topic_id) = (SELECT id, messages.topic_id FROM messages WHERE id = message_id);
+   ALTER TABLE giveaways DROP COLUMN message_id;
+   ALTER TABLE giveaways RENAME COLUMN card_id TO message_id;
+   CREATE INDEX giveaways_by_message ON giveaways (message_id);`,
 ];

@@ -204,6 +204,9 @@ test('what was sent, bought and begun before stays what it was, also for a devic
   const poll = await send('poll', { question: 'Куда?', options: ['Лес', 'Море'] });
   const walk = await send('location', { lat: 1, lng: 2, live_period: 3600 });
   const wrong = await send('text', {}, { text: 'Апечатка' });
+  const { id: group } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Палатки', is_public: false });
+  await anna.post(`/api/chats/${group}/ownership`, { user_id: boris.me.id, price: 10, hours: 24 });
+  const sale = (await pageOf(boris, chat)).at(-1)?.id;
   service.db.add('purchases', { message_id: bought, user_id: boris.me.id });
   // Leaves a busy machine enough time before the reminder.
   await boris.post('/api/reminders', { message_id: poll, at: Date.now() + 1500, note: '', tz: 0 });
@@ -224,9 +227,11 @@ test('what was sent, bought and begun before stays what it was, also for a devic
   const { id: now } = await anna.post<{ id: number }>(`/api/messages/${walk}/location`, { lat: 3, lng: 4 });
   expect((await boris.post<{ url: string }>(`/api/messages/${once}/open-once`)).url).toMatch(/^\/once\//);
   expect((await boris.ask('POST', `/api/messages/${dear}/unlock`)).status, 'it costs more than there is').toBe(402);
+  const buy = async () => (await boris.ask('POST', `/api/chat-sales/${sale}/accept`)).status;
+  expect([await buy(), await buy()]).toEqual([200, 400]);
 
   const page = (await pageOf(boris, chat)).slice(HISTORY.messages.length - 1);
-  expect(page.map(({ type }) => type)).toEqual(['image', 'image', 'image', 'poll', 'location', 'text', 'import_req', 'text']);
+  expect(page.map(({ type }) => type)).toEqual(['image', 'image', 'image', 'poll', 'location', 'text', 'chat_sale', 'import_req', 'text']);
   expect(page.slice(0, 5).map(({ media }) => media)).toMatchObject([
     ...[{ url: expect.any(String) }, { locked: true }, { viewed: true }, { question: 'Куда?' }, { lat: 3 }],
   ]);

@@ -3,6 +3,7 @@ import { needUnbanned } from '../auth/sessions';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { seenMessage } from '../messages/access';
+import { numberNow } from '../messages/moving';
 import { changeMedia } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
@@ -44,6 +45,7 @@ const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=864
 
 function start(service: Service): void {
   const { db, events, routes } = service;
+  routes.renumber('/api/invoices/', (id) => numberNow(service, id));
 
   routes.open(`GET ${CUP}`, ({ response }) => void response.writeHead(200, PICTURE).end(cup));
 

@@ -10,6 +10,7 @@ import { join, peerOf } from '../chats/members';
 import { dismissKeepers, setRank } from '../chats/ranking';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { setting } from '../duty/settings';
+import { numberNow } from '../messages/moving';
 import { changeMedia, note, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
@@ -88,6 +89,7 @@ function handOver(service: Service, given: ChatRow, seller: MemberRow, buyer: Us
 
 function start(service: Service): void {
   const { db, events, routes } = service;
+  routes.renumber('/api/chat-sales/', (id) => numberNow(service, id));
 
   const ownedChat = (id: number, me: UserRow): ChatRow => {
     const { chat, member } = ownChat(service, id, me);

@@ -533,11 +533,13 @@ test('a giveaway in a hidden channel is for those who see it, also when it is dr
   const joins = (who: Person) => who.ask('POST', `/api/giveaways/${giveaway}/join`);
   expect([(await joins(member)).status, (await joins(keeper)).status, (await joins(admin)).status]).toEqual([404, 200, 200]);
   await owner.post(`/api/chats/${id}/members/${keeper.me.id}/roles`, { role_ids: [] });
+  // Without its card, its news still stay where it was.
+  await owner.post('/api/messages/delete', { ids: [service.db.get('giveaways', giveaway)?.message_id], for_all: true });
   await admin.listen();
   service.db.run`UPDATE timers SET at = 0 WHERE name = 'giveaway ends'`;
   service.timers.begin();
-  const { media } = await admin.hear<Message<'giveaway_result'>>('message', ({ type }) => type === 'giveaway_result');
-  expect(media?.winners_list).toMatchObject([{ id: admin.me.id }]);
+  const result = await admin.hear<Message<'giveaway_result'>>('message', ({ type }) => type === 'giveaway_result');
+  expect(result).toMatchObject({ topic_id: hidden.id, media: { winners_list: [{ id: admin.me.id }] } });
 });
 
 test('automoderation stops a message, its new words, and what is passed on; whoever offends falls silent', async () => {
