@@ -20,12 +20,12 @@ interface Run {
   lines: LogLine[];
   asked: Ask[];
   kept: Kept[];
-  /** Takes the first line that fits out of the journal, whenever it comes. */
+  /** Waits for a line of the log that fits, and removes it. */
   reads: (pattern: RegExp) => Promise<string>;
   ended: Promise<How>;
 }
 
-/** A bot at work with these files. What it asks of the service is answered with its parameters. */
+/** Runs a bot with these files. Its requests to the service are answered with their own parameters. */
 function start(files: Record<string, string>, env: Record<string, string> = {}): Run {
   const home = mkdtempSync(join(tmpdir(), 'bots-'));
   const folder = join(home, '7');
@@ -144,7 +144,8 @@ test('what the last process has done about an update, the next one goes on from'
       });`,
   });
   const message = { message_id: 1, date: 1, chat: { id: 5, type: 'private' as const }, text: 'раз' };
-  // It comes before the script listens, and others have counted on meanwhile.
+  // The update comes before the script listens. `done` is what an earlier process had done for it, and the storage has changed
+  // since.
   bot.tell({ update_id: 7, message }, [
     { of: 'key', name: 'visits', was: { value: '0' } },
     { of: 'file', name: 'data/log' },
@@ -280,7 +281,7 @@ test('timers, pauses and the time in Moscow', async () => {
   for (const word of [/later/, /again/, /slept/]) await reads(word);
 });
 
-/** What scripts may try, and how it ends for them: a slow machine stops an endless loop before it meets its bound. */
+/** Attacks by scripts, and how they end. On a slow machine, a loop may be stopped before it reaches the limit of its memory. */
 const TRIES = [
   ['loop', 'for (;;);', /дольше 1 с/],
   ['promises', 'for (;;) await null;', /дольше 1 с/],
@@ -298,7 +299,7 @@ test('a hostile script reaches nothing, and stops nobody but itself', async () =
   const tries = TRIES.map(([name, code]) => `${name}: async () => { ${code} }`);
   const { bot, reads } = start({
     'main.js': `
-      const own = ['door', 'hear', 'loaded', 'require', 'WebAssembly', 'fetch'].map((name) => typeof globalThis[name]);
+      const own = ['door', 'receive', 'loaded', 'require', 'WebAssembly', 'fetch'].map((name) => typeof globalThis[name]);
       console.log('seen', own.join(' '), Object.keys(process).join(), Object.keys(process.env).length);
       const tries = { ${tries} };
       bot.hears(/.+/, async ({ text }) => {
@@ -409,7 +410,7 @@ test('whoever can not be interrupted ends with a service that was killed', async
   const hang = `console.log('begun'); setTimeout(() => [].indexOf.call({ length: 2 ** 53 - 1 }, 1), 1);`;
   const { ended, reads } = start({ 'main.js': hang });
   await reads(/begun/);
-  // What the system does to all that a killed process has held.
+  // The system also closes this connection when the service is killed.
   guardLine().end();
   expect((await ended).error).toContain('SIGKILL');
 });

@@ -20,51 +20,51 @@ const MOST_LINES = 300;
 
 const LARGEST_ANSWER = 4 * MB;
 
-/** For how many ms a script finishes what it has begun, before another version of it starts or the service ends. */
+/** How many ms a script has to finish its work before it is replaced or the service ends. */
 export const FAREWELL = 2000;
-/** For how many ms a call waits for its turn when the bot does too much at once. */
+/** Calls beyond a bot's limit wait for so many ms before they are refused. */
 const PATIENCE = 15_000;
 
-/** What a bot shares with the others that run here. */
-export interface House {
-  /** The service ends: nothing starts any more. */
+/** What a bot needs from `Hosting`, which all bots share. */
+export interface Neighbours {
+  /** The service is ending, so nothing starts any more. */
   ending: boolean;
-  /** Why a bot can't start now; nothing when it can. */
+  /** Why a bot can't start now. Undefined if it can. */
   refusal: (bot: UserRow) => string | undefined;
-  /** Counts a start, and refuses when they come too often. */
+  /** Counts a start. Refuses if the owner starts bots too often. */
   countStart: (owner?: number) => void;
-  /** Has the owner wait longer for the next start: their script kept a processor busy until it was ended. */
+  /** Counts a script that had to be killed, which makes the owner wait longer for the next start. */
   countHang: (owner?: number) => void;
-  /** Starts a process when its turn comes. */
+  /** Runs `start` when it is the owner's turn. */
   inLine: (owner: number | undefined, start: () => Promise<void>) => void;
 }
 
-/** A bot whose script runs here, or could. */
+/** A bot with a project here, whether it runs or not. */
 export class Hosted {
   status: HostStatus = 'stopped';
   readonly logs: HostLogEntry[] = [];
   updates = 0;
   requests = 0;
   process?: BotProcess;
-  /** The last update that the present process was told. */
-  private told = 0;
-  /** The last process is over: it has handed on what the next one begins with. */
+  /** The id of the last update that the current process got. */
+  private delivered = 0;
+  /** Resolves when the process before has ended and its storage is saved. */
   gone = Promise.resolve();
   private breaks = new Breaks();
   private fetches: number[] = [];
   private again?: NodeJS.Timeout;
-  /** A start whose turn hasn't come yet. */
+  /** A start that waits for its turn. */
   private coming?: { over: Promise<void>; end: () => void };
   private weighed = { at: 0, bytes: 0 };
 
   constructor(
     private service: Service,
     private sealing: Sealing,
-    private house: House,
+    private neighbours: Neighbours,
     readonly id: number,
   ) {
     const { error, wanted } = this.row;
-    // A bot that was to be started again after its fault still waits for that.
+    // A bot that waits for a restart after an error continues to wait.
     if (error && !wanted) this.status = 'error';
   }
 
@@ -88,7 +88,7 @@ export class Hosted {
     return new Project(this.folder, limitsOf(this.service).quota_mb * MB);
   }
 
-  /** Bytes on the disk, within the last half minute: to weigh thousands of files takes its time. */
+  /** The project's size in bytes. It is measured at most every 30 s, since there may be thousands of files. */
   get disk(): number {
     if (this.weighed.at < Date.now() - 30_000) this.weighed = { at: Date.now(), bytes: this.project.usage() };
     return this.weighed.bytes;
@@ -113,23 +113,23 @@ export class Hosted {
     return Object.fromEntries(rows.map(({ key, value }) => [key, value]));
   }
 
-  /** Whether it has a place among those that run. One that broke and is about to start again keeps it. */
+  /** Whether it counts among the running bots. It still does while it waits for a start or restart. */
   get works(): boolean {
     return !!(this.process || this.again || this.coming);
   }
 
-  /** The process, once the turn of a start has come; nothing when the bot doesn't run. */
+  /** The process, after a start that is under way. Undefined if the bot doesn't run. */
   async atWork(): Promise<BotProcess | undefined> {
     while (this.coming) await this.coming.over;
     return this.process;
   }
 
-  /** Runs the project from its first file, anew if it runs already. */
+  /** Starts or restarts the bot at its owner's wish. */
   start(): void {
     const { entry } = this.row;
     if (!this.project.has(entry)) refuse(400, `В проекте нет главного файла ${entry}`);
-    this.house.countStart(this.bot.owner_id);
-    const why = this.works ? undefined : this.house.refusal(this.bot);
+    this.neighbours.countStart(this.bot.owner_id);
+    const why = this.works ? undefined : this.neighbours.refusal(this.bot);
     if (why) refuse(403, why);
     this.breaks = new Breaks();
     const { deployed_at = 0 } = this.row;
@@ -148,15 +148,15 @@ export class Hosted {
     });
   }
 
-  /** Starts a bot that is to run and doesn't, where there is room. Tells whether it did. */
+  /** Starts a bot that should run, if there is room. Returns whether it did. */
   wake(): boolean {
-    const may = this.status === 'stopped' && !!this.row.wanted && !this.house.refusal(this.bot);
-    // A visitor of its site may have woken it, who waits and changes nothing.
+    const may = this.status === 'stopped' && !!this.row.wanted && !this.neighbours.refusal(this.bot);
+    // `byItself`, since a visitor of the bot's site may have caused it in a waiting step.
     if (may) byItself(() => this.launch());
     return may;
   }
 
-  /** Ends the process of a bot that is to run again later. */
+  /** Ends the process for now. The bot starts again later. */
   rest(why: string): void {
     if (this.works) this.log([{ level: 'warn', text: why }]);
     this.end();
@@ -164,8 +164,8 @@ export class Hosted {
   }
 
   /**
-   * Ends the process, which hands over what it keeps, and has so many ms to finish what it has begun. What the script isn't through
-   * with by then, the next one hears.
+   * Ends the process after at most `patience` ms. It sends its storage first. The next process gets the updates that aren't
+   * finished.
    */
   end(patience = 0): void {
     clearTimeout(this.again);
@@ -178,13 +178,13 @@ export class Hosted {
     if (process) this.gone = process.gone;
   }
 
-  /** Ends the process at once. Nothing that it still says counts: the bot belongs to somebody else, or to nobody. */
+  /** Ends the process at once and ignores its last messages, as when the bot has a new owner. */
   cut(): void {
     this.process?.close();
     this.end();
   }
 
-  /** Ends the bot, and forgets its journal and figures. */
+  /** Ends the bot, and clears its log and figures. */
   clear(): void {
     this.cut();
     this.logs.length = 0;
@@ -208,9 +208,9 @@ export class Hosted {
     this.logs.splice(0, this.logs.length - MOST_LINES);
   }
 
-  /** Starts the process, in its turn. A bot that runs already ends first. */
+  /** Starts a process when it is its turn. An earlier one ends first. */
   launch(): void {
-    if (this.house.ending) return;
+    if (this.neighbours.ending) return;
     this.end(FAREWELL);
     this.stand('starting');
     let end = () => {};
@@ -219,7 +219,7 @@ export class Hosted {
     });
     const mine = { over, end };
     this.coming = mine;
-    this.house.inLine(this.bot.owner_id, async () => {
+    this.neighbours.inLine(this.bot.owner_id, async () => {
       await this.gone;
       if (this.coming === mine) await this.run();
     });
@@ -231,7 +231,7 @@ export class Hosted {
     this.coming = undefined;
     this.updates = 0;
     this.requests = 0;
-    this.told = 0;
+    this.delivered = 0;
     const { folder, env, storage, siteUrl } = this;
     const process: BotProcess = new BotProcess(
       { folder, entry: this.row.entry, env, storage, siteUrl, memory: limitsOf(service).mem_mb * MB, ...this.limits },
@@ -240,13 +240,13 @@ export class Hosted {
         started: () => {
           this.log([{ level: 'info', text: 'Бот запущен' }]);
           this.stand('running');
-          this.hear();
+          this.deliver();
         },
         log: (lines: LogLine[]) => this.log(lines),
         kept: (kept) => this.keep(kept),
         begun: () => {
           this.updates++;
-          if (this.process === process) this.hear();
+          if (this.process === process) this.deliver();
         },
         asked: (ask) => this.answer(ask, process),
         ended: (error, how) => this.broke(error, how),
@@ -261,12 +261,12 @@ export class Hosted {
     return { quota: quota_mb * MB, share: cpu_pct };
   }
 
-  /** The limits may be others now. A script gets its memory when it starts, and keeps that. */
+  /** Applies changed limits to the running process. That of the memory only changes with the next start. */
   limit(): void {
     this.process?.limit(this.limits);
   }
 
-  /** Keeps what the script has written, and with it how far that has come with its updates. */
+  /** Saves changes of the storage together with the state of the updates that caused them. */
   private keep({ changes, done, heard }: Kept): void {
     const { db } = this.service;
     db.transaction(() => {
@@ -281,7 +281,7 @@ export class Hosted {
 
   private broke(error: string, { final, hung, at }: Ending): void {
     this.end();
-    if (hung) this.house.countHang(this.bot.owner_id);
+    if (hung) this.neighbours.countHang(this.bot.owner_id);
     this.log([{ level: 'error', text: error }]);
     this.stand('error', error);
     const passed = noteBroken(this.service, this.id, at, hung);
@@ -297,22 +297,22 @@ export class Hosted {
     this.change({ wanted: false });
   }
 
-  /** Tells the bot what has happened, as long as it keeps up. After a start of the service, the first one who writes wakes it. */
-  hear(): void {
+  /** Passes waiting updates to the process while it has room. A bot that doesn't run yet is started. */
+  deliver(): void {
     const { process, service } = this;
     if (!process) return void this.wake();
     while (process.hasRoom) {
-      const next = nextFor(service, this.id, this.told);
+      const next = nextFor(service, this.id, this.delivered);
       if (!next) return;
-      this.told = next.id;
+      this.delivered = next.id;
       process.tell(next.body, doneFor(service, this.id, next.id));
     }
   }
 
-  /** What its script asks for, with the rights of the bot. */
+  /** Answers a request of the script, with the rights of the bot. */
   private async answer(ask: Ask, process: BotProcess): Promise<unknown> {
     const { name, of } = ask;
-    // Of an update that counts as unheard, the next process asks for the same.
+    // If this process is over, its updates are repeated by the next one, which sends the request again.
     const note = (value: unknown) => {
       if (process.over) refuse(503, 'Бот остановлен');
       if (of) noteDone(this.service, this.id, of.update, { of: 'ask', name: of.name, was: { value } });
@@ -321,16 +321,16 @@ export class Hosted {
       return await (ask.kind === 'fetch' ? this.fetch(name, ask.params) : this.call(name, ask.params, note));
     } catch (error) {
       if (error instanceof Refusal) throw error;
-      // The words of a fault tell of the service's insides.
+      // The error may contain details of the service.
       this.service.print(`Bot ${this.id}, ${name}: ${inspect(error)}`);
       return refuse(500, 'Что-то сломалось. Попробуйте ещё раз');
     }
   }
 
-  /** Calls a method as the bot, with files of the project where it names them by their paths. */
+  /** Calls a method of the bot API. Parameters may name files of the project. */
   call(method: string, params: Record<string, unknown>, note?: (result: unknown) => void): Promise<unknown> {
     const { owner_id } = this.bot;
-    // The files of a call take their time to come. What a bot has begun for its last owner isn't done for the next one.
+    // Checked again after the files were read: the bot may have a new owner by then.
     const find = () => (this.bot.owner_id === owner_id ? this.bot : refuse(403, 'У бота другой владелец'));
     const findFile = (path: string) => this.project.at(this.project.file(path));
     return callBot(this.service, find, method, params, { find: findFile, patience: PATIENCE, note });

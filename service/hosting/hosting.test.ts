@@ -14,7 +14,7 @@ import { hostedBot } from './testing';
 
 useService();
 
-/** A process takes its time to begin when others are at work. */
+/** Starting a process takes longer on a busy machine. */
 const PATIENT = { timeout: 60_000 };
 
 test('a project is files and folders, which only its owner reaches', async () => {
@@ -107,7 +107,7 @@ test('a bot answers people, breaks, starts again, and stops with what it has kep
   await run();
   expect((await hears(reader, '/start')).text).toBe(`Привет, ${reader.me.name} 2!`);
   expect((await term('kv ls')).out).toBe('seen = 2');
-  // Whoever asks while it starts waits for it.
+  // A command during a start waits for it.
   for (const start of ['restart', 'restart']) await term(start);
   expect((await term('js bot.storage.get("seen") * 2')).out).toBe('4');
   expect((await hears(reader, '/start')).text).toBe(`Привет, ${reader.me.name} 3!`);
@@ -194,7 +194,7 @@ test('the site of a bot is a stranger on every page', async () => {
     '/api/none': 404,
     '/%ff': 400,
   });
-  // The application itself asks for it, as it would if a stranger's words had become markup there.
+  // The application must not run scripts of a bot's site as its own.
   const ownScript = { 'Sec-Fetch-Site': 'same-origin', 'Sec-Fetch-Dest': 'script' };
   expect((await fetch(`${page.url}app.js`, { headers: ownScript })).status).toBe(403);
   await owner.post(`${path}/script/settings`, { site: false });
@@ -283,7 +283,7 @@ test('the staff stops one bot or all of them, and their owners read who it was; 
   await stands('running');
   expect(await ilya.get('/api/admin/bothost')).toMatchObject({ running: 1 });
 
-  // One that broke keeps its place until it starts again.
+  // A bot that waits for its restart still counts as running.
   const limits = { mem_mb: 64, quota_mb: 50, fetch_min: 60, cpu_pct: 35 };
   expect((await decide({ ...limits, max: 1 })).status).toBe(200);
   await one.run(`await sleep(50); throw new Error('Сломался');`);
@@ -396,7 +396,7 @@ test('a bot answers those who wrote before it ran', PATIENT, async () => {
   expect((await hears(owner)).text).toBe('Да! Вы спросили: Есть кто?');
   await expect.poll(() => owner.get(path)).toMatchObject({ pending_updates: 0 });
 
-  // Nor is one lost that ends before it has begun.
+  // An update also survives if the process ends before it has begun.
   await owner.post(`${path}/script/start`);
   await owner.say(id, 'А теперь?');
   await owner.post(`${path}/script/start`);

@@ -12,31 +12,31 @@ import { Turns } from '../base/turns';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
 import { comingFor } from './disk';
-import { FAREWELL, Hosted, type House } from './hosted';
+import { FAREWELL, Hosted, type Neighbours } from './hosted';
 import { limitsOf } from './limits';
 
-/** Between one start and the next, in milliseconds: people come first. */
+/** The pause between two automatic starts in ms, so that requests of people come first. */
 const BREATH = 200;
 
-/** After so many milliseconds the next ones don't wait any more for one that hasn't begun. */
+/** Other starts wait for one at most so many ms. */
 const LONGEST_START = 1000;
 
-/** What a script that hung costs, in starts: it has kept a processor busy for seconds. */
+/** A script that hung counts as so many starts. */
 const HANG = 4;
 
 /** All bots whose scripts run here. */
-export class Hosting implements House {
+export class Hosting implements Neighbours {
   private bots = new Map<number, Hosted>();
   ending = false;
   private sealing?: Sealing;
-  /** A start needs a processor for a while: few at a time, and each owner's one after another. */
+  /** Starting a process needs much processor time, so each owner's bots start one after another. */
   private starting = new Turns<number | undefined>(1, 1000);
   private beginning = atMost(2);
-  /** Of each owner: twenty starts one after another, and then one every three seconds. */
+  /** Starts of each owner: twenty at once, then one every three seconds. */
   private starts = new Allowance<number | undefined>(20, 1 / 3);
 
   constructor(private service: Service) {
-    // Files that a process was still writing when it was killed.
+    // Files that a killed process hadn't finished writing.
     const coming = dirname(comingFor(join(service.folder, 'botprojects', '0'), ''));
     rmSync(coming, { recursive: true, force: true });
     mkdirSync(coming, { recursive: true });
@@ -46,7 +46,7 @@ export class Hosting implements House {
     return setting(this.service, 'host_enabled');
   }
 
-  /** Why somebody's bots may not run, whatever room there is; nothing when they may. */
+  /** Why a bot isn't allowed to run. Undefined if it is. */
   private bar = ({ id }: UserRow): string | undefined => {
     if (this.ending) return 'Сервис перезапускается';
     if (!this.enabled) return 'Хостинг ботов выключен администратором';
@@ -55,7 +55,10 @@ export class Hosting implements House {
 
   refusal = (bot: UserRow): string | undefined => this.bar(bot) ?? this.crowded(bot.owner_id);
 
-  /** Finds a place. Where none is left, whoever has most of them gives one to those who have fewer. */
+  /**
+   * Makes room for a bot of this owner: if all places are taken, the owner with the most running bots loses one. Returns why that
+   * isn't possible.
+   */
   private crowded(owner?: number): string | undefined {
     const { max } = limitsOf(this.service);
     const atWork = [...this.bots.values()].filter(({ works }) => works);
@@ -92,10 +95,10 @@ export class Hosting implements House {
     return found;
   }
 
-  /** How many have a process now. */
+  /** The number of running processes. */
   running = (): number => [...this.bots.values()].filter(({ process }) => process).length;
 
-  /** Does what the staff has decided. The bots that may not run any more end; else those that are to run start, as far as there is room. */
+  /** Applies changed limits and bans: stops bots that may not run, and starts others that should. */
   keepTo(): void {
     for (const hosted of this.bots.values()) {
       const barred = this.bar(hosted.bot);
@@ -105,13 +108,13 @@ export class Hosting implements House {
     if (this.enabled) void this.wakeAll();
   }
 
-  /** Starts all that are to run and don't, one after another. */
+  /** Starts all bots that should run, one after another. */
   wakeAll = (): Promise<void> => this.wake(this.service.db.values<number>`SELECT bot_id FROM bot_projects WHERE wanted ORDER BY bot_id`);
 
   async wake(bots: number[]): Promise<void> {
     const { db, signal } = this.service;
     for (const id of bots) {
-      // Somebody may have stopped or deleted it meanwhile.
+      // The bot may have been stopped or deleted meanwhile.
       if (!db.get('bot_projects', id)?.wanted || !this.find(id).wake()) continue;
       await pause(BREATH, undefined, { ref: false });
       if (signal.aborted) return;
@@ -123,7 +126,7 @@ export class Hosting implements House {
     this.bots.delete(id);
   }
 
-  /** Ends all of them, since the service does. They hand over what they keep first. */
+  /** Ends all bots, after they have sent their storage. */
   async end(): Promise<void> {
     this.ending = true;
     const bots = [...this.bots.values()];

@@ -10,11 +10,11 @@ import { sites } from './sites';
 import { staff } from './staff';
 import { steps } from './tables';
 
-/** The service runs the scripts of people's bots, each in a process of its own. */
+/** Runs the scripts of people's bots, each in a process of its own. */
 
 /**
- * Bots start so many ms after the service, which has people to serve first. A bot that somebody writes to starts at once, and before
- * the others all to whom somebody has written meanwhile.
+ * After a start of the service, bots begin after so many ms, since people come first. Those with waiting updates begin after
+ * `SHORT_REST`. Writing to a bot starts it at once.
  */
 const REST = 60_000;
 const SHORT_REST = 1000;
@@ -36,7 +36,7 @@ function start(service: Service): void {
   events.on('bot hears', (told) => {
     const project = db.get('bot_projects', told.bot.id);
     if (!project?.wanted || !hosting.enabled) return;
-    told.handOn = () => hosting.find(told.bot.id).hear();
+    told.handOn = () => hosting.find(told.bot.id).deliver();
   });
 
   events.on('bot record', ({ record, bot }) => {
@@ -45,10 +45,10 @@ function start(service: Service): void {
     if (project.has('public/index.html')) record.site = siteUrl;
   });
 
-  // The bots of somebody who is banned rest, and go on when they are let in again.
+  // Bots of a banned person stop, and start again when the ban ends.
   events.on('banned', () => db.afterwards(() => hosting.keepTo()));
 
-  // What the last owner has put into the variables isn't for the next one.
+  // Environment variables may be secrets of the former owner.
   events.on('bot given', ({ id }) => {
     if (!db.get('bot_projects', id)) return;
     const hosted = hosting.find(id);

@@ -4,7 +4,7 @@ import { setting } from '../duty/settings';
 
 export const MB = 1 << 20;
 
-/** What the bots that run here may take, each of them. The staff decides it. */
+/** The limits of each bot, as the staff has set them. */
 export const limitsOf = (service: Service): HostingLimits => ({
   max: setting(service, 'host_max'),
   mem_mb: setting(service, 'host_mem_mb'),

@@ -9,7 +9,7 @@ import { limitsOf, MB } from './limits';
 import { under } from './paths';
 import { SAMPLE, TEMPLATES } from './templates';
 
-/** A project as its owner sees it and decides about it, in the studio's panels and in its terminal. */
+/** What an owner sees and changes of a project, in the studio and in its terminal. */
 
 export function infoOf(service: Service, hosted: Hosted, site: string): BotHostInfo {
   const { mem_mb, quota_mb } = limitsOf(service);
@@ -39,7 +39,7 @@ export function infoOf(service: Service, hosted: Hosted, site: string): BotHostI
   };
 }
 
-/** Changes one of the things that an owner decides about a bot's process. */
+/** Changes settings of a bot's process. */
 export function settle(hosted: Hosted, body: Body): void {
   const { project } = hosted;
   if ('site' in body) hosted.change({ site: check.flag(body.site, 'Сайт') });
@@ -63,7 +63,7 @@ export function settle(hosted: Hosted, body: Body): void {
   }
 }
 
-/** Moves a file or folder. The main file stays the main file. */
+/** Moves a file or folder. If it contains the main file, that setting follows. */
 export function moveFile({ project, row, change }: Hosted, path: unknown, to: unknown, from?: string): void {
   const { old, next } = project.move(path, to, from);
   if (under(row.entry, old)) change({ entry: next + row.entry.slice(old.length) });

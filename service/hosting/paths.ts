@@ -1,19 +1,19 @@
-/** Paths in a project: parts with "/" between them, from its root. */
+/** Paths in a project are relative to its root, with "/" between their parts. */
 
-/** What no system takes as a name, or takes for something else than a name. */
+/** Names that some operating systems don't allow. */
 const STRANGE = /[\p{Cc}\\:*?"<>|]|[\s.]$|^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/iu;
 
 const LONGEST = 400;
 
-/** Systems count the bytes of a name: a Russian letter has two. */
+/** The limit of file systems counts bytes: a Russian letter has two. */
 const LONGEST_NAME = 255;
 const bytesOf = (text: string): number =>
   [...text].reduce((sum, sign) => sum + (sign < '\x80' ? 1 : sign < '\u0800' ? 2 : sign.length + 2), 0);
 
-/** Whether a name in the path is longer than systems take it. */
+/** Whether a name in the path is too long for file systems. */
 export const isLong = (path: string): boolean => path.split('/').some((name) => bytesOf(name) > LONGEST_NAME);
 
-/** A path as it is kept: without the slashes around it, "." and "..". Nothing when it names nothing in the project. */
+/** A path without slashes at its ends, "." and "..". Undefined if it isn't valid or leads out of the project. */
 export function tidyPath(path: unknown, from = ''): string | undefined {
   if (typeof path !== 'string') return undefined;
   const parts: string[] = [];
@@ -31,5 +31,5 @@ export function tidyPath(path: unknown, from = ''): string | undefined {
 
 export const dirOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')));
 
-/** Whether a path is a folder, or lies in it. */
+/** Whether a path is this folder or something in it. */
 export const under = (path: string, folder: string): boolean => path === folder || path.startsWith(`${folder}/`);

@@ -4,28 +4,28 @@ import { dirname, join } from 'node:path';
 import type { FileAnswer, ProjectFile } from '#common/records/studio';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { comingFor, type Entry, entriesOf, fullFor, MOST_FILES, usageOf, writeWhole } from './disk';
+import { comingFor, entriesOf, fullFor, MOST_FILES, type ProjectEntry, usageOf, writeWhole } from './disk';
 import { dirOf, isLong, tidyPath, under } from './paths';
 
 export const folderOf = ({ folder }: Pick<Service, 'folder'>, bot: number): string => join(folder, 'botprojects', String(bot));
 
-/** Something that lies on the disk already, to be moved to its place. */
+/** A file on the disk that is to be moved into the project. */
 export interface Lying {
   file: string;
   size: number;
 }
 type Content = string | Buffer | Lying;
 
-/** Longer texts aren't for editing. */
+/** The longest text that can be edited. */
 const LONGEST_TEXT = 4 << 20;
 
 const lies = (content: Content): content is Lying => typeof content === 'object' && 'file' in content;
 const sizeOf = (content: Content): number => (lies(content) ? content.size : Buffer.byteLength(content));
 
-/** Names what a file holds: another content has another name. */
+/** The version of a file's content: a hash. */
 const versionOf = (content: string | Buffer): string => createHash('sha256').update(content).digest('base64url');
 
-/** The files of a bot, as its owner works with them. Paths are what somebody has typed, from a folder of the project. */
+/** The files of a project, as its owner works with them. Paths are typed, and relative to a folder. */
 export class Project {
   constructor(
     readonly folder: string,
@@ -34,7 +34,7 @@ export class Project {
     for (const needed of [folder, dirname(comingFor(folder, ''))]) mkdirSync(needed, { recursive: true });
   }
 
-  /** A path as it is kept. The root has none. */
+  /** Checks a typed path. That of the root is empty. */
   path(typed: unknown, from = ''): string {
     const path = tidyPath(typed, from);
     if (path !== undefined) return path;
@@ -50,18 +50,18 @@ export class Project {
   isFolder = (path: string): boolean => this.has(path) && statSync(this.at(path)).isDirectory();
   has = (path: string): boolean => existsSync(this.at(path));
 
-  entries = (path = ''): Entry[] => entriesOf(this.folder, path);
+  entries = (path = ''): ProjectEntry[] => entriesOf(this.folder, path);
   files = (): ProjectFile[] => this.entries().map(({ path, dir }) => ({ path, dir }));
   usage = (): number => usageOf(this.folder);
 
-  /** The path of a file that is there. */
+  /** The path of an existing file. */
   file(typed: unknown, from?: string): string {
     const path = this.named(typed, from);
     if (!this.has(path)) refuse(404, `Файла ${path} нет`);
     return this.isFolder(path) ? refuse(400, `${path} — это папка`) : path;
   }
 
-  /** A file as text. Others can only be shown as they are. */
+  /** Reads a text file. Of others, returns only the size. */
   read(typed: unknown, from?: string): FileAnswer {
     const path = this.file(typed, from);
     const { size } = statSync(this.at(path));
@@ -75,7 +75,7 @@ export class Project {
     }
   }
 
-  /** Writes a text that was made from the given version of a file. Answers its new one. */
+  /** Saves a text that was edited from the given version, and returns the new version. */
   save(typed: unknown, text: string, version: unknown): string {
     const path = this.named(typed);
     const next = versionOf(text);
@@ -93,7 +93,7 @@ export class Project {
     return path;
   }
 
-  /** Adds a text to the end of a file, or begins one with it. */
+  /** Adds text to the end of a file, which is created if necessary. */
   append(typed: unknown, text: string, from?: string): void {
     const path = this.named(typed, from);
     if (!this.has(path)) return void this.write(typed, text, from);
@@ -101,7 +101,7 @@ export class Project {
     appendFileSync(this.at(path), text);
   }
 
-  /** Refuses a file of this size, or tells how large one may be under this name. */
+  /** Refuses a file of this size, or returns the largest possible one for this path. */
   roomFor(typed: unknown, size: number, from?: string): number {
     const path = this.named(typed, from);
     if (this.isFolder(path)) refuse(400, `${path} — это папка`);
@@ -120,7 +120,7 @@ export class Project {
     if (full) refuse(413, full);
   }
 
-  /** Makes a folder with all above it, where no file stands in the way. */
+  /** Creates a folder with all those above it. */
   private needFolder(path: string): void {
     for (let above = path; above; above = dirOf(above)) if (this.has(above) && !this.isFolder(above)) refuse(400, `${above} — это файл`);
     mkdirSync(this.at(path), { recursive: true });
@@ -133,7 +133,7 @@ export class Project {
     this.needFolder(path);
   }
 
-  /** Both ends of a move or a copy. Into a folder that is there, a thing comes under its own name. */
+  /** The old and the new path of a move or copy. If the target is a folder, the name stays. */
   private ends(source: unknown, target: unknown, from?: string): [string, string] {
     const old = this.named(source, from);
     if (!this.has(old)) refuse(404, `${old}: такого нет`);
@@ -166,7 +166,7 @@ export class Project {
     return path;
   }
 
-  /** Takes files in, all or none. With `replace` nothing else stays. */
+  /** Adds files, all or none. With `replace`, all others are deleted. */
   takeIn(files: Map<string, Buffer | Lying>, replace = false): void {
     const paths = [...files.keys()];
     const size = [...files.values()].reduce((sum, content) => sum + sizeOf(content), 0);

@@ -33,13 +33,13 @@ import type { Lying } from './project';
 import { filesOf, TEMPLATES } from './templates';
 import { runLine } from './terminal';
 
-/** The largest request with a file's text, which is longer as JSON. */
+/** The largest request with a text file, which is longer as JSON. */
 const LONGEST_BODY = 12 * MB;
 
-/** Of each person: what they bring, half a gigabyte at once and then two megabytes a second. */
+/** Bytes that each person can upload: 512 MB at once, then 2 MB a second. */
 const broughtOf = ownOf(() => new Allowance<number>(512 * MB, 2 * MB));
 
-/** Receives a file for a project. */
+/** Receives an uploaded file for a project. */
 async function bring(service: Service, me: UserRow, request: IncomingMessage, file: string, most: number): Promise<number> {
   const brought = broughtOf(service);
   const wait = Math.ceil(brought.wait(me.id, 0));
@@ -49,14 +49,14 @@ async function bring(service: Service, me: UserRow, request: IncomingMessage, fi
   return virus ? refuse(400, 'В файле вирус') : size;
 }
 
-/** What each person brings at the same time, packs or unpacks, and has their terminals do. */
+/** How many uploads, archives and terminal commands each person can have at the same time. */
 const bringing = new Turns(2, 50);
 const packing = new Turns(1, 5);
 const typing = new Turns(4, 50);
-/** A project that is packed is in memory. */
+/** Projects are packed in memory, so only one at a time. */
 const oneByOne = atMost(1);
 
-/** A file as archives hold it, read and packed piece by piece. */
+/** Packs a file in pieces, in the form that archives need. */
 async function packed(path: string): Promise<Packed> {
   let [crc, size] = [0, 0];
   const counted = async function* (): AsyncGenerator<Buffer> {
@@ -71,7 +71,7 @@ async function packed(path: string): Promise<Packed> {
   return { method: 8, data: Buffer.concat(parts), crc, size };
 }
 
-/** What the owners of bots do with their projects. */
+/** Requests of owners about their projects. */
 export function requests(service: Service, hosting: Hosting): void {
   const { realtime, routes } = service;
   const own = (me: UserRow, id: number): Hosted => hosting.find(ownBot(service, id, me).id);
@@ -127,7 +127,7 @@ export function requests(service: Service, hosting: Hosting): void {
     return { version: saved };
   });
 
-  /** Where something lies until it is whole. What is left there when the request is over goes. */
+  /** A temporary path for this request. What is left there afterwards is deleted. */
   const aside = (folder: string, response: ServerResponse): string => {
     const file = comingFor(folder, secret(6));
     response.once('close', () => void rm(file, { force: true, recursive: true }).catch(() => {}));
@@ -159,7 +159,7 @@ export function requests(service: Service, hosting: Hosting): void {
   routes.on('POST /api/mybots/:id/term', ({ me, id, body }) => {
     own(me, id);
     const line = check.text(body.line, 'Команда', 20_000);
-    // The bot may have another owner when the line's turn has come.
+    // Looked up again when the command runs: the bot may have another owner by then.
     return () => typing.run(me.id, () => asWork(() => runLine(service, own(me, id), line, body.cwd)));
   });
 

@@ -3,13 +3,13 @@ import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Chat, Message, ServerFrames } from '#common/types';
 import { SECTIONS } from '../../www/app/views/studio/docs/sections';
-import { hears as tell } from '../botapi/hears';
+import { hears as notify } from '../botapi/hears';
 import type { UserRow } from '../people/tables';
 import { newcomer, service, useService } from '../testing';
 import { launchData } from '../webapps/launch';
 import { hostedBot } from './testing';
 
-/** The reference promises that its examples run: each of them does, as it stands there. */
+/** Runs all examples of the documentation as they stand there. */
 
 useService();
 
@@ -21,7 +21,7 @@ const FILES: Record<string, string | Buffer> = {
   'music/hello.mp3': Buffer.from('ID3'),
 };
 
-/** What the examples find in the web. */
+/** A web server with the addresses in the examples. */
 async function web(): Promise<string> {
   const server = createServer((request, response) => {
     if (request.url?.startsWith('/now')) response.end(JSON.stringify({ degrees: request.headers.authorization === 'k7' ? 7 : 0 }));
@@ -38,7 +38,7 @@ async function web(): Promise<string> {
 }
 
 type Hosted = Awaited<ReturnType<typeof hostedBot>> & {
-  /** Puts the example into the project. */
+  /** Writes the example into the project. */
   lay: (change?: (sample: string) => string) => Promise<void>;
 };
 
@@ -182,7 +182,9 @@ const CHECKS: Record<string, (hosted: Hosted) => Promise<void>> = {
     expect(await ask('balance', launchData(service, rowOf(bot.id), rowOf(owner.me.id), {}))).toEqual({ balance: 0 });
     expect(await ask('invoice')).toEqual({ link: expect.stringContaining('/invoice/') });
     const message = { message_id: 0, date: 0, chat: { id: owner.me.id, type: 'private' as const } };
-    service.db.transaction(() => tell(service, rowOf(bot.id), { message: { ...message, web_app_data: { data: 'всё', button_text: '' } } }));
+    service.db.transaction(() =>
+      notify(service, rowOf(bot.id), { message: { ...message, web_app_data: { data: 'всё', button_text: '' } } }),
+    );
     expect((await hears(owner)).text).toBe('Получено: всё');
   },
 

@@ -3,7 +3,7 @@ import { folderOf, Project } from './project';
 
 const FILES = ['main.js', 'places.json'];
 
-/** One of Anya's bots lives here, and is at work. */
+/** The project of a bot in the first data. */
 export function seedProject(seed: Seed): void {
   const { service, now } = seed;
   const { id } = seed.user('kruzhka_bot');

@@ -11,14 +11,14 @@ import type { Hosted } from './hosted';
 import type { Hosting } from './hosting';
 import { tidyPath } from './paths';
 
-/** The sites of bots: the files of `public/`, and under `api/` whatever their scripts answer. */
+/** The sites of bots: files in `public/`, and the script's answers below `api/`. */
 
-/** What becomes part of a page that asks for it. */
+/** Destinations of requests whose content would run or apply within a page. */
 const PARTS = /script|style|worker|worklet|manifest|object|embed/;
 
 const PATIENCE = 15_000;
 
-/** What people see in the place of a page that isn't there. In the window of a mini-app it has the colours of the theme. */
+/** The page for errors. In a mini-app, it has the colours of the theme. */
 const nothing = (words: string): string => `<!doctype html>
 <html lang="ru">
 <meta charset="utf-8"><meta name="viewport" content="width=device-width"><meta name="color-scheme" content="light dark">
@@ -40,12 +40,12 @@ export function sites(service: Service, hosting: Hosting): void {
       : refuse(404, 'Здесь ничего нет');
   };
 
-  /** What the script answers under `api/`. */
+  /** Lets the script answer a request below `api/`. */
   const ask = async (hosted: Hosted, path: string, { request, response, query }: Call): Promise<void> => {
     hosted.wake();
     const process = await hosted.atWork();
     if (!process) refuse(503, 'Бот сейчас не запущен');
-    // Refuses before the body is read, when the bot has no time for it.
+    // If the bot is too busy, the request is refused before its body is read.
     process.needTime();
     const body = await readBody(request, STRANGERS_BODY);
     hosted.requests++;
@@ -62,11 +62,11 @@ export function sites(service: Service, hosting: Hosting): void {
     sendJson(response, 200, value);
   };
 
-  /** A file of the site. A folder shows its first page. */
+  /** Sends a file of the site. For a folder, its `index.html`. */
   const show = async ({ project }: Hosted, path: string, get: Call): Promise<void> => {
     const isFolder = project.isFolder(`public/${path}`);
     const { pathname, search } = new URL(get.request.url ?? '', service.url);
-    // With a slash at the end, addresses on the page lead into its folder.
+    // With a slash at the end, relative links on the page work.
     if (isFolder && !pathname.endsWith('/')) return void get.response.writeHead(302, { Location: `${pathname}/${search}` }).end();
     const file = isFolder ? `${path}/index.html` : path;
     const sent = await sendFile(get, project.at(`public/${file}`), { 'Content-Type': typeOf(file), 'Cache-Control': 'no-cache' });
@@ -75,7 +75,8 @@ export function sites(service: Service, hosting: Hosting): void {
 
   const serve = async (call: Call & { name: string }): Promise<void> => {
     const { request, response, name } = call;
-    // Pages of bots come from nowhere, so what the application itself would run or dress in is none of its own.
+    // The pages of bots are sandboxed and have no origin. So a request from the same origin comes from the application, which must
+    // not run anything of a bot.
     if (request.headers['sec-fetch-site'] === 'same-origin' && PARTS.test(String(request.headers['sec-fetch-dest'])))
       refuse(403, 'Страницы ботов не часть приложения');
     response.setHeader('Content-Security-Policy', STRANGER);
@@ -88,7 +89,7 @@ export function sites(service: Service, hosting: Hosting): void {
     else await show(hosted, path, call);
   };
 
-  /** Programs get a refusal as everywhere, and people a page. */
+  /** Answers a missing page as HTML to browsers, and as JSON to programs. */
   const serveOrTell = (call: Call & { name: string }): Promise<void> =>
     serve(call).catch((error) => {
       const { request, response } = call;

@@ -9,7 +9,7 @@ import type { Hosted } from './hosted';
 import type { Hosting } from './hosting';
 import { limitsOf } from './limits';
 
-/** What the staff sees of the bots that run here, and does about them. */
+/** Requests of the staff about the running bots. */
 export function staff(service: Service, hosting: Hosting): void {
   const { db, routes } = service;
 

@@ -1,26 +1,26 @@
 import type { Step } from '../base/steps';
 
-/** The project of a bot that runs here. Its files lie in a folder of their own. */
+/** A bot's project. Its files are in a folder of their own. */
 export interface ProjectRow {
   bot_id: number;
-  /** The file that a start runs. */
+  /** The file that runs first. */
   entry: string;
-  /** Variables by their names, sealed: people keep passwords there. */
+  /** Environment variables, sealed, since they may be passwords. */
   env?: string;
   site: boolean;
   autorestart: boolean;
-  /** Whether it is to run: a start of the service starts it, too. */
+  /** Whether the bot should run, also after a restart of the service. */
   wanted?: boolean;
   deployed_at?: number;
-  /** Why it stands still. */
+  /** Why it has stopped. */
   error?: string;
 }
 
-/** Something that a bot keeps. */
+/** A value in a bot's storage. */
 export interface StorageRow {
   bot_id: number;
   key: string;
-  /** JSON. */
+  /** As JSON. */
   value: string;
 }
 

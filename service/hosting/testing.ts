@@ -6,7 +6,7 @@ import { newcomer, type Person, service } from '../testing';
 
 let count = 0;
 
-/** Somebody's new bot, with what its owner does to it. */
+/** A new bot, with functions for what its owner does. */
 export async function hostedBot() {
   const owner = await (await newcomer()).listen();
   const bot = await owner.post<Bot>('/api/mybots', { name: 'Проба', username: `hosted${++count}_bot` });
@@ -25,9 +25,9 @@ export async function hostedBot() {
     files: async () => (await owner.get<ProjectListing>(`${path}/files`)).files.map(({ path, dir }) => path + (dir ? '/' : '')),
     op: (body: object) => owner.ask(`POST`, `${path}/files/op`, body),
     term: (line: string, cwd = '') => owner.post<TermAnswer>(`${path}/term`, { line, cwd }),
-    /** The text of the next line of the journal that fits. */
+    /** Waits for a line in the bot's log and returns its text. */
     reads: async (pattern: RegExp) => (await owner.hear<HostLogEntry>('bothost:log', ({ text }) => pattern.test(text))).text,
-    /** Starts the bot, with this as its main file, and waits until it is at work. */
+    /** Starts the bot with this as its main file, and waits until it runs. */
     async run(code?: string) {
       if (code !== undefined) await owner.ask('PUT', `${path}/script`, { code });
       await owner.post(`${path}/script/start`);
@@ -37,7 +37,7 @@ export async function hostedBot() {
       );
       expect([status, error]).toEqual(['running', '']);
     },
-    /** The next message of the bot to somebody, who may write to it first. */
+    /** Waits for the bot's next message to somebody, who may write to it first. */
     async hears(who: Person, text?: string): Promise<Message> {
       if (text !== undefined) await who.say((await who.post<Chat>('/api/chats/private', { user_id: bot.id })).id, text);
       return who.hear<Message>('message', ({ sender }) => sender?.id === bot.id);

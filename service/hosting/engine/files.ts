@@ -4,9 +4,9 @@ import { fullFor, writeWhole } from '../disk';
 import type { Start } from './talk';
 import { type Edit, edited, editsFor } from './watched';
 
-/** What a script sees of its project's files, and where in them something stands. */
+/** The project's files as the script sees them, and positions in them. */
 export class Files {
-  /** Of the files that run, what was changed in their lines, each with the place in its line. */
+  /** The changes made to each loaded file by line, to translate positions back. */
   private edits = new Map<string, Map<number, Edit[]>>();
 
   constructor(private project: Start) {}
@@ -29,20 +29,20 @@ export class Files {
     else writeWhole(folder, path, text);
   }
 
-  /** The text of a file as a function that begins with `head`, in the same lines, with its own async functions watched. */
+  /** The source of a file as a function that begins with `head`, and with its async functions watched. Lines stay the same. */
   programs(path: string, head: string): string[] {
     const source = this.text(path);
     const edits = editsFor(source);
     this.edits.set(path, byLines(source, [[0, 0, head], ...edits]));
-    // Where that can't be compiled, the file as it was written tells why.
+    // If the changed source can't be compiled, the unchanged one gives the right error.
     return [edits, []].map((these) => `${head}${edited(source, these)}\n}`);
   }
 
-  /** An error with the places in the script as its writer sees them. */
+  /** An error whose positions are those in the original source. */
   placed(error: string): string {
     return error.replace(/^( +at .{0,500}?)([^\s():][^():]{0,255}):(\d{1,9}):(\d{1,9})(\)?)$/gm, (all, start, path, line, column, end) => {
       const edits = this.edits.get(path)?.get(Number(line));
-      // In the first line the engine counts from 0, in others from 1.
+      // The engine counts columns from 0 in the first line, and from 1 in all others.
       const found = Number(column) + Number(line === '1');
       return edits ? `${start}${path}:${line}:${columnOf(edits, found)}${end}` : all;
     });
@@ -62,7 +62,7 @@ function byLines(source: string, edits: Edit[]): Map<number, Edit[]> {
   return lines;
 }
 
-/** Where in a line of the source something stands that the engine has found in the changed line. */
+/** The original column of a position in a changed line. */
 function columnOf(edits: Edit[], column: number): number {
   let more = 0;
   for (const [at, length, text] of edits) {

@@ -1,8 +1,8 @@
 import { createInterface } from 'node:readline';
 
 /**
- * A process of its own, which outlives a service that was killed and ends the bots that this one leaves behind. It hears the
- * number of each when it begins, and with a minus when it has ended.
+ * A process that ends the bots of a service that was killed. It reads their process ids as they start, and negative ones as they
+ * end.
  */
 const alive = new Set<number>();
 for await (const line of createInterface(process.stdin)) {
@@ -14,6 +14,6 @@ for (const pid of alive) {
   try {
     process.kill(pid, 'SIGKILL');
   } catch {
-    // The process has ended with the service, as most do.
+    // Most processes end by themselves with the service.
   }
 }

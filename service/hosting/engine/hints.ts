@@ -1,4 +1,4 @@
-/** What the engine's own words mean, for people who are new to them. */
+/** Explanations of common error messages, for beginners. */
 const HINTS: [words: RegExp, hint: string][] = [
   [/^TypeError: cannot read property '(.+?)' of (?:undefined|null)/, 'Перед «.$1» пусто. Проверьте, откуда берётся это значение'],
   [/^TypeError: cannot set property '(.+?)' of (?:undefined|null)/, 'Записать «$1» некуда: перед точкой пусто'],
@@ -11,14 +11,14 @@ const HINTS: [words: RegExp, hint: string][] = [
   [/^(?:RangeError|InternalError): .*(?:stack|recursion)/, 'Функция вызывает сама себя и не может остановиться'],
 ];
 
-/** An error with a line beneath that says what to do about it. */
+/** An error with a hint below it, if there is one. */
 export function explained(error: string): string {
   const known = error.includes('\nПодсказка: ') ? undefined : HINTS.find(([words]) => words.test(error));
   const [found = ''] = known?.[0].exec(error) ?? [];
   return known ? `${error}\nПодсказка: ${found.replace(known[0], known[1])}` : error;
 }
 
-/** A hint for files that begin with `import` or `export`, as people learn it elsewhere. */
+/** A hint for files with `import` or `export`, which don't work here. */
 export const importsHint = (source: string): string =>
   /^\s*(?:import\s.*['"]|export\s)/m.test(source)
     ? "\nПодсказка: import и export здесь не работают. Файлы проекта подключает require('./файл'), а отдаёт module.exports"

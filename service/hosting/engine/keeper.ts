@@ -1,13 +1,13 @@
 import { LONGEST_NOTED } from './said';
 import type { Kept } from './talk';
 
-/** What a storage may hold, as JSON. */
+/** The most characters in a bot's storage, as JSON. */
 const MOST = 1024 * 1024;
-/** So many characters a second go to the service. Who writes more sees it kept later. */
+/** Characters that go to the service in a second. Further changes are stored a little later. */
 const A_SECOND = 200_000;
-/** What each change costs the service beside its length, in characters. */
+/** What each change costs besides its length, in characters. */
 const EACH = 50;
-/** So many changes go at once, and so many notes of who has made one of them. */
+/** The most changes in one message, and the most notes about updates. */
 const PORTION = 1000;
 
 type Notes = Kept['done'];
@@ -15,8 +15,8 @@ type Notes = Kept['done'];
 const sizeOf = (key: string, value?: string | null): number => (value ? key.length + value.length : 0);
 
 /**
- * Hands on what a script changes in its storage: at the end of each turn, as long as that isn't too much. An update counts as heard
- * together with the last of it, so that a process that is killed leaves either both or neither.
+ * Sends the changes of a bot's storage to the service at the end of each turn, as far as the limits allow. An update counts as done
+ * together with the last of its changes: a killed process leaves either both or neither.
  */
 export class Keeper {
   private kept: Map<string, string>;
@@ -35,7 +35,7 @@ export class Keeper {
     this.size = Object.entries(storage).reduce((sum, [key, value]) => sum + sizeOf(key, value), 0);
   }
 
-  /** Keeps a value, which the script has from an update, or from anything else where there is no number of one. */
+  /** Stores a value. `update` is the id of the update that the script is handling, if any. */
   set(key: string, value: string | null, update = 0): void {
     const before = this.kept.get(key) ?? null;
     const more = sizeOf(key, value) - sizeOf(key, before);
@@ -50,12 +50,12 @@ export class Keeper {
     notes.push({ update, of: 'key', name: key, was });
   }
 
-  /** An update has written a file, which lies on the disk already. */
+  /** Notes that an update has written a file. */
   wrote(file: string, update: number): void {
     if (update && file.length <= LONGEST_NOTED && this.files.length < PORTION) this.files.push({ update, of: 'file', name: file });
   }
 
-  /** The script is through with an update. */
+  /** The script has finished an update. */
   through(update: number): void {
     this.heard.push(update);
   }
@@ -77,7 +77,7 @@ export class Keeper {
   }
 
   handOn(): void {
-    // Files lie on the disk already: the service has to know at once.
+    // A file is on the disk at once, so the service must know about it soon.
     if (this.files.length && performance.now() < this.next) this.send({ changes: {}, done: this.files.splice(0), heard: [] });
     if (!this.waits || this.timer) return;
     if (performance.now() >= this.next) this.portion();
@@ -88,7 +88,7 @@ export class Keeper {
     }, this.next - performance.now());
   }
 
-  /** Hands on everything, since the process ends. */
+  /** Sends everything, since the process ends. */
   end(): void {
     clearTimeout(this.timer);
     while (this.waits) this.portion();

@@ -1,9 +1,9 @@
 import type { Readable, Writable } from 'node:stream';
 
-/** The service and a bot's process tell each other things as lines of JSON. */
+/** The service and the processes of bots exchange JSON texts, one in each line. */
 
-/** Hears a stream line by line. A line that is longer than allowed ends it. */
-export function hearLines(stream: Readable, hear: (line: string) => void, longest = Number.POSITIVE_INFINITY): void {
+/** Reads a stream line by line. A longer line than `longest` closes it. */
+export function receiveLines(stream: Readable, receive: (line: string) => void, longest = Number.POSITIVE_INFINITY): void {
   let parts: Buffer[] = [];
   let size = 0;
   stream.on('data', (part: Buffer) => {
@@ -18,11 +18,11 @@ export function hearLines(stream: Readable, hear: (line: string) => void, longes
       parts = [];
       size = 0;
       from = end + 1;
-      hear(line);
+      receive(line);
     }
   });
 }
 
-export function sayLine(stream: Writable, message: object, done?: () => void): void {
+export function postLine(stream: Writable, message: object, done?: () => void): void {
   if (stream.writable) stream.write(`${JSON.stringify(message)}\n`, done);
 }

@@ -9,25 +9,28 @@ import {
 import { clip } from './said';
 
 const PAGE = 65_536;
-/** What the engine takes for itself at its start. */
+/** The engine's memory at the start. */
 const FIRST = 16 * 1024 * 1024;
 
-/** So deep goes a recursion before the engine notices, and not the process around it, whose own stack is larger. */
+/**
+ * The stack of scripts. It must be smaller than that of the process: only then a deep recursion ends in an error instead of a
+ * crash.
+ */
 const STACK = 256 * 1024;
 
-/** How much a script may say at once. */
+/** The longest message from a script. */
 const LONGEST = 8 * 1024 * 1024;
 
-/** Processor time and not time that passes: on a busy machine a good script would otherwise be stopped. */
+/** The processor time that this process has used, in ms. Real time would stop good scripts on a busy machine. */
 export const worked = (): number => {
   const { user, system } = process.cpuUsage();
   return (user + system) / 1000;
 };
 
 export interface Machine {
-  /** Lets a script hear something, and goes on with whatever it then has to do. Gives what went wrong. */
-  tell: (text: string) => string | undefined;
-  /** Runs code by itself, in the middle of whatever the script is doing. */
+  /** Passes a message to the script, and runs it until it has to wait. Returns an error if there was one. */
+  post: (text: string) => string | undefined;
+  /** Runs code while the script may be waiting for something. */
   run: (code: string, file: string) => string | undefined;
   memory: () => number;
 }
@@ -35,7 +38,7 @@ export interface Machine {
 const INTERRUPTED = 'interrupted';
 const NO_MEMORY = 'Скрипту не хватило памяти';
 
-/** Where no memory is left for what the script is told, the library would write all over the engine. */
+/** When no memory is left for a message, the library would overwrite the engine. This makes it fail instead. */
 function careful(variant: QuickJSSyncVariant): QuickJSSyncVariant {
   return {
     ...variant,
@@ -60,16 +63,16 @@ function fail(words: string): never {
 interface Brakes {
   /** The most memory, in bytes. */
   memory: number;
-  /** For how many milliseconds a script may compute before it has to wait for something. */
+  /** The longest time without a pause, in ms. */
   turn: number;
 }
 
 /**
- * A JavaScript engine of its own for one script, compiled to WebAssembly: of everything around it, the script can reach
- * one function, which takes JSON text and gives it. `surroundings` runs first and puts what hears into `hear`.
+ * Starts a JavaScript engine for one script, compiled to WebAssembly. The script can only reach `door`, which takes and returns
+ * JSON texts. `surroundings` runs first and defines `receive`, which gets all messages.
  */
 export async function startMachine(surroundings: string, door: (text: string) => string, { memory: most, turn }: Brakes): Promise<Machine> {
-  // The engine has a limit of its own, which some things that scripts make get past. The end of its memory holds for all.
+  // Some objects get past the engine's own limit, but never past the end of this memory.
   const memory = new WebAssembly.Memory({ initial: FIRST / PAGE, maximum: most / PAGE });
   const engine = await newQuickJSWASMModuleFromVariant(careful(newVariant(variant, { wasmMemory: memory })));
   const vm = engine.newContext();
@@ -102,19 +105,19 @@ export async function startMachine(surroundings: string, door: (text: string) =>
   until = worked() + 10_000;
   const wrong = run(surroundings, 'vantiro', 'module');
   if (wrong) throw new Error(wrong);
-  const hear = take(vm, 'hear');
+  const receive = take(vm, 'receive');
 
   return {
     run,
-    tell(text) {
+    post(text) {
       until = worked() + turn;
       stopped = false;
-      const result = vm.newString(text).consume((handle) => vm.callFunction(hear, vm.undefined, handle));
+      const result = vm.newString(text).consume((handle) => vm.callFunction(receive, vm.undefined, handle));
       if (result.error) return fault(result.error);
       result.value.dispose();
       const jobs = runtime.executePendingJobs();
       if (jobs.error) return fault(jobs.error);
-      // When an async function that nobody awaits is stopped for taking too long, the machine reports no error.
+      // If the stopped code was an async function that nobody awaits, the engine reports no error.
       return stopped ? wordsFor(INTERRUPTED, turn) : undefined;
     },
     memory: () => runtime.computeMemoryUsage().consume((usage) => vm.dump(usage).memory_used_size),
@@ -125,17 +128,17 @@ function define(vm: QuickJSContext, name: string, run: (text: QuickJSHandle) => 
   vm.newFunction(name, run).consume((handle) => vm.setProp(vm.global, name, handle));
 }
 
-/** Takes something that only the surroundings need away from where scripts see it. */
+/** Reads a global that only the surroundings need, and hides it from the script. */
 function take(vm: QuickJSContext, name: string): QuickJSHandle {
   const found = vm.getProp(vm.global, name);
   vm.evalCode(`delete globalThis.${name}`).dispose?.();
   return found;
 }
 
-/** An error in words for whoever wrote the script, with the place where it happened. */
+/** An error as a text for the script's author, with its position. */
 export function wordsFor(error: unknown, turn: number): string {
   const found = (error ?? {}) as Partial<Error>;
-  // Whatever was thrown, its fields may be anything.
+  // Scripts can throw anything.
   const [name, message, stack] = [found.name ?? '', found.message ?? error, found.stack ?? ''].map((field) => clip(String(field)));
   if (message === INTERRUPTED) return `Скрипт остановлен: он считал дольше ${turn / 1000} с без перерыва`;
   if (message === 'out of memory') return NO_MEMORY;

@@ -5,7 +5,7 @@ import { tidyPath } from '../paths';
 import { Files } from './files';
 import { explained, importsHint } from './hints';
 import { Keeper } from './keeper';
-import { hearLines, sayLine } from './lines';
+import { postLine, receiveLines } from './lines';
 import { type Machine, startMachine, worked } from './machine';
 import { Output } from './output';
 import { Pace } from './pace';
@@ -17,32 +17,32 @@ import { Tasks } from './tasks';
 import { worded } from './words';
 
 /**
- * The process of one bot. Its script lives in a machine of its own and says what it wants through one door; behind that
- * door is this. What concerns anybody else is for the service to decide.
+ * The process of a bot. Its script runs in an engine of its own and reaches only this program. Everything that concerns others is
+ * decided by the service.
  */
 
-/** For how many milliseconds a script may compute in one go. */
+/** How long a script can run without a pause, in ms. */
 const TURN = 1000;
 const MOST_TIMERS = 1000;
 const WEIGHED = 4000;
 const LONGEST_WAIT = 2 ** 31 - 1;
-/** How many questions a second go to the service; others wait for their turn. */
+/** Requests to the service in a second. Further ones wait. */
 const ASKS_A_SECOND = 30;
 
-/** So long (ms) the first file of a script may wait for something before all of its handlers are there. */
+/** The first file can wait so many ms before it adds all handlers. Until then, updates without a handler are kept. */
 const LONGEST_FIRST = 10_000;
 
-/** How many bytes may be on their way to the service before the script has to wait. */
+/** When so many bytes wait to be sent to the service, further requests are refused. */
 const MOST_WAITING = 4 * LONGEST_SAID;
-/** Questions that an update may have at once, and the script besides. */
+/** The most open requests of an update, and those outside of updates. */
 const MOST_ASKS = 200;
 const AT_ONCE = 'Слишком много запросов сразу: дождитесь ответов, с await';
 
-/** The line to the service. */
+/** The connection to the service. */
 const line = new Socket({ fd: 3, readable: true, writable: true });
 
-/** Every message to the service is made anew of the fields that it may have: scripts have a hand in them. */
-const send = (message: FromBot, done?: () => void): void => sayLine(line, saidBy(message) ?? {}, done);
+/** Sends a message to the service. Scripts influence its content, so it is rebuilt from the known fields. */
+const send = (message: FromBot, done?: () => void): void => postLine(line, saidBy(message) ?? {}, done);
 
 const output = new Output((lines) => send({ t: 'log', lines }));
 const asks = new Pace(ASKS_A_SECOND);
@@ -57,7 +57,7 @@ class Desk {
   private share: Share;
   private tasks: Tasks;
   private leaving = false;
-  /** Updates that came before the script listened to any like them. Nothing once its first file has run. */
+  /** Calls that repeat updates which nobody handled yet. Undefined once the first file has finished. */
   private early?: (() => void)[] = [];
   private weighed = { at: Number.NEGATIVE_INFINITY, bytes: 0 };
 
@@ -77,19 +77,19 @@ class Desk {
   async begin(): Promise<void> {
     this.machine = await startMachine(surroundings, (text) => this.answer(text), { memory: this.project.memory, turn: TURN });
     const { entry, env, siteUrl, storage } = this.project;
-    const wrong = this.machine.tell(JSON.stringify({ t: 'start', entry, env, siteUrl, storage } satisfies ToScript));
+    const wrong = this.machine.post(JSON.stringify({ t: 'start', entry, env, siteUrl, storage } satisfies ToScript));
     if (wrong) return this.fail(wrong);
-    // The first file has thrown.
+    // The first file has thrown an error.
     if (this.failed) return;
     this.keeper.handOn();
     this.begun = true;
-    // Some first files never end.
+    // A first file may never finish.
     setTimeout(() => this.goOn(), LONGEST_FIRST);
     output.flush();
     send({ t: 'started' });
   }
 
-  /** The process can't go on. What breaks at once would break again. */
+  /** Ends the process after an error that would happen again. */
   fail(error: string): void {
     this.failed = true;
     this.keeper.end();
@@ -97,13 +97,13 @@ class Desk {
     send({ t: 'failed', error: explained(error), final: !this.begun }, () => process.exit(1));
   }
 
-  /** What a script gets for what it says: at once, as JSON text. */
+  /** Handles a message from the script, and returns the answer as JSON. */
   private answer(text: string): string {
     let reply: Reply;
     try {
       reply = { result: this.take(JSON.parse(text), text.length) };
     } catch (error) {
-      // The words of the system tell where things lie on the machine.
+      // Errors of the file system contain paths of this machine.
       const own = error instanceof Error && !('code' in error);
       reply = { error: own ? error.message : 'С этим файлом так нельзя' };
     }
@@ -152,13 +152,13 @@ class Desk {
     }
   }
 
-  /** Asks the service something, unless the last process has had the answer already. */
+  /** Sends a request to the service, unless the answer is known from the process before. */
   private ask(ask: Ask): void {
     const { current: task } = this.tasks;
     if (line.writableLength > MOST_WAITING || (task ?? this.tasks).asks >= MOST_ASKS) throw new Error(AT_ONCE);
     const of = task?.update && ask.kind === 'api' ? { update: task.update, name: task.nameOf(ask.name) } : undefined;
     const known = of && task?.again('ask', of.name)?.was;
-    // Whoever sees what comes of it finds what was kept before.
+    // The storage goes first, so that whoever sees the effect finds it up to date.
     this.keeper.handOn();
     if (known) setImmediate(() => this.answered({ t: 'answer', id: ask.id, result: known.value }));
     else asks.take(() => send({ ...ask, of }));
@@ -166,13 +166,13 @@ class Desk {
   }
 
   answered(answer: Answer): void {
-    this.tell(answer, this.tasks.answered(answer.id));
+    this.post(answer, this.tasks.answered(answer.id));
   }
 
-  /** While the first file runs, an update that nobody listens to is told again later. */
+  /** Keeps an update for which there is no handler yet. False when the first file has finished. */
   private putOff(id: number): boolean {
     const { current: task } = this.tasks;
-    this.early?.push(() => this.tell({ t: 'again', id }, task));
+    this.early?.push(() => this.post({ t: 'again', id }, task));
     return !!this.early;
   }
 
@@ -181,7 +181,7 @@ class Desk {
     this.early = undefined;
   }
 
-  /** Keeps a value in the storage. True when the last process has done so already. */
+  /** Stores a value. True if the process before had stored it already. */
   private keep(key: string, value: string | null): boolean {
     const { current: task } = this.tasks;
     if (task?.again('key', key)) return true;
@@ -197,7 +197,7 @@ class Desk {
     const { current: task } = this.tasks;
     const run = () => {
       timers.delete(id);
-      if (task || !this.leaving) this.tell({ t: 'timer', id }, task);
+      if (task || !this.leaving) this.post({ t: 'timer', id }, task);
     };
     timers.set(id, setTimeout(run, Math.min(Math.max(Number(ms) || 0, 1), LONGEST_WAIT)));
   }
@@ -216,28 +216,28 @@ class Desk {
       wrong = this.machine?.run(program, path);
       if (!wrong) return;
     }
-    // The engine knows the line of a slip, and where in it the whole function began.
+    // The engine knows the line of a syntax error, but the column is that of the whole function.
     if (wrong) throw new Error(wrong.replace(/(:\d+):\d+$/, '$1') + importsHint(this.files.text(path)));
   }
 
-  /** Has the script deal with something new. While its questions wait in a line, so does that. */
+  /** Passes a call to the script. It waits while too many requests are open. */
   call(call: Call): void {
     asks.begin(() =>
       this.share.run(() => {
         const { done: _, ...told } = call;
-        // What wasn't begun, the next process hears.
+        // Calls that weren't begun go to the next process.
         if (!this.leaving) this.pass(told, this.tasks.begin(call));
       }),
     );
   }
 
-  private tell(message: ToScript, task?: Task): void {
+  private post(message: ToScript, task?: Task): void {
     this.share.run(() => this.pass(message, task));
   }
 
   private pass(message: ToScript, task?: Task): void {
     try {
-      const wrong = this.tasks.turn(task, () => this.machine?.tell(JSON.stringify({ ...message, past: task?.past })));
+      const wrong = this.tasks.turn(task, () => this.machine?.post(JSON.stringify({ ...message, past: task?.past })));
       if (wrong) output.add('error', this.files.placed(wrong));
       this.keeper.handOn();
       if (this.leaving && !this.tasks.busy) this.end();
@@ -246,7 +246,7 @@ class Desk {
     }
   }
 
-  /** Ends once the script is through with what it has begun, and at the latest after so many ms. */
+  /** Ends the process when the script has finished its work, at the latest after `patience` ms. */
   leave(patience: number): void {
     this.leaving = true;
     if (patience && this.tasks.busy) setTimeout(() => this.end(), patience);
@@ -265,7 +265,7 @@ class Desk {
     this.share.change(share);
   }
 
-  /** How much memory the script takes. Counting takes time, so the last figure serves for a while. */
+  /** The script's memory in bytes. Measuring is slow, so the result is used for some time. */
   memory(): number {
     const now = performance.now();
     if (this.machine && now > this.weighed.at + WEIGHED) this.weighed = { at: now, bytes: this.machine.memory() };
@@ -275,7 +275,7 @@ class Desk {
 
 let desk: Desk | undefined;
 line.on('close', () => process.exit());
-hearLines(line, (text) => {
+receiveLines(line, (text) => {
   const message = JSON.parse(text) as ToBot;
   if (message.t === 'ping') return send({ t: 'pong', memory: desk?.memory() ?? 0 });
   if (message.t === 'limits') return desk?.limit(message);

@@ -2,10 +2,10 @@ import { explained } from './hints';
 import { clip } from './said';
 import type { LogLine } from './talk';
 
-/** How many lines a second somebody could still read, if they were quick. */
+/** The most lines in a second. Further ones are dropped. */
 const LINES_A_SECOND = 50;
 
-/** What a script writes, handed on some lines at a time. A flood is counted, not kept. */
+/** Sends the lines that a script prints, some at a time. Of too many, only the number is kept. */
 export class Output {
   private lines: LogLine[] = [];
   private left = LINES_A_SECOND;

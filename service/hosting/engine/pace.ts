@@ -1,7 +1,7 @@
-/** With so many things waiting, nobody begins what causes more of them. */
+/** While so many things wait, `begin` starts nothing new. */
 const MANY = 50;
 
-/** Lets so many things a second happen, and the others when their turn comes. */
+/** Runs so many things in a second. The others wait. */
 export class Pace {
   private waiting: (() => void)[] = [];
   private held: (() => void)[] = [];
@@ -17,7 +17,7 @@ export class Pace {
     this.next();
   }
 
-  /** Begins something once not too much is waiting. */
+  /** Starts something that will cause more requests, once few enough are waiting. */
   begin(run: () => void): void {
     this.held.push(run);
     this.go();

@@ -1,21 +1,21 @@
 import type { Ask, FromBot, Kept, LogLine, Request } from './talk';
 
 /**
- * What a bot's process may say to the service. Scripts are strangers, so each message is made anew of the fields that it has,
- * no longer than they may be: once before it leaves the process, and again in the service.
+ * Checks the messages from a bot's process. A script may have taken it over, so each message is rebuilt from the known fields with
+ * limited lengths: in the process, and again in the service.
  */
 
-/** A line of the journal, and what a bot has stopped with. */
+/** The longest line in a log, and the longest error. */
 export const LONGEST_TEXT = 4000;
-/** What a bot asks or answers, as JSON. */
+/** The longest request or answer, as JSON. */
 export const LONGEST_SAID = 1 << 20;
-/** The longest line between the processes: a whole storage and what updates have to do with it, its signs written in the longest way. */
+/** The longest line between the processes: a whole storage with its notes, if all characters are escaped. */
 export const LONGEST_LINE = 12 << 20;
-/** An address of the web, or the name of a method. */
+/** The longest web address or name of a method. */
 const LONGEST_NAME = 8000;
 const MOST_LINES = 100;
 const MOST_HEADERS = 100;
-/** A key or a value that is noted for whoever does something again. */
+/** The longest key or value in a note about an update. */
 export const LONGEST_NOTED = 200;
 
 type Fields = Record<string, unknown>;
@@ -81,7 +81,7 @@ const MAKERS: Makers = {
   pong: ({ memory }) => ({ memory: numberFrom(memory) }),
 };
 
-/** The message, as far as it is one. */
+/** Rebuilds a message. Undefined if it isn't one. */
 export function saidBy(said: unknown): FromBot | undefined {
   const { t, ...fields } = fieldsOf(said);
   return typeof t === 'string' && Object.hasOwn(MAKERS, t) ? ({ t, ...MAKERS[t as FromBot['t']](fields) } as FromBot) : undefined;

@@ -1,7 +1,7 @@
-/** For how many milliseconds a script may compute at full speed before it has to keep to its share. */
+/** How many ms a script can run at full speed before its share applies. */
 const BURST = 3000;
 
-/** Keeps a script to its share of the processor: whoever has computed much waits before the next thing. */
+/** Limits the processor time of a script: after much work, the next job waits. */
 export class Share {
   private credit = BURST;
   private at = performance.now();
@@ -13,14 +13,14 @@ export class Share {
     private worked: () => number,
   ) {}
 
-  /** Whoever waits already waits no longer than the new share asks for. */
+  /** Changes the share, also for jobs that are waiting. */
   change(percent: number): void {
     this.percent = percent;
     clearTimeout(this.timer);
     this.next();
   }
 
-  /** Runs something at once, or when its time has come. */
+  /** Runs a job at once or when the share allows it. */
   run(job: () => void): void {
     this.waiting.push(job);
     if (!this.timer) this.next();

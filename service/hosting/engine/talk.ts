@@ -2,7 +2,7 @@ import type { Done } from '../../bots/updates';
 import type { Visitor } from '../../webapps/launch';
 import type { Wording } from './words';
 
-/** What the service and the process of a bot tell each other. The script in it sees some of it too, always as JSON text. */
+/** The messages between the service, the processes of bots, and their scripts. */
 
 export interface LogLine {
   level: 'info' | 'warn' | 'error';
@@ -10,49 +10,49 @@ export interface LogLine {
   t: number;
 }
 
-/** What can change while a script runs. */
+/** Limits that can change while a script runs. */
 export interface Limits {
-  /** Bytes for the files of the project. */
+  /** Bytes for the project's files. */
   quota: number;
-  /** Per cent of a processor. */
+  /** Percent of a processor core. */
   share: number;
 }
 
 export interface Start extends Limits {
   t: 'start';
-  /** Where the project lies. */
+  /** The path of the project. */
   folder: string;
   /** The file that runs first. */
   entry: string;
   env: Record<string, string>;
-  /** The bot's storage: values as JSON by their keys. */
+  /** The bot's storage: JSON texts by key. */
   storage: Record<string, string>;
   siteUrl: string;
-  /** Bytes for the script with all that it makes. */
+  /** Bytes of memory for the script. */
   memory: number;
 }
 
-/** Something for the script to deal with: it replies under the same number. */
+/** Something that the script has to answer, with the same id. */
 export interface Call {
   t: 'call';
   id: number;
   kind: 'update' | 'http' | 'js';
   data: unknown;
-  /** What the last process has done about an update. */
+  /** What an earlier process has done for this update. */
   done?: Done[];
 }
 
-/** Changes in the storage, and whatever counts together with them. */
+/** Changes of the storage, with the state of the updates that caused them. */
 export interface Kept {
-  /** Null for what is gone. */
+  /** Null deletes a key. */
   changes: Record<string, string | null>;
-  /** What came of updates that the script isn't through with. */
+  /** What was done for updates that the script hasn't finished. */
   done: (Done & { update: number })[];
-  /** The updates that it is through with: it needn't hear them again. */
+  /** Finished updates, which aren't repeated. */
   heard: number[];
 }
 
-/** How something ended that one side had asked of the other. */
+/** The result or the error of a request. */
 export interface Answer {
   t: 'answer';
   id: number;
@@ -66,17 +66,17 @@ export type ToBot =
   | Call
   | Answer
   | { t: 'ping' }
-  /** It finishes what it has begun, for so many ms at most, hands over what it keeps, and ends. */
+  /** Finish the work within so many ms, send what is to be stored, and end. */
   | { t: 'leave'; patience: number };
 
-/** A request into the web, beside its address. */
+/** A web request, besides its address. */
 export interface Request {
   method: string;
   headers: Record<string, string>;
   body?: string;
 }
 
-/** What a script asks of the service: a method of the bots' interface, or something from the web. */
+/** A script's request to the service: a method of the bot API, or a web request. */
 export type Ask = { t: 'ask'; id: number; name: string; of?: { update: number; name: string } } & (
   | { kind: 'api'; params: Record<string, unknown> }
   | { kind: 'fetch'; params: Request }
@@ -86,35 +86,35 @@ export type FromBot =
   | Ask
   | Answer
   | { t: 'started' }
-  /** The update that the script deals with from now on; 0 when it is something else. */
+  /** The id of the update that the script is handling now, or 0. */
   | { t: 'at'; id: number }
-  /** It can't go on: the process ends. `final` when another start would end the same way. */
+  /** The process ends after an error. `final`: another start would end in the same way. */
   | { t: 'failed'; error: string; final: boolean }
   | { t: 'log'; lines: LogLine[] }
   | ({ t: 'kept' } & Kept)
   | { t: 'pong'; memory: number };
 
-/** What a script says through its one door. It gets a `Reply` at once. */
+/** A message from the script. It gets a `Reply` at once. */
 export type FromScript =
   | { t: 'ask'; id: number; kind: Ask['kind']; name: string; params: unknown }
   | Answer
-  /** The handlers of an update are through. */
+  /** All handlers of an update have finished. */
   | { t: 'done'; id: number }
-  /** Nobody listens to an update. The reply tells whether it comes again, as somebody may when the first file has run. */
+  /** No handler fits an update. The reply says whether it is repeated after the first file has finished. */
   | { t: 'later'; id: number }
   | { t: 'loaded' }
   | { t: 'log'; level: LogLine['level']; text: string }
-  /** Null takes it out. The reply tells whether this was kept before. */
+  /** Null deletes the key. The reply says whether an earlier process had stored this already. */
   | { t: 'keep'; key: string; value: string | null }
   | ({ t: 'words' } & Wording)
   | { t: 'uuid' }
-  /** Null stops it. */
+  /** Null stops the timer. */
   | { t: 'timer'; id: number; ms: number | null }
   | { t: 'read'; path: string }
   | { t: 'write'; path: string; text: string; append: boolean }
-  /** Puts the function of a module into `loaded`. The first file may wait for things, as an async function does. */
+  /** Compiles a file and puts its function into the global `loaded`. The first file can use `await`. */
   | { t: 'load'; path: string; first: boolean }
-  /** The first file has thrown. */
+  /** The first file has thrown an error. */
   | { t: 'broken'; error: string };
 
 export interface Reply {
@@ -130,13 +130,13 @@ export type ToScript = { past?: Record<string, string | null> } & (
   | ({ t: 'start' } & Pick<Start, 'entry' | 'env' | 'siteUrl' | 'storage'>)
 );
 
-/** A request to the interface of a bot's site. */
+/** A request to the API of a bot's site. */
 export interface Site {
   method: string;
-  /** Under `api/`, without slashes around it. */
+  /** The path below `api/`, without slashes at its ends. */
   path: string;
   query: Record<string, string>;
   body: unknown;
-  /** Who opened the mini-app that asks, as far as the service can vouch for it. */
+  /** The person who has opened the mini-app, if the launch data are valid. */
   user?: Visitor;
 }

@@ -1,37 +1,37 @@
 import type { Done } from '../../bots/updates';
 
 /**
- * Something that the script was told of and deals with: an update, or what somebody waits for. The script's work belongs to the task
- * from which it follows: what it hears at first, and later each answer and each timer that the task has asked for.
+ * An update or request that the script is handling. Whatever follows from it belongs to the same task: answers to its requests, and
+ * timers that it has set.
  */
 export class Task {
-  /** Questions to the service that have no answer yet. */
+  /** Requests to the service without an answer. */
   asks = 0;
-  /** It is over. */
+  /** Called when the task is over. */
   end = (): void => {};
   private names = new Map<string, number>();
 
   constructor(
-    /** The number of the update; 0 for anything else. */
+    /** The id of the update, or 0. */
     readonly update: number,
-    /** What the last process has done about it, as far as this one hasn't come to it yet. */
+    /** What an earlier process has done for the update, and this one hasn't repeated yet. */
     private done: Done[] = [],
   ) {}
 
-  /** A name for a question that it has again when everything is done anew: the first message, the second one. */
+  /** A name for a request that is the same when the update is repeated: the first `sendMessage`, the second one. */
   nameOf(method: string): string {
     const count = (this.names.get(method) ?? 0) + 1;
     this.names.set(method, count);
     return `${method} ${count}`;
   }
 
-  /** What the last process has made of the next thing, if it has come as far. */
+  /** Whether an earlier process has already done the next thing of this name. */
   again(of: Done['of'], name: string): Done | undefined {
     const at = this.done.findIndex((one) => one.of === of && one.name === name);
     return at < 0 ? undefined : this.done.splice(at, 1)[0];
   }
 
-  /** What stood in the storage before the last process wrote there: whoever counts on comes to the same number again. */
+  /** The storage before an earlier process changed it, so that a repeated `incr` gets the same result. */
   get past(): Record<string, string | null> | undefined {
     if (!this.done.length) return undefined;
     const known = this.done.flatMap(({ of, name, was }) => (of === 'key' && was ? [[name, was.value]] : []));

@@ -1,26 +1,26 @@
 import type { Call } from './talk';
 import { Task } from './task';
 
-/** An update that takes longer counts as heard: a pause of hours isn't begun again. */
+/** An update counts as finished after so many ms: a long pause isn't begun again. */
 const LONGEST = 30_000;
 
 const nameOf = (kind: Call['kind'], id: number): string => `${kind === 'update'} ${id}`;
 
-/** What a script deals with at the same time, and which of it the present turn belongs to. */
+/** The tasks of a script, and the one that the current turn belongs to. */
 export class Tasks {
-  /** Whose turn it is. Nothing for what the script does by itself, as at its start and every hour. */
+  /** The current task. Undefined for what the script does by itself, as at its start or by a timer. */
   current?: Task;
   private open = new Map<string, Task>();
-  /** Those whose handlers are through. A question of theirs may still wait for its answer. */
+  /** Tasks whose handlers have finished. They may still have open requests. */
   private handled = new Set<Task>();
-  /** Questions without an answer, with the task that has asked. */
+  /** Open requests with their task. */
   private asked = new Map<number, Task | undefined>();
-  /** How many of them belong to no task. */
+  /** Open requests without a task. */
   asks = 0;
   private at = 0;
 
   constructor(
-    /** Tells which update the script deals with. */
+    /** Tells the service which update is being handled. */
     private tellAt: (update: number) => void,
     private through: (update: number) => void,
   ) {}
@@ -42,7 +42,7 @@ export class Tasks {
     return task;
   }
 
-  /** The handlers of something are through. */
+  /** All handlers of a task have finished. */
   finish(kind: Call['kind'], id: number): void {
     const task = this.open.get(nameOf(kind, id));
     if (task) this.handled.add(task);
@@ -53,14 +53,14 @@ export class Tasks {
     this.asked.set(id, this.current);
   }
 
-  /** The task that has asked a question, which has its answer now. */
+  /** Returns the task of a request that was answered. */
   answered(id: number): Task | undefined {
     const task = this.asked.get(id);
     if (this.asked.delete(id)) (task ?? this).asks--;
     return task;
   }
 
-  /** Has the script work for a task. What breaks the turn leaves its handlers where they are, for good. */
+  /** Runs the script for a task. If that fails, the task's handlers never finish. */
   turn(task: Task | undefined, run: () => string | undefined): string | undefined {
     const update = task?.update ?? 0;
     if (update !== this.at) this.tellAt(update);

@@ -1,23 +1,23 @@
 /**
- * A fault in an async function that nobody awaits is lost without a word: the script's machine doesn't tell of such promises.
- * So before a file is compiled, `async f() { … }` becomes `f() { return watched(async () => { … }) }`, in the same lines, and
- * `async () => x` becomes `() => watched(async () => x)`. What can't be read for certain stays as it is.
+ * Changes the source of scripts so that errors in async functions which nobody awaits get into the log: the engine doesn't report
+ * them. `async f() { … }` becomes `f() { return watched(async () => { … }) }` within the same lines, and `async () => x` becomes
+ * `() => watched(async () => x)`. Code that isn't understood stays as it is.
  */
 
 const TOKEN =
   /(?<space>\s+|\/\/[^\n]*|\/\*[\s\S]*?\*\/)|(?<text>"(?:\\[\s\S]|[^"\\\n])*"|'(?:\\[\s\S]|[^'\\\n])*')|(?<word>[#\w$\u0080-\uffff]+)|(?<sign>=>|[\s\S])/y;
 const PATTERN = /\/(?:\\.|\[(?:\\.|[^\]\\\n])*\]|[^/\\[\n])+\/\w*/y;
 const TEMPLATE = /(?:\\[\s\S]|\$(?!\{)|[^`\\$])*(`|\$\{)/y;
-/** After these words a slash begins a pattern, and after others it divides. */
+/** After these words, a slash begins a regular expression. After others, it divides. */
 const BEFORE_PATTERN = /^(?:return|typeof|case|in|of|delete|void|throw|new|else|do|await|yield|instanceof)$/;
-/** What goes on with a value from the line before. */
+/** Tokens at the beginning of a line that continue the expression of the line before. */
 const GOES_ON = /^(?:[.([`+\-*/%&|^<>=?:]|=>|in|instanceof)$/;
 const CLOSES: Record<string, string> = { ')': '(', ']': '[', '}': '{' };
 
-/** An async function whose body hasn't begun yet. */
+/** The beginning of an async function, up to its body. */
 interface Head {
   at: number;
-  /** Without a name or `function`, only an arrow leads to a body. */
+  /** Without a name or `function`, there must be an arrow before the body. */
   named: boolean;
   stage: 'begun' | 'named' | 'given' | 'arrow';
 }
@@ -27,16 +27,16 @@ interface Open {
   head?: Head;
 }
 
-/** What an arrow without braces gives, up to its end. */
+/** The expression that an arrow function without braces returns. */
 interface Value {
   depth: number;
-  /** Questions of `a ? b : c` that wait for their colon. */
+  /** Open `?` of conditional expressions. */
   asks: number;
 }
 
 export const watched = (source: string): string => edited(source, editsFor(source));
 
-/** A change of a source: so many signs at a place give way to a text without line breaks. */
+/** A change of the source: `length` characters at `at` are replaced by a text without line breaks. */
 export type Edit = [at: number, length: number, text: string];
 
 export function edited(source: string, edits: Edit[]): string {
@@ -48,7 +48,7 @@ export function edited(source: string, edits: Edit[]): string {
   return result + source.slice(done);
 }
 
-/** What has the async functions of a source watched, in the order of the places. */
+/** The changes that let all async functions be watched, in order. */
 export function editsFor(source: string): Edit[] {
   const edits: Edit[] = [];
   const open: Open[] = [];
@@ -56,7 +56,7 @@ export function editsFor(source: string): Edit[] {
   let head: Head | undefined;
   let before = '';
   let [end, newLine] = [0, false];
-  /** Ends the values that don't go on with this sign. */
+  /** Ends the expressions that this token can't continue. */
   const endValues = (token: string, at: number): void => {
     for (let value = values.at(-1); value?.depth === open.length; value = values.at(-1)) {
       const breaks = newLine && !GOES_ON.test(token) && /[\w$)\]}"'`\u0080-\uffff]$/.test(before) && !BEFORE_PATTERN.test(before);
@@ -128,7 +128,7 @@ export function editsFor(source: string): Edit[] {
   return edits.sort(([one], [other]) => one - other);
 }
 
-/** Where the head of an async function stands after one more sign; nothing when it is none. */
+/** The next state of an async function's beginning. Undefined if it isn't one. */
 function follow(head: Head | undefined, token: string, word?: string): Head | 'params' | 'body' | 'value' | undefined {
   if (!head) return undefined;
   const { stage, named } = head;

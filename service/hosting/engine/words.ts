@@ -1,4 +1,4 @@
-/** Dates, numbers and lists in people's languages, which the script's own machine doesn't know. */
+/** Formats dates, numbers and lists for scripts, whose engine has no `Intl`. */
 
 const ACTS: Record<string, string[]> = {
   NumberFormat: ['format', 'formatToParts', 'resolvedOptions'],
@@ -11,10 +11,10 @@ const ACTS: Record<string, string[]> = {
 const MOST = 100;
 
 type Format = Record<string, (...given: unknown[]) => unknown>;
-/** To make one takes far longer than to use it. */
+/** Creating a format is far slower than using it. */
 const formats = new Map<string, Format>();
 
-/** What a script wants to have said: by a format of `Intl`, with its languages and options. */
+/** A call of `Intl`: the format, its method, languages and options. */
 export interface Wording {
   of: string;
   act: string;

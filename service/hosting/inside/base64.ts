@@ -1,6 +1,6 @@
 const SIGNS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
 
-/** Bytes, as signs of a text, in the letters that every system hands on. */
+/** The engine has no `btoa` and `atob`. Each character stands for a byte. */
 export function btoa(text: unknown): string {
   const bytes = [...String(text)].map((sign) => sign.charCodeAt(0));
   if (bytes.some((byte) => byte > 255))

@@ -1,6 +1,6 @@
 import type { BotUpdate } from '../../bots/updates';
 import { Context, happeningsOf, type Options } from './context';
-import { ask, say, wordsOf } from './door';
+import { ask, post, wordsOf } from './door';
 import { Storage } from './storage';
 import { attempt, daily, setRepeating } from './timers';
 import { Http } from './web';
@@ -9,7 +9,7 @@ type Handler = (ctx: Context) => unknown;
 
 const EVENTS = ['ready', 'message', 'callback', 'join', 'leave', 'added', 'join_request', 'post', 'payment', 'web_app_data'];
 
-/** The bot, as its script knows it. */
+/** The global `bot` of scripts. */
 export class Bot {
   siteUrl = '';
   readonly storage = new Storage();
@@ -18,7 +18,7 @@ export class Bot {
     write: (path: string, data: unknown): void => this.write(path, data, false),
     append: (path: string, data: unknown): void => this.write(path, data, true),
     read: (path: string): string => this.file(path),
-    /** A JSON file as a value. Where there is none yet, the other value counts. */
+    /** Reads a JSON file, or returns `otherwise` if it doesn't exist. */
     readJSON: (path: string, otherwise: unknown = null): unknown => {
       let text: string;
       try {
@@ -36,7 +36,7 @@ export class Bot {
   private isReady = false;
 
   private write(path: string, data: unknown, append: boolean): void {
-    say({ t: 'write', path, text: typeof data === 'string' ? data : JSON.stringify(data, null, 2), append });
+    post({ t: 'write', path, text: typeof data === 'string' ? data : JSON.stringify(data, null, 2), append });
   }
 
   command(names: string | string[], run: Handler): void {
@@ -50,20 +50,20 @@ export class Bot {
 
   on(event: string, run: Handler): void {
     if (!EVENTS.includes(event))
-      say({ t: 'log', level: 'warn', text: wordsOf(new Error(`События ${event} нет. Есть ${EVENTS.join(', ')}`)) });
+      post({ t: 'log', level: 'warn', text: wordsOf(new Error(`События ${event} нет. Есть ${EVENTS.join(', ')}`)) });
     this.handlers.set(event, [...(this.handlers.get(event) ?? []), run]);
-    // A script that awaits something first listens only after the bot was ready.
+    // If the first file awaits something before it adds this handler, the event is over, so it runs at once.
     if (event === 'ready' && this.isReady) void attempt(() => run(undefined as never));
   }
 
-  /** The file has run: the bot is at work. */
+  /** Runs the handlers of `ready`. */
   ready(): void {
     this.isReady = true;
     for (const run of this.handlers.get('ready') ?? []) void attempt(() => run(undefined as never));
   }
 
-  /** Has something dealt with, and waits until it is. False when nobody listens. */
-  async hear(update: BotUpdate): Promise<boolean> {
+  /** Runs the handlers for an update and waits for them. False if there are none. */
+  async receive(update: BotUpdate): Promise<boolean> {
     const deeds = happeningsOf(update).flatMap((happening) => {
       const ctx = new Context(happening, update);
       return this.handlersOf(ctx).map((run) => () => run(ctx));
@@ -72,7 +72,7 @@ export class Bot {
     return deeds.length > 0;
   }
 
-  /** Who deals with something: a command, a pattern, or else whoever hears everything of the kind. */
+  /** The handlers for an event. For a message, only the first command or pattern that fits, or else those for all messages. */
   private handlersOf(ctx: Context): Handler[] {
     const found = ctx.event === 'message' ? this.answerTo(ctx) : undefined;
     return found ? [found] : (this.handlers.get(ctx.event) ?? []);
@@ -111,12 +111,12 @@ export class Bot {
   deleteMessage = (chat_id: unknown, message_id: number) => this.api('deleteMessage', { chat_id, message_id });
   kick = (chat_id: unknown, user_id: number) => this.api('kickChatMember', { chat_id, user_id });
 
-  /** Puts a button beside the text field that opens a mini-app. */
+  /** Adds a button beside the text field that opens a mini-app. */
   setMenu = (text: string, url: string) => this.api('setChatMenuButton', { menu_button: { text, web_app: { url } } });
   invoiceLink = (invoice: object) => this.api('createInvoiceLink', invoice);
 
-  file = (path: string): string => String(say({ t: 'read', path }));
-  /** A file of the project, for methods that take something to send. */
+  file = (path: string): string => String(post({ t: 'read', path }));
+  /** Names a file of the project in methods that send files. */
   asset = (path: string): string => `asset:${path}`;
 
   every = (ms: number, run: () => unknown): void => void setRepeating(run, Math.max(Number(ms) || 0, 1000));

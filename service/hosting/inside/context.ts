@@ -1,22 +1,22 @@
 import type { BotChat, BotMessage, BotPerson, BotUpdate } from '../../bots/updates';
 import { ask } from './door';
 
-/** What a message has beside its words, as the service's methods take it: `buttons`, `keyboard`, `html`, `markdown` … */
+/** Further parameters of a method: `buttons`, `keyboard`, `html`, `markdown` … */
 export type Options = Record<string, unknown>;
 
-/** What has happened, by the name under which scripts hear it. */
+/** An event for the script's handlers. */
 interface Happening {
   event: string;
   message?: BotMessage;
   chat: BotChat;
   from?: BotPerson;
-  /** Whom it is about, where that is somebody else. */
+  /** The person it is about, if that isn't the one who caused it. */
   user?: BotPerson;
   data?: string;
   status?: string;
 }
 
-/** What an update means for a script. Several people can come at once. */
+/** The events in an update. Several people can join at once. */
 export function happeningsOf(update: BotUpdate): Happening[] {
   const {
     message,
@@ -30,7 +30,7 @@ export function happeningsOf(update: BotUpdate): Happening[] {
   if (request) return [{ event: 'join_request', ...request }];
   if (own) return own.new_chat_member.status === 'left' ? [] : [{ event: 'added', ...own, status: own.new_chat_member.status }];
   if (post) return [{ event: 'post', message: post, chat: post.chat, from: post.from }];
-  // In groups a message tells of it, too.
+  // In groups, a service message reports the same.
   if (moved?.chat.type === 'channel') {
     const { user, status } = moved.new_chat_member;
     return [{ event: status === 'left' ? 'leave' : 'join', ...moved, user }];
@@ -43,7 +43,7 @@ export function happeningsOf(update: BotUpdate): Happening[] {
   return [{ event: message.successful_payment ? 'payment' : 'message', message, chat, from }];
 }
 
-/** Something that has happened, for the script's handler, with what one usually answers. */
+/** The `ctx` of handlers: an event with methods to answer it. */
 export class Context {
   readonly event: string;
   readonly chat: BotChat;
@@ -56,9 +56,9 @@ export class Context {
   readonly status?: string;
   readonly reply_to_message?: BotMessage;
   readonly successful_payment?: BotMessage['successful_payment'];
-  /** What the pattern of the handler has found. */
+  /** The match of the handler's pattern. */
   match: RegExpMatchArray | null = null;
-  /** The words after a command, and the same as one text. */
+  /** The words after a command, and the whole text after it. */
   args: string[] = [];
   payload = '';
 
@@ -83,14 +83,14 @@ export class Context {
   private ofMessage = (method: string, params?: object) => this.api(method, { message_id: this.message?.message_id, ...params });
   private ofUser = (method: string, params?: object) => this.api(method, { user_id: this.user?.id, ...params });
 
-  /** In a forum, the answer belongs where the question stands. */
+  /** Answers in the same topic. */
   private answering = (method: string, params: object) =>
     this.api(method, { message_thread_id: this.message?.message_thread_id, ...params });
 
   reply = (text: unknown, options?: Options) => this.answering('sendMessage', { ...options, text: String(text) });
   replyPhoto = (photo: string, caption?: string, options?: Options) => this.answering('sendPhoto', { ...options, photo, caption });
 
-  /** Tells something to whoever has pressed a button. */
+  /** Shows a notice to the person who has pressed a button. */
   answer = (text?: string, options?: Options) =>
     this.api('answerCallbackQuery', { ...options, callback_query_id: this.update.callback_query?.id, text });
 

@@ -1,4 +1,4 @@
-/** A value as a person reads it in the journal. */
+/** A value as text for the log. */
 export function inspect(value: unknown, depth = 0, above: unknown[] = []): string {
   if (typeof value === 'string') return depth ? JSON.stringify(value) : value;
   if (typeof value === 'function') return `[функция ${value.name || 'без имени'}]`;

@@ -2,7 +2,7 @@ import type { BotUpdate } from '../../bots/updates';
 import type { LogLine, Site, ToScript } from '../engine/talk';
 import { atob, btoa } from './base64';
 import { Bot } from './bot';
-import { answered, parse, say, wordsOf } from './door';
+import { answered, parse, post, wordsOf } from './door';
 import { inspect } from './inspect';
 import { runFirst } from './modules';
 import { speakRussian } from './russian';
@@ -10,18 +10,18 @@ import { attempt, clearTimer, setRepeating, setTimer, sleep, timeIsUp } from './
 import { watched } from './watched';
 import { fetch } from './web';
 
-/** Everything that a bot's script finds around it. It runs in the script's machine, before the script. */
+/** Everything that a bot's script finds around it. This runs in the same engine, before the script. */
 
 const bot = new Bot();
 const env: Record<string, string> = {};
 
-/** The journal keeps no longer lines. */
+/** The longest line in the log. */
 const LONGEST = 4000;
 
 const writer =
   (level: LogLine['level']) =>
   (...values: unknown[]) =>
-    void say({
+    void post({
       t: 'log',
       level,
       text: values
@@ -40,37 +40,37 @@ Object.assign(globalThis, {
   setInterval: setRepeating,
   clearTimeout: clearTimer,
   clearInterval: clearTimer,
-  hear,
+  receive,
   btoa,
   atob,
-  crypto: { randomUUID: () => say({ t: 'uuid' }) },
+  crypto: { randomUUID: () => post({ t: 'uuid' }) },
 });
 speakRussian();
 
-async function deal(id: number, run: () => unknown, tell = wordsOf): Promise<void> {
+async function deal(id: number, run: () => unknown, describe = wordsOf): Promise<void> {
   try {
-    say({ t: 'answer', id, result: await run() });
+    post({ t: 'answer', id, result: await run() });
   } catch (error) {
-    say({ t: 'answer', id, error: tell(error) });
+    post({ t: 'answer', id, error: describe(error) });
   }
 }
 
-/** Visitors of the site see that something broke, and whoever wrote the script, what. */
+/** Answers a request to the bot's site. Details of an error only go to the log. */
 function serve(id: number, request: Site): Promise<void> {
-  const tell = (error: unknown): string => {
-    say({ t: 'log', level: 'error', text: `${request.method} api/${request.path}: ${wordsOf(error)}` });
+  const refusal = (error: unknown): string => {
+    post({ t: 'log', level: 'error', text: `${request.method} api/${request.path}: ${wordsOf(error)}` });
     return 'Бот не справился с этим запросом';
   };
-  return deal(id, () => bot.http.serve(request), tell);
+  return deal(id, () => bot.http.serve(request), refusal);
 }
 
-/** What the terminal runs in the middle of the bot. */
+/** Runs code from the terminal. */
 async function evaluate(code: string): Promise<string> {
   // biome-ignore lint/security/noGlobalEval: the code is the owner's, as the script is
   const run = globalThis.eval;
   let value: unknown;
   try {
-    // As an expression, it may wait for things.
+    // As an expression, the code can use `await`.
     value = run(`(async () => (${code}\n))`)();
   } catch (error) {
     if (!(error instanceof SyntaxError)) throw error;
@@ -79,35 +79,35 @@ async function evaluate(code: string): Promise<string> {
   return inspect(await value);
 }
 
-/** Updates that nobody listened to while the first file was running. */
+/** Updates without a handler that came before the first file had finished. */
 const early = new Map<number, BotUpdate>();
 
-/** Has the handlers of an update deal with it: the bot has heard it when they are through. */
-const tell = (id: number, update: BotUpdate): Promise<void> =>
+/** Runs the handlers of an update. It is finished when all of them are. */
+const handle = (id: number, update: BotUpdate): Promise<void> =>
   attempt(async () => {
     let heard = true;
     try {
-      heard = await bot.hear(update);
+      heard = await bot.receive(update);
     } finally {
-      if (!heard && say({ t: 'later', id })) early.set(id, update);
-      else say({ t: 'done', id });
+      if (!heard && post({ t: 'later', id })) early.set(id, update);
+      else post({ t: 'done', id });
     }
   });
 
 function tellAgain(id: number): void {
   const update = early.get(id);
   early.delete(id);
-  if (update) void tell(id, update);
+  if (update) void handle(id, update);
 }
 
-function hear(text: string): void {
+function receive(text: string): void {
   const message = parse(text) as ToScript;
   bot.storage.look(message.past);
   if (message.t === 'answer') answered(message);
   else if (message.t === 'timer') timeIsUp(message.id);
   else if (message.t === 'again') tellAgain(message.id);
   else if (message.t === 'start') begin(message);
-  else if (message.kind === 'update') void tell(message.id, message.data as BotUpdate);
+  else if (message.kind === 'update') void handle(message.id, message.data as BotUpdate);
   else if (message.kind === 'http') void serve(message.id, message.data as Site);
   else void deal(message.id, () => evaluate(String(message.data)));
 }
@@ -117,8 +117,8 @@ function begin({ entry, env: given, siteUrl, storage }: Extract<ToScript, { t: '
   bot.siteUrl = siteUrl;
   bot.storage.fill(storage);
   runFirst(entry).then(
-    () => say({ t: 'loaded' }),
-    (error) => say({ t: 'broken', error: wordsOf(error) }),
+    () => post({ t: 'loaded' }),
+    (error) => post({ t: 'broken', error: wordsOf(error) }),
   );
   bot.ready();
 }

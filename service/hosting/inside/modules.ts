@@ -1,5 +1,5 @@
 import { dirOf, tidyPath } from '../paths';
-import { load, say } from './door';
+import { load, post } from './door';
 import { watched } from './watched';
 
 interface Module {
@@ -8,16 +8,16 @@ interface Module {
 
 const loaded = new Map<string, Module>();
 
-/** A file as modules name it: without its ending, or by the folder whose `index.js` it is. */
+/** The path of a module: its name may lack the ending, or be that of a folder with an `index.js`. */
 function find(name: string, from: string): string {
   if (!/^\.{0,2}\//.test(name))
     throw new Error(`Пакета ${name} здесь нет. Положите код библиотеки в проект и подключите файл: require('./lib/${name}')`);
   const path = tidyPath(name, dirOf(from)) ?? '';
   for (const file of [path, `${path}.js`, `${path}.json`, `${path}.cjs`, path ? `${path}/index.js` : 'index.js']) {
     try {
-      if (file && say({ t: 'read', path: file }) !== undefined) return file;
+      if (file && post({ t: 'read', path: file }) !== undefined) return file;
     } catch {
-      // There is no such file. The module may have the next of its possible names.
+      // There is no such file, so the next possible path is tried.
     }
   }
   throw new Error(`Не найден файл ${name}, который подключает ${from}`);
@@ -31,7 +31,7 @@ export function requireFrom(from: string): (name: string) => unknown {
     const module: Module = { exports: {} };
     loaded.set(path, module);
     try {
-      if (path.endsWith('.json')) module.exports = JSON.parse(String(say({ t: 'read', path })));
+      if (path.endsWith('.json')) module.exports = JSON.parse(String(post({ t: 'read', path })));
       else load(path, false)(requireFrom(path), module, module.exports, path, dirOf(path), watched);
     } catch (error) {
       loaded.delete(path);
@@ -41,7 +41,7 @@ export function requireFrom(from: string): (name: string) => unknown {
   };
 }
 
-/** Runs the first file of the project, which may wait for things outside any function. */
+/** Runs the first file, which can use `await` outside of functions. */
 export async function runFirst(path: string): Promise<void> {
   const module: Module = { exports: {} };
   loaded.set(path, module);

@@ -1,22 +1,22 @@
-import { say } from './door';
+import { post } from './door';
 
 /**
- * Dates, sums and sorting as people read them. The script's machine knows no language, so what is around it answers: in
- * Russian and for Moscow, unless the script says otherwise.
+ * `Intl`, `toLocaleString` and the like, in Russian and for Moscow by default. The engine has no `Intl`, so the process around it
+ * does the formatting.
  */
 
 type Options = Record<string, unknown>;
 type Locales = string | string[];
 
 const ask = (of: string, act: string, locales: Locales = 'ru', options: Options = {}, ...given: unknown[]): unknown =>
-  say({ t: 'words', of, act, locales, options, given });
+  post({ t: 'words', of, act, locales, options, given });
 
 const plain = (value: unknown): unknown => value;
-/** Texts say what numbers can't that have no end, or too many digits. */
+/** Numbers that JSON can't hold, as Infinity, are sent as texts. */
 const number = (value: unknown): unknown => (typeof value === 'number' && Number.isFinite(value) ? value : String(value));
 const moment = (value: unknown): number => Number(value ?? Date.now());
 
-/** One of the formats of `Intl`, which scripts make with `new` or without. */
+/** A format of `Intl`, which works with and without `new`. */
 const format = (of: string, sent: (value: unknown) => unknown, acts = ['format', 'formatToParts']) => {
   function Format(locales?: Locales, options?: Options) {
     const way = (act: string) => [act, (...given: unknown[]) => ask(of, act, locales, options, ...given.map(sent))];
@@ -34,9 +34,9 @@ const formats = {
   Collator: format('Collator', String, ['compare']),
 };
 
-/** Words of letters and digits are compared here: to sort a list takes thousands of comparisons. */
+/** Simple texts are compared here, since sorting a list takes thousands of comparisons. */
 const SIMPLE = /^[ \da-zа-яё]*$/i;
-/** As dictionaries have it: "ё" counts as "е", and Latin letters come last. */
+/** The order of Russian dictionaries: "ё" counts as "е", and Latin letters come last. */
 const ordered = (text: string): string =>
   text
     .toLowerCase()
@@ -55,7 +55,7 @@ function compare(one: string, other: string, locales?: Locales, options?: Option
 const DAY = { day: '2-digit', month: '2-digit', year: 'numeric' };
 const TIME = { hour: '2-digit', minute: '2-digit', second: '2-digit' };
 
-/** What a date shows where the script doesn't choose. */
+/** Formats a date, with default options if the script has chosen none. */
 const date = (usual: Options) =>
   function (this: Date, locales?: Locales, options: Options = {}) {
     const chooses = Object.keys(options).some((name) => !/^(?:timeZone|hour12|hourCycle)$/.test(name));

@@ -1,9 +1,9 @@
-import { say } from './door';
+import { post } from './door';
 
-/** What the bot keeps from one start to the next. A value that was got is a copy: only `set` changes what is kept. */
+/** The bot's storage, which survives restarts. `get` returns a copy: only `set` changes the stored value. */
 export class Storage {
   private kept = new Map<string, string>();
-  /** What an update that was interrupted found here the first time, for as long as it is dealt with again. */
+  /** While an interrupted update is repeated, the values that it found the first time. */
   private past: Record<string, string | null> = {};
 
   fill(storage: Record<string, string>): void {
@@ -21,13 +21,13 @@ export class Storage {
 
   set(key: string, value: unknown): void {
     const text = value === undefined || value === null ? null : JSON.stringify(value);
-    // What was kept before the interruption may have changed since.
-    if (say({ t: 'keep', key: String(key), value: text })) this.past[String(key)] = text;
+    // If the interrupted process has stored this already, the stored value is kept: it may have changed since.
+    if (post({ t: 'keep', key: String(key), value: text })) this.past[String(key)] = text;
     else if (text === null) this.kept.delete(String(key));
     else this.kept.set(String(key), text);
   }
 
-  /** Adds to a number, and gives the sum. */
+  /** Adds to a number and returns the sum. */
   incr(key: string, by = 1): number {
     const sum = (Number(this.get(key)) || 0) + by;
     this.set(key, sum);

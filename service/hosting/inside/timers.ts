@@ -1,22 +1,22 @@
-import { say, wordsOf } from './door';
+import { post, wordsOf } from './door';
 
 type Run = (...given: unknown[]) => unknown;
 
 const waiting = new Map<number, () => unknown>();
 let last = 0;
 
-/** Runs something of the script's own: what it throws gets into the journal, and the bot goes on. */
+/** Runs a function of the script. Errors are written to the log. */
 export async function attempt(run: () => unknown): Promise<void> {
   try {
     await run();
   } catch (error) {
-    say({ t: 'log', level: 'error', text: wordsOf(error) });
+    post({ t: 'log', level: 'error', text: wordsOf(error) });
   }
 }
 
 export function setTimer(run: Run, ms = 0, ...given: unknown[]): number {
   const id = ++last;
-  say({ t: 'timer', id, ms });
+  post({ t: 'timer', id, ms });
   waiting.set(id, () => {
     waiting.delete(id);
     return run(...given);
@@ -27,16 +27,16 @@ export function setTimer(run: Run, ms = 0, ...given: unknown[]): number {
 export function setRepeating(run: Run, ms = 0, ...given: unknown[]): number {
   const id = ++last;
   const pause = Math.max(Number(ms) || 0, 10);
-  say({ t: 'timer', id, ms: pause });
+  post({ t: 'timer', id, ms: pause });
   waiting.set(id, () => {
-    say({ t: 'timer', id, ms: pause });
+    post({ t: 'timer', id, ms: pause });
     return run(...given);
   });
   return id;
 }
 
 export function clearTimer(id: number | undefined): void {
-  if (id !== undefined && waiting.delete(id)) say({ t: 'timer', id, ms: null });
+  if (id !== undefined && waiting.delete(id)) post({ t: 'timer', id, ms: null });
 }
 
 export const sleep = (ms: number): Promise<void> =>
@@ -51,10 +51,10 @@ export function timeIsUp(id: number): void {
 
 const MINUTE = 60_000;
 const DAY = 1440 * MINUTE;
-/** Moscow is three hours ahead of Greenwich all year round. */
+/** Moscow has no daylight saving time. */
 const MOSCOW = 180 * MINUTE;
 
-/** How long it is until a time of day in Moscow. */
+/** How many ms it is until a time of day in Moscow. */
 export function untilTime(time: string, now = Date.now()): number {
   const [, hours, minutes] = /^(\d{1,2}):(\d{2})$/.exec(time) ?? [];
   if (!hours || Number(hours) > 23 || Number(minutes) > 59) throw new Error(`Время пишут так: 09:30, а не ${time}`);

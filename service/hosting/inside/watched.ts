@@ -1,7 +1,7 @@
-import { say, wordsOf } from './door';
+import { post, wordsOf } from './door';
 import { setTimer } from './timers';
 
-/** Async functions whose faults nobody would hear of get into the bot's output, with their place. */
+/** Writes errors in async functions that nobody awaits to the log. */
 
 const Own = Promise;
 const { prototype } = Own;
@@ -9,7 +9,7 @@ const { then } = prototype;
 const looked = new WeakSet<object>();
 let looking = true;
 
-// Whoever awaits a promise asks for its maker first.
+// `await` reads the promise's `constructor` first. This shows which promises are awaited.
 void Object.defineProperty(prototype, 'constructor', {
   configurable: true,
   get(this: object) {
@@ -21,13 +21,13 @@ void Object.defineProperty(prototype, 'constructor', {
   },
 });
 
-/** Whatever the promise breaks with is told, unless somebody looks at it. */
+/** Reports the error of a promise if nobody handles it. */
 function watch<T>(given: Promise<T>): Promise<T> {
-  const tell = (error: unknown): void => {
-    if (!looked.has(given)) say({ t: 'log', level: 'error', text: wordsOf(error) });
+  const report = (error: unknown): void => {
+    if (!looked.has(given)) post({ t: 'log', level: 'error', text: wordsOf(error) });
   };
   looking = false;
-  then.call(given, undefined, (error) => void setTimer(() => tell(error)));
+  then.call(given, undefined, (error) => void setTimer(() => report(error)));
   looking = true;
   return given;
 }
@@ -35,16 +35,16 @@ function watch<T>(given: Promise<T>): Promise<T> {
 /** Runs the body of an async function. */
 export const watched = <T>(run: () => Promise<T>): Promise<T> => watch(run());
 
-/** What scripts know as `Promise`: those that they make by `new Promise` are watched, too. */
+/** Replaces `Promise` in scripts, so that promises from `new Promise` are watched, too. */
 const made: PromiseConstructor = new Proxy(Own, {
   construct(_, given, maker) {
     const promise = Reflect.construct(Own, given, maker === made ? Own : maker);
-    // Watching calls `then`, which makes another promise by way of this function: that one isn't watched.
+    // `watch` calls `then`, which creates another promise through this proxy. That one isn't watched.
     return looking ? watch(promise) : promise;
   },
 });
 
-// The promises that `then`, `all` and the like give are watched as well.
+// Promises from `then`, `all` and the like are watched as well.
 const follow = (owner: object, name: string): void => {
   const run = Reflect.get(owner, name) as (...given: unknown[]) => Promise<unknown>;
   const value = function (this: object, ...given: unknown[]) {

@@ -1,7 +1,7 @@
 import type { Site } from '../engine/talk';
 import { ask } from './door';
 
-/** The web as scripts reach it: through the service, which keeps them from what isn't theirs. */
+/** `fetch`, which goes through the service, and the API of the bot's site. */
 
 interface Init {
   method?: string;
@@ -31,7 +31,7 @@ export async function fetch(url: unknown, { method = 'GET', headers = {}, body }
 
 type Handler = (request: Site & { params: Record<string, string> }, answer: { json: (value: unknown) => void }) => unknown;
 
-/** The bot's own interface, under `api/` of its site. */
+/** `bot.http`: the API below `api/` of the bot's site. */
 export class Http {
   private doors: { method: string; pattern: RegExp; run: Handler }[] = [];
 
@@ -44,7 +44,7 @@ export class Http {
   get = (path: string, run: Handler): void => this.add('GET', path, run);
   post = (path: string, run: Handler): void => this.add('POST', path, run);
 
-  /** Answers a request: with what the handler gave to `json`, or else with what it returned. */
+  /** Answers a request with the value given to `json`, or else with the returned one. */
   async serve(request: Site): Promise<{ found: boolean; value?: unknown }> {
     for (const { method, pattern, run } of this.doors) {
       const match = method === request.method && pattern.exec(request.path);

@@ -4,12 +4,12 @@ import type { Errand } from './news';
 
 let thread: Worker | undefined;
 
-/** Has a process started, and gives the line to it. */
+/** Starts a process in the porter thread, and returns the port to it. */
 export function startProcess(errand: Omit<Errand, 'port'>): MessagePort {
   if (!thread) {
     const begun = new Worker(new URL(`data:text/javascript,${encodeURIComponent(program)}`), { env: {}, execArgv: [] });
     thread = begun;
-    // It doesn't keep the service from ending. Should it end itself, all lines close, and the next start makes another.
+    // The thread must not keep the service from ending. If it crashes, the next start makes a new one.
     begun.unref();
     begun.on('error', () => {});
     begun.on('exit', () => {

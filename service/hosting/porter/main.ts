@@ -3,20 +3,20 @@ import { constants, setPriority } from 'node:os';
 import type { Duplex } from 'node:stream';
 import { parentPort } from 'node:worker_threads';
 import { Allowance } from '../../base/allowance';
-import { hearLines } from '../engine/lines';
+import { receiveLines } from '../engine/lines';
 import { LONGEST_LINE, saidBy } from '../engine/said';
 import type { Errand, News } from './news';
 
 /**
- * A thread of its own starts the processes of bots and hears what they say. On a busy machine a start can take a quarter of a
- * second, and somebody's script may talk without end: neither keeps people waiting.
+ * A thread that starts the processes of bots and reads their messages. On a busy machine, a start can take a quarter of a second,
+ * and a script may write without end: here, neither delays requests of people.
  */
 
-/** Of each owner: bytes that their bots say. */
+/** Bytes that the bots of each owner can send. */
 const said = new Allowance<number>(16 << 20, 4 << 20);
 
 parentPort?.on('message', ({ port, args, cwd, program, owner }: Errand) => {
-  const tell = (news: News): void => port.postMessage(news);
+  const post = (news: News): void => port.postMessage(news);
   const child = spawn(process.execPath, args, { cwd, env: {}, stdio: ['pipe', 'ignore', 'pipe', 'pipe'] });
   const line = child.stdio[3] as Duplex;
   const end = (): void => void child.kill('SIGKILL');
@@ -33,30 +33,30 @@ parentPort?.on('message', ({ port, args, cwd, program, owner }: Errand) => {
     complaint = error.message;
   });
   child.on('close', (_code, signal) => {
-    tell({ t: 'over', complaint, signal });
+    post({ t: 'over', complaint, signal });
     port.close();
   });
   child.stdin?.on('error', () => {}).end(program);
   if (!child.pid) return;
-  tell({ t: 'began', pid: child.pid });
+  post({ t: 'began', pid: child.pid });
   try {
-    // On a busy machine, the service comes before the bots.
+    // Bots have a lower priority than the service.
     setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
   } catch {
-    // It has ended already, or the system doesn't allow it.
+    // The process has ended already, or the system doesn't allow this.
   }
 
-  // A process that sends what isn't a message has been taken over by its script, and is ended.
+  // Only a process that was taken over by its script sends invalid lines, so it is ended.
   line.on('error', end);
-  const hear = (text: string): void => {
+  const receive = (text: string): void => {
     try {
       const news = saidBy(JSON.parse(text));
-      if (news) tell(news);
+      if (news) post(news);
     } catch {
       end();
     }
   };
-  hearLines(line, hear, LONGEST_LINE);
+  receiveLines(line, receive, LONGEST_LINE);
   line.on('data', ({ length }: Buffer) => {
     said.take(owner, length);
     const wait = said.wait(owner, 0);

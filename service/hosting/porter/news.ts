@@ -1,15 +1,15 @@
 import type { MessagePort } from 'node:worker_threads';
 import type { FromBot } from '../engine/talk';
 
-/** What is asked of the thread that starts processes. */
+/** The order to start a process. */
 export interface Errand {
-  /** Takes what the process is to hear, and null to end it. Gives the news of it. */
+  /** Takes messages for the process, and null to end it. Sends the messages of the process. */
   port: MessagePort;
   args: string[];
   cwd: string;
-  /** What the process runs. */
+  /** The program that runs in it. */
   program: string;
-  /** Whose bot it is: they share what they may say. */
+  /** The owner of the bot. All bots of an owner share a limit for messages. */
   owner: number;
 }
 

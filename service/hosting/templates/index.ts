@@ -9,7 +9,7 @@ const NAMES = {
   site: ['Мини-приложение', 'Сайт внутри чата, который говорит с ботом'],
 };
 
-/** The files of a template by their paths, the main one first. */
+/** The files of a template by path. The main file comes first. */
 export function filesOf(name: string): Map<string, Buffer> {
   const start = `./${name}/`;
   const found = Object.entries(FILES).filter(([path]) => path.startsWith(start));
@@ -21,5 +21,5 @@ export const TEMPLATES: Record<string, ProjectTemplate> = Object.fromEntries(
   Object.entries(NAMES).map(([name, [title, desc]]) => [name, { title, desc, files: [...filesOf(name).keys()] }]),
 );
 
-/** The script that a new bot is offered. */
+/** The first script of a new bot. */
 export const SAMPLE = FILES['./echo/main.js'];

@@ -3,14 +3,14 @@ import { refuse } from '../../base/refusal';
 import { limitsOf, MB } from '../limits';
 import { settle } from '../owner';
 import { filesOf, TEMPLATES } from '../templates';
-import { type Command, type Line, one, wordsOf } from './line';
+import { type Command, one, type TypedLine, wordsOf } from './line';
 
-/** What the terminal does with the bot itself. */
+/** Commands about the bot itself. */
 
-/** How long a script may take to answer. */
+/** How many ms a script can take to answer. */
 const PATIENCE = 20_000;
 
-function variables({ hosted, args, rest }: Line): string {
+function variables({ hosted, args, rest }: TypedLine): string {
   if (!rest) return Object.keys(hosted.env).sort().join('\n') || 'Переменных нет. Добавить: env ИМЯ=значение';
   const [, name, value] = /^(\w+)=([\s\S]*)$/.exec(rest) ?? [];
   const removed = args[0] === 'rm' ? args[1] : undefined;
@@ -19,7 +19,7 @@ function variables({ hosted, args, rest }: Line): string {
   return `${name ?? removed} ${name ? 'сохранена' : 'удалена'}. Перезапустите бота: restart`;
 }
 
-function stored({ hosted, args }: Line): string {
+function stored({ hosted, args }: TypedLine): string {
   const { storage } = hosted;
   if (args[0] === 'get') return storage[one(args.slice(1), 'ключ')] ?? refuse(404, `Ключа ${args[1]} нет`);
   if (args[0] && args[0] !== 'ls') refuse(400, 'kv ls — все ключи, kv get КЛЮЧ — значение');
@@ -30,7 +30,7 @@ function stored({ hosted, args }: Line): string {
   );
 }
 
-/** Parameters as JSON, or as `name=value`. */
+/** Parses parameters, as JSON or as `name=value`. */
 function paramsFrom(rest: string): Record<string, unknown> {
   const text = rest.replace(/^\S+\s*/, '');
   if (!text.startsWith('{')) return Object.fromEntries(wordsOf(text).map((word) => word.split(/=([\s\S]*)/).slice(0, 2)));
@@ -43,7 +43,7 @@ function paramsFrom(rest: string): Record<string, unknown> {
 
 const STATUS = { running: 'работает', starting: 'запускается', stopped: 'остановлен', error: 'ошибка' };
 
-function status({ service, hosted }: Line): string {
+function status({ service, hosted }: TypedLine): string {
   const { process, row, updates, requests } = hosted;
   const { mem_mb, quota_mb } = limitsOf(service);
   const lines = [`Бот ${STATUS[hosted.status]}${row.error ? `: ${row.error}` : ''}`, `Главный файл: ${row.entry}`];
@@ -55,7 +55,7 @@ function status({ service, hosted }: Line): string {
   return lines.join('\n');
 }
 
-function startBot({ hosted }: Line): string {
+function startBot({ hosted }: TypedLine): string {
   hosted.start();
   return 'Запускаем. Что говорит бот: logs';
 }

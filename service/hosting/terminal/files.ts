@@ -1,23 +1,23 @@
 import { fsize, plural } from '#common/format';
 import { Refusal, refuse } from '../../base/refusal';
-import type { Entry } from '../disk';
+import type { ProjectEntry } from '../disk';
 import { moveFile } from '../owner';
 import { dirOf } from '../paths';
-import { type Command, type Line, nameOf, one, optionsOf, wordsIn } from './line';
+import { type Command, nameOf, one, optionsOf, type TypedLine, wordsIn } from './line';
 import { LONGEST_OUT, linesOf, textOf } from './reading';
 
-/** What the terminal does with the files of the project. */
+/** Commands about the project's files. */
 
-/** A folder of the project that somebody has typed; without a name, the present one. */
-function folderFrom({ project, cwd }: Line, typed = '.'): string {
+/** A typed folder, or the current one. */
+function folderFrom({ project, cwd }: TypedLine, typed = '.'): string {
   const path = project.path(typed, cwd);
   if (!project.has(path)) refuse(404, `Папки ${typed} нет`);
   return project.isFolder(path) ? path : refuse(400, `${typed} — это файл`);
 }
 
-const shown = ({ path, dir }: Entry): string => nameOf(path) + (dir ? '/' : '');
+const shown = ({ path, dir }: ProjectEntry): string => nameOf(path) + (dir ? '/' : '');
 
-function list(line: Line): string {
+function list(line: TypedLine): string {
   const { flags, names } = optionsOf(line.args);
   const folder = folderFrom(line, names[0]);
   const inside = line.project.entries(folder).filter(({ path }) => dirOf(path) === folder);
@@ -25,7 +25,7 @@ function list(line: Line): string {
   return inside.map((entry) => `${(entry.dir ? '—' : fsize(entry.size)).padStart(9)}  ${shown(entry)}`).join('\n');
 }
 
-function tree(line: Line): string {
+function tree(line: TypedLine): string {
   const folder = folderFrom(line, line.args[0]);
   const start = folder ? folder.split('/').length : 0;
   const entries = line.project.entries(folder);
@@ -34,13 +34,13 @@ function tree(line: Line): string {
   return [...rows, plural(files, 'файл', 'файла', 'файлов')].join('\n');
 }
 
-/** The file that a line names, as messages call it and where it lies. */
-function fileFrom({ project, cwd }: Line, typed: string): [file: string, name: string] {
+/** A typed file: where it is on the disk, and its name in the project. */
+function fileFrom({ project, cwd }: TypedLine, typed: string): [file: string, name: string] {
   const path = project.file(typed, cwd);
   return [project.at(path), path];
 }
 
-async function show(line: Line): Promise<string> {
+async function show(line: TypedLine): Promise<string> {
   let out = '';
   for await (const text of textOf(...fileFrom(line, one(line.args)))) {
     out += text;
@@ -49,7 +49,7 @@ async function show(line: Line): Promise<string> {
   return out;
 }
 
-/** The first or last lines, as many as the terminal can show: at least one, however long it is. */
+/** The first or last lines, as many as the terminal can show, but at least one. */
 function linesFrom(end: 'head' | 'tail', lines: string[], count: number): string[] {
   const from = (at: number) => lines[end === 'head' ? at : lines.length - 1 - at];
   let taken = 0;
@@ -60,10 +60,10 @@ function linesFrom(end: 'head' | 'tail', lines: string[], count: number): string
   return end === 'head' ? lines.slice(0, taken) : lines.slice(lines.length - taken);
 }
 
-/** The first or the last lines of a file. */
+/** The commands `head` and `tail`. */
 const linesAt =
   (end: 'head' | 'tail') =>
-  async (line: Line): Promise<string> => {
+  async (line: TypedLine): Promise<string> => {
     const { args } = line;
     const at = args.findIndex((arg) => /^-n?\d*$/.test(arg));
     const count = (at < 0 ? 0 : Number(args[at].replace(/\D/g, '') || args[at + 1])) || 10;
@@ -77,8 +77,8 @@ const linesAt =
     return lines.join('\n');
   };
 
-/** "echo words > file" writes them, ">>" adds them to what is there. */
-function echo({ project, cwd, rest }: Line): string {
+/** "echo words > file" writes a file, ">>" adds to it. */
+function echo({ project, cwd, rest }: TypedLine): string {
   const words = wordsIn(rest);
   if (words.some(({ text, bare }) => bare && text === '|')) refuse(400, 'Здесь выполняется одна команда за раз: | терминал не понимает');
   const [sign, name] = words.slice(-2);
@@ -93,7 +93,7 @@ function echo({ project, cwd, rest }: Line): string {
   return '';
 }
 
-async function grep(line: Line): Promise<string> {
+async function grep(line: TypedLine): Promise<string> {
   const { project, cwd, args } = line;
   const { flags, names } = optionsOf(args);
   const look = (text: string) => (flags.includes('i') ? text.toLowerCase() : text);
@@ -114,20 +114,20 @@ async function grep(line: Line): Promise<string> {
         }
       }
     } catch (error) {
-      // Files that aren't texts are refused, and have no lines to search.
+      // Binary files are skipped.
       if (!(error instanceof Refusal)) throw error;
     }
   }
   return found.join('\n') || 'Ничего не найдено';
 }
 
-async function count(line: Line): Promise<string> {
+async function count(line: TypedLine): Promise<string> {
   let [lines, words, signs] = [0, 0, 0];
   let last = '\n';
   for await (const text of textOf(...fileFrom(line, one(line.args)))) {
     if (!text) continue;
     lines += text.split('\n').length - 1;
-    // A word may have begun in the piece before.
+    // A word may continue from the piece before.
     words += (text.match(/\S+/g)?.length ?? 0) - Number(/\S$/.test(last) && /^\S/.test(text));
     signs += text.length;
     last = text.slice(-1);

@@ -7,9 +7,9 @@ import { fileCommands } from './files';
 import { type Command, wordsIn, wordsOf } from './line';
 import { LONGEST_OUT } from './reading';
 
-/** The studio's terminal. It works on the project of one bot, and knows nothing of the machine. */
+/** The terminal of the studio. It only reaches the project, never the machine. */
 
-/** Other terminals join commands by these signs. Within quotes they are text, and names may have some of them inside. */
+/** Refuses signs with which a real shell would join commands. In quotes they are text. */
 function needSingle(name: string, rest: string): void {
   const [sign] = /[|&;<>]/.exec(name) ?? wordsIn(rest).flatMap(({ text, bare }) => (bare && /^(?:[|;<>]|&&)|;$/.exec(text)) || []);
   if (sign === '>') refuse(400, 'В файл пишет только echo: echo текст > файл');
@@ -33,10 +33,10 @@ function help(): string {
   return commands.map(({ usage, about }) => `${usage.padEnd(width)}  ${about}`).join('\n');
 }
 
-/** Runs a line, and tells what it gives. What goes wrong is an answer, too. */
+/** Runs a command. Errors are returned as its output. */
 export async function runLine(service: Service, hosted: Hosted, text: string, from: unknown): Promise<TermAnswer> {
   const { project } = hosted;
-  // Somebody may have taken the folder away meanwhile.
+  // The current folder may have been deleted.
   const asked = project.path(from ?? '');
   const cwd = project.isFolder(asked) ? asked : '';
   const [, name = '', rest = ''] = /^(\S*)\s*([\s\S]*)$/.exec(text.trim()) ?? [];

@@ -4,13 +4,13 @@ import type { Service } from '../../base/service';
 import type { Hosted } from '../hosted';
 import type { Project } from '../project';
 
-export interface Line {
+export interface TypedLine {
   service: Service;
   hosted: Hosted;
   project: Project;
-  /** The folder in which the line is run. */
+  /** The current folder. */
   cwd: string;
-  /** Its words, and all that follows the first one. */
+  /** The words after the command, and the same as one text. */
   args: string[];
   rest: string;
 }
@@ -18,21 +18,21 @@ export interface Line {
 export interface Command {
   usage: string;
   about: string;
-  /** Takes the rest of the line as it stands: code, for instance. */
+  /** Takes the rest of the line unchanged, as for code. */
   raw?: boolean;
-  run: (line: Line) => string | TermAnswer | Promise<string>;
+  run: (line: TypedLine) => string | TermAnswer | Promise<string>;
 }
 
-/** A word of a line, without its quotes. */
+/** A word of a command, without quotes. */
 export interface Word {
   text: string;
   /** Where it begins. */
   at: number;
-  /** What begins in quotes is a text, and never a sign of the terminal's. */
+  /** False if it begins with a quote: then it is always text, and never an operator like `>`. */
   bare: boolean;
 }
 
-/** What stands in quotes holds together. A quote that nothing closes is a sign like others. */
+/** Splits a line into words. Quotes keep words together; one that isn't closed is an ordinary character. */
 export function wordsIn(line: string): Word[] {
   const words: Word[] = [];
   const single = new Set<string>();
@@ -52,7 +52,7 @@ export function wordsIn(line: string): Word[] {
   return words;
 }
 
-/** What stands between two quotes. In double ones, a backslash takes the next sign as it is. */
+/** The text between two quotes. In double ones, a backslash escapes the next character. */
 function closed(line: string, start: number): { text: string; end: number } | undefined {
   const parts: string[] = [];
   for (let at = start + 1; at < line.length; at++) {

@@ -3,15 +3,15 @@ import { setImmediate as othersTurn } from 'node:timers/promises';
 import { atMost } from '#common/atmost';
 import { refuse } from '../../base/refusal';
 
-/** Files are read piece by piece, as far as somebody wants to see them: in between, everybody else has their turn. */
+/** Files are read in pieces, and only one file at a time, so that other requests run in between. */
 const oneByOne = atMost(1);
 
-/** What the terminal shows at most. */
+/** The longest output of a command. */
 export const LONGEST_OUT = 200_000;
-/** A longer line is read as several. */
+/** Longer lines are split. */
 const LONGEST_LINE = 1 << 20;
 
-/** The text of a file in pieces. What is no text is refused. */
+/** Reads a text file in pieces. Binary files are refused. */
 export async function* textOf(file: string, name: string): AsyncGenerator<string> {
   const decoder = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
   const decoded = (part?: Buffer): string => {
@@ -29,7 +29,7 @@ export async function* textOf(file: string, name: string): AsyncGenerator<string
   yield decoded();
 }
 
-/** The lines of a file, many at a time. */
+/** Reads a file's lines, many at a time. */
 export async function* linesOf(file: string, name: string): AsyncGenerator<string[]> {
   let rest = '';
   for await (const text of textOf(file, name)) {
