@@ -164,6 +164,9 @@ interface PanelOptions {
 /** The open sheets, dialogs and menus for which the user has asked. */
 export const askedPanels = new Set<AbortSignal>();
 
+/** How many of them there have been. */
+export let panelsAsked = 0;
+
 /** How to close the open panels, topmost last, and what is asked first. */
 const panels = new Map<() => void, PanelOptions['mayLeave']>();
 
@@ -228,6 +231,7 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
   if (unasked) for (const layer of [backdrop, panel]) sparePress(layer, true);
   else {
     askedPanels.add(signal);
+    panelsAsked++;
     sparePress(appRoot());
   }
   spareHeldKey();

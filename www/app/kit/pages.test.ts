@@ -4,10 +4,12 @@ import { bus } from '#core/bus';
 import { confirmDlg } from './dialog';
 import { $, $$, h, html } from './html';
 import { opens } from './opens';
+import { overlayStack } from './overlays';
 import { closeAllPages, handleBack, page, stack, stillWanted } from './pages';
 import { sheet } from './sheet';
 import { buildShell, registerTab, switchTab } from './shell';
 import { openSide } from './side';
+import { press } from './testing';
 
 const drawn = vi.fn((tab: HTMLElement) => tab.append(h(html`<button class="chat-item">Чат</button>`)));
 
@@ -78,6 +80,20 @@ test('a back step closes the topmost thing only, down to the chats tab', () => {
     [false, '', false, false],
   ]);
   expect(document.documentElement.dataset.tab).toBe('chats');
+});
+
+test('what has opened is no longer on its way: with the next step back, the page beneath closes', async () => {
+  const beneath = page({ title: 'Безопасность' });
+  // Its opener goes on after the answer, as when a new password has others looked at.
+  const ask = opens(async () => async () => {
+    await confirmDlg('Сменить пароль?');
+    await new Promise(() => {});
+  });
+  void ask();
+  await press('Да');
+  await vi.waitFor(() => expect(overlayStack).toEqual([]));
+  handleBack();
+  expect(beneath.closed).toBe(true);
 });
 
 test('a step back while something loads takes back the tap alone', async () => {

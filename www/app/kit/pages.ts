@@ -3,7 +3,7 @@ import { bus } from '#core/bus';
 import { gateSteps, onBackGesture } from './backgesture';
 import { $, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
-import { appRoot, askedPanels, leavePanels, moveOut, overlayStack, reveal, sparePress } from './overlays';
+import { appRoot, askedPanels, leavePanels, moveOut, overlayStack, panelsAsked, reveal, sparePress } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
 import { closeSide, isDesk, turnSide, wayBack } from './side';
@@ -146,6 +146,8 @@ function swipeBack(entry: PageEntry): void {
 
 /** Opens a prepared page. Its first element with `data-back` closes it. */
 export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overList, chat }: PushOptions = {}): PageEntry {
+  // What was on its way is here.
+  takeBack();
   const asked = leavePanels();
   const replaces = stack.length > 0 && (replace ?? fromList());
   // Beside the list, pages appear without fading: between two that fade, the background would flash.
@@ -262,11 +264,11 @@ export function comes(): () => void {
   takeBack();
   const life = new AbortController();
   const { signal } = life;
-  const pages = new Set(stack);
+  const before = panelsAsked;
   const overlay = overlayStack.at(-1);
   onBackGesture(handleBack, signal);
   takeBack = () => {
-    const loads = !signal.aborted && overlayStack.at(-1) === overlay && stack.every((entry) => pages.has(entry));
+    const loads = !signal.aborted && overlayStack.at(-1) === overlay && panelsAsked === before;
     life.abort();
     return loads;
   };
