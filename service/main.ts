@@ -9,7 +9,7 @@ import { callers } from './base/callers';
 import { helpOf, takeCommands } from './base/commands';
 import { Database } from './base/database';
 import type { Guests } from './base/guests';
-import { aloneIn, hold, instance } from './base/instance';
+import { aloneIn, instance, lockFolder } from './base/instance';
 import { findJournal } from './base/journal';
 import { needKey } from './base/key';
 import { Later } from './base/later';
@@ -18,7 +18,7 @@ import { polling } from './base/poll';
 import { Realtime } from './base/realtime';
 import { Routes } from './base/routes';
 import { Seed } from './base/seed';
-import { type Door, listener, takeDoor } from './base/server';
+import { type HeldPort, listener, takePort } from './base/server';
 import { Events, type Service } from './base/service';
 import { Shares } from './base/shares';
 import { takeSteps } from './base/steps';
@@ -62,12 +62,12 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   const undo: (() => unknown)[] = [];
   try {
     await aloneIn(folder);
-    const door = await takeDoor(port, host);
+    const door = await takePort(port, host);
     undo.push(door.close);
     mkdirSync(folder, { recursive: true });
     // Other users of the machine must not read the data.
     chmodSync(folder, 0o700);
-    const release = hold(folder);
+    const release = lockFolder(folder);
     undo.push(release);
     if (settings.restore) await restore(folder, settings.restore);
     return begin(door, folder, release, settings);
@@ -88,7 +88,7 @@ function openData(folder: string, areas: ReturnType<typeof findAreas>, newKey?: 
 }
 
 function begin(
-  door: Door,
+  door: HeldPort,
   folder: string,
   release: () => void,
   { host = LOOPBACK, address, proxies = 0, newKey, web = 'dist/web', print = console.log, areas: more }: Settings,

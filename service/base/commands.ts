@@ -21,7 +21,7 @@ declare module './service' {
 const commandsOf = ({ areas }: Service): Record<string, Command> => Object.assign({}, ...areas.map(({ commands }) => commands));
 
 /** Runs a typed line and returns the answer. */
-export function obey(service: Service, line: string): string {
+export function runCommand(service: Service, line: string): string {
   const [name, ...words] = line.trim().split(/\s+/);
   const commands = commandsOf(service);
   if (!Object.hasOwn(commands, name)) return helpOf(service);
@@ -50,7 +50,7 @@ function inBackground(): boolean {
 export function takeCommands(service: Service): void {
   const lines = createInterface({ input: process.stdin, signal: service.signal });
   lines.on('line', (line) => {
-    if (line.trim()) service.print(obey(service, line));
+    if (line.trim()) service.print(runCommand(service, line));
   });
   const listen = () => (inBackground() ? lines.pause() : lines.resume());
   process.on('SIGCONT', listen);

@@ -3,7 +3,7 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
 import * as check from './check';
-import { obey } from './commands';
+import { runCommand } from './commands';
 import { byItself } from './context';
 import { Obstacle } from './obstacle';
 import { refuse } from './refusal';
@@ -29,7 +29,7 @@ export async function aloneIn(folder: string): Promise<void> {
 }
 
 /** Locks the folder, also against a service that is too busy to answer. The system frees the lock however the process ends. */
-export function hold(folder: string): () => void {
+export function lockFolder(folder: string): () => void {
   const lock = new DatabaseSync(join(folder, 'lock'));
   try {
     lock.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
@@ -54,7 +54,7 @@ export function instance(service: Service): { note: (url: string) => void; forge
     if (!timingSafeEqual(digest(check.text(body.key, 'Ключ', 100)), digest(consoleKey)))
       refuse(403, 'Это может только тот, кто запустил сервис');
     const line = check.text(body.line, 'Команда', 10_000);
-    return { said: byItself(() => obey(service, line)) };
+    return { said: byItself(() => runCommand(service, line)) };
   });
   return {
     note(url) {

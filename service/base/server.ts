@@ -65,7 +65,7 @@ export const listener =
     });
   };
 
-export interface Door {
+export interface HeldPort {
   server: Server;
   url: string;
   port: number;
@@ -98,8 +98,8 @@ function boundAddresses(server: Server): void {
 }
 
 /** Takes the port before anything else: if it is taken, the start fails without leaving data behind. */
-export async function takeDoor(port: number, host: string): Promise<Door> {
-  let open: Door['open'] = () => {};
+export async function takePort(port: number, host: string): Promise<HeldPort> {
+  let open: HeldPort['open'] = () => {};
   const opened = new Promise<RequestListener>((done) => {
     open = done;
   });

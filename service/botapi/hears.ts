@@ -1,6 +1,6 @@
 import { isBanned } from '../auth/sessions';
 import type { Happenings, Service } from '../base/service';
-import { mindOf } from '../bots/bot';
+import { builtInBot } from '../bots/bot';
 import { settingsOf } from '../bots/mine';
 import type { BotUpdate } from '../bots/updates';
 import type { UserRow } from '../people/tables';
@@ -30,7 +30,7 @@ const MOST = 10_000;
 
 /** Whether this is a bot made by people. The service's own bots need no updates. */
 export const isMade = (service: Service, user: UserRow | undefined): user is UserRow =>
-  !!user?.is_bot && !!user.owner_id && !user.gone && !mindOf(service, user);
+  !!user?.is_bot && !!user.owner_id && !user.gone && !builtInBot(service, user);
 
 /** Stores an update for a bot. Banned bots get none, also not later. */
 export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'update_id'>): void {

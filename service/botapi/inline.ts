@@ -69,7 +69,7 @@ export function askMade(
 }
 
 /** The result that a person has chosen, if it was among those that they got. */
-export function foundBy(id: string, user: UserRow, resultId: unknown): { bot: number; chosen: Found } | undefined {
+export function chosenFrom(id: string, user: UserRow, resultId: unknown): { bot: number; chosen: Found } | undefined {
   const question = questions.get(id);
   const chosen = question?.user === user.id ? question.findings?.found.find((one) => one.id === resultId) : undefined;
   return question && chosen && { bot: question.bot, chosen };

@@ -1,7 +1,7 @@
 import type { Message, StoredFile } from '#common/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { knows } from '../bots/audience';
+import { hasWrittenTo } from '../bots/audience';
 import type { BotChat, BotMessage, BotPerson } from '../bots/updates';
 import { ownChat } from '../chats/access';
 import { peerOf, privateChat } from '../chats/members';
@@ -46,7 +46,7 @@ export function chatFrom(service: Service, bot: UserRow, value: unknown): { chat
     const found = ownChat(service, -id, bot);
     return found.chat.pair ? refuse(404, 'Чат не найден') : found;
   }
-  if (!knows(service, bot, id)) refuse(403, 'Бот не может написать первым: человек ещё не начал с ним разговор');
+  if (!hasWrittenTo(service, bot, id)) refuse(403, 'Бот не может написать первым: человек ещё не начал с ним разговор');
   return ownChat(service, privateChat(service, id, bot.id).id, bot);
 }
 

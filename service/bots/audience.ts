@@ -35,7 +35,7 @@ export function turnedTo({ db }: Service, bot: UserRow, user_id: number, message
 }
 
 /** Whether somebody has ever written to a bot. It can only write to such people. */
-export const knows = ({ db }: Service, bot: UserRow, userId: number): boolean =>
+export const hasWrittenTo = ({ db }: Service, bot: UserRow, userId: number): boolean =>
   !!db.number`SELECT 1 FROM bot_days WHERE bot_id = ${bot.id} AND user_id = ${userId} AND messages > 0 LIMIT 1`;
 
 /** How many people have ever written to a bot. */

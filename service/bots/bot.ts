@@ -43,5 +43,5 @@ export const draftOf = (saying: Saying): Omit<Draft, 'chat_id' | 'sender_id'> =>
   typeof saying === 'string' ? { type: 'text', text: saying } : saying;
 
 /** The code of one of the service's own bots. Undefined for other users. */
-export const mindOf = ({ areas }: Service, bot: UserRow | undefined): Bot | undefined =>
+export const builtInBot = ({ areas }: Service, bot: UserRow | undefined): Bot | undefined =>
   bot?.is_bot ? areas.flatMap(({ bots = [] }) => bots).find(({ username }) => username === bot.username) : undefined;

@@ -6,7 +6,7 @@ import { tellReaders } from '../chats/members';
 import { ownMessage } from '../messages/access';
 import { messageForEach } from '../messages/records';
 import type { UserRow } from '../people/tables';
-import { draftOf, mindOf, type Press } from './bot';
+import { builtInBot, draftOf, type Press } from './bot';
 
 declare module '../base/service' {
   interface Happenings {
@@ -25,8 +25,8 @@ export function buttons(service: Service): void {
     if (!keys.some((key) => key.callback_data === data)) refuse(400, 'Такой кнопки уже нет');
     const bot = db.get('users', message.reply_markup?._bot ?? message.via_bot?.id ?? message.sender_id);
     const press = { data, message, user: me };
-    if (bot?.owner_id && !mindOf(service, bot)) return events.tell('pressed', { ...press, bot, session });
-    const { answer, edit } = mindOf(service, bot)?.press?.(service, press) ?? {};
+    if (bot?.owner_id && !builtInBot(service, bot)) return events.tell('pressed', { ...press, bot, session });
+    const { answer, edit } = builtInBot(service, bot)?.press?.(service, press) ?? {};
     if (edit) {
       const changed = db.change('messages', message, draftOf(edit));
       events.tell('worded', changed);

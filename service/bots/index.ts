@@ -5,7 +5,7 @@ import { readChat } from '../messages/reading';
 import { userByName } from '../people/names';
 import type { UserRow } from '../people/tables';
 import { seedAudience } from './audience';
-import { type Bot, draftOf, mindOf } from './bot';
+import { type Bot, builtInBot, draftOf } from './bot';
 import { buttons } from './buttons';
 import { bookNamed, CRICKET, keysOf } from './cricket';
 import { mine, sealedToken } from './mine';
@@ -52,14 +52,14 @@ function start(service: Service): void {
     const { sender_id: user_id, text = '', type, via_bot } = message;
     if (chat.type !== 'private' || !user_id || type === 'system' || via_bot) return;
     const bot = db.get('users', peerOf(chat, user_id));
-    if (!bot || !mindOf(service, bot)?.answer) return;
+    if (!bot || !builtInBot(service, bot)?.answer) return;
     realtime.send([user_id], 'typing', { chat_id: chat.id, user_id: bot.id });
     timers.set('bot answers', Date.now() + 700, { chat_id: chat.id, bot: bot.username, user_id, text });
   });
 
   timers.on('bot answers', ({ chat_id, bot: name, user_id, text }) => {
     const bot = userByName(db, name);
-    const answer = mindOf(service, bot)?.answer?.(service, text, db.get('users', user_id) as UserRow);
+    const answer = builtInBot(service, bot)?.answer?.(service, text, db.get('users', user_id) as UserRow);
     if (answer) post(service, { ...draftOf(answer), chat_id, sender_id: bot?.id });
   });
 }

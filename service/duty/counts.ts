@@ -2,7 +2,7 @@ import type { StaffCounts, StaffNews } from '#common/records/admin';
 import type { Person } from '../base/guests';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
-import { beyond, serves, staffFor } from './roles';
+import { peopleAbove, serves, staffFor } from './roles';
 
 /**
  * A condition for the reports that a member of the staff can see. Those about people above them are left out, since they name who
@@ -10,7 +10,7 @@ import { beyond, serves, staffFor } from './roles';
  */
 export function judgedBy(service: Service, me: Person): Sql {
   const alone = staffFor(service, 'reports').every(({ id }) => id === me.id);
-  return sql`ifnull(about_id, 0) NOT IN ${beyond(me)} AND (user_id <> ${alone ? 0 : me.id} OR status <> 'open')`;
+  return sql`ifnull(about_id, 0) NOT IN ${peopleAbove(me)} AND (user_id <> ${alone ? 0 : me.id} OR status <> 'open')`;
 }
 
 /** The open requests that this person can decide about. */
@@ -20,8 +20,8 @@ export function countsFor(service: Service, me: Person): StaffCounts {
     reports: db.number`SELECT count(*) FROM reports WHERE status = 'open' AND ${judgedBy(service, me)}`,
   };
   const others = serves(me, 'service') && {
-    withdrawals: db.number`SELECT count(*) FROM withdrawals WHERE status = 'pending' AND user_id NOT IN ${beyond(me)}`,
-    verifications: db.number`SELECT count(*) FROM verifications WHERE status = 'pending' AND user_id NOT IN ${beyond(me)}`,
+    withdrawals: db.number`SELECT count(*) FROM withdrawals WHERE status = 'pending' AND user_id NOT IN ${peopleAbove(me)}`,
+    verifications: db.number`SELECT count(*) FROM verifications WHERE status = 'pending' AND user_id NOT IN ${peopleAbove(me)}`,
     bugs: db.number`SELECT count(*) FROM bugs WHERE status = 'new'`,
   };
   return { ...reports, ...others };

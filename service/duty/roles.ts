@@ -58,7 +58,7 @@ export function needAbove(me: Person, other: Person): void {
 }
 
 /** Ids of everybody above, with their bots, for lists that leave them out. */
-export function beyond(me: Person): Sql {
+export function peopleAbove(me: Person): Sql {
   const above = sql`SELECT id FROM users WHERE staff_role IN (SELECT value FROM json_each(${ORDER.filter((role) => !givenBy(me).includes(role))}))`;
   return sql`(${above} UNION SELECT id FROM users WHERE owner_id IN (${above}))`;
 }

@@ -10,7 +10,7 @@ import { type DraftLine, leaveOut } from './draft';
 import { type Known, mediaOf, type Taken, takeFiles } from './files';
 import { linesOf } from './lines';
 import { draftPath } from './reading';
-import { makeRoom, tellAnew } from './room';
+import { makeRoom, tellReload } from './room';
 import type { AuthorRow, ImportRow } from './tables';
 
 /** Of a longer history, only the last ones are imported. */
@@ -49,7 +49,7 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
     base = await makeRoom(service, chat_id, times.slice(skipped));
     db.change('imports', row, { base });
     // The import may take minutes, in which people go on chatting, so the clients load the chat again now.
-    tellAnew(service, chat_id);
+    tellReload(service, chat_id);
   }
   const taken = new Set(db.values<number>`SELECT id FROM messages WHERE chat_id = ${chat_id} AND id >= ${base}`);
   let next = (ids.at(-1) ?? base - 1) + 1;

@@ -4,7 +4,7 @@ import type { Service } from '../base/service';
 import { changeMedia, note, verb } from '../messages/posting';
 import { bring } from './bringing';
 import { dropExport, takeBack } from './leftovers';
-import { tellAnew } from './room';
+import { tellReload } from './room';
 import type { ImportRow } from './tables';
 
 const nameOf = ({ source }: ImportRow['found']): string => (source === 'telegram' ? 'Telegram' : 'WhatsApp');
@@ -39,7 +39,7 @@ export function carrier(service: Service) {
       db.run`UPDATE members SET read = max(read, ${newest}), away = NULL WHERE chat_id = ${chat_id}`;
       if (now.peer_id) changeMedia(service, now.message_id, { status: 'done' });
       else note(service, chat_id, `История перенесена из ${nameOf(row.found)}`);
-      tellAnew(service, chat_id);
+      tellReload(service, chat_id);
       dropExport(service, row.upload);
     });
   };

@@ -53,7 +53,7 @@ export async function makeRoom(service: Service, chat_id: number, times: number[
 }
 
 /** Tells all clients to load the chat again, since its messages have new ids. */
-export function tellAnew(service: Service, chat_id: number): void {
+export function tellReload(service: Service, chat_id: number): void {
   tellChat(service, chat_id, 'chat_reload', { chat_id });
   tellChat(service, chat_id, 'chat', (reader) => chatFor(service, service.db.get('chats', chat_id) as ChatRow, reader));
 }

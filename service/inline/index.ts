@@ -4,8 +4,8 @@ import { needUnbanned } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
-import { askMade, foundBy } from '../botapi/inline';
-import { draftOf, type Found, mindOf } from '../bots/bot';
+import { askMade, chosenFrom } from '../botapi/inline';
+import { builtInBot, draftOf, type Found } from '../bots/bot';
 import { mayWrite, ownChat } from '../chats/access';
 import { say } from '../messages/saying';
 import { userByName } from '../people/names';
@@ -20,13 +20,13 @@ function start(service: Service): void {
 
   const ask = (name: string, words: string): { bot: UserRow; found: Found[]; placeholder?: string } => {
     const bot = userByName(db, name);
-    const mind = mindOf(service, bot);
+    const mind = builtInBot(service, bot);
     if (!bot || !mind?.find) refuse(404, 'Этот бот не отвечает в других чатах');
     return { bot, found: mind.find(service, folded(words.trim())), placeholder: mind.placeholder };
   };
 
   const choice = (me: UserRow, query: string, result: unknown): { bot: UserRow; chosen: Found } => {
-    const made = foundBy(query, me, result);
+    const made = chosenFrom(query, me, result);
     const maker = made && db.get('users', made.bot);
     if (maker) return { bot: maker, chosen: made.chosen };
     const [name, ...words] = query.split(' ');
@@ -39,7 +39,7 @@ function start(service: Service): void {
     const words = check.text(query.get('q'), 'Запрос', 500);
     const made = userByName(db, query.get('bot') ?? '');
     const settings = made?.owner_id ? db.get('own_bots', made.id) : undefined;
-    if (made && settings?.inline && !mindOf(service, made)) {
+    if (made && settings?.inline && !builtInBot(service, made)) {
       needUnbanned(db, made.id);
       const { id, findings } = askMade(service, made, me, words, query.get('offset') ?? '');
       return async () => {

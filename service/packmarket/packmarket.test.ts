@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { CreatorPacks, MarketPack, OpenCreatorPack, OpenMarketPack } from '#common/records/packmarket';
 import type { CustomEmoji, EmojiPack, StickerPack, UploadResult, WalletInfo } from '#common/types';
 import { closeAccount } from '../auth/closing';
-import { obey } from '../base/commands';
+import { runCommand } from '../base/commands';
 import { grantPremium } from '../premium';
 import { expectSoundBooks, newcomer, type Person, sampleOf, service, useService } from '../testing';
 
@@ -114,7 +114,7 @@ test('only one’s own pictures are sold, within their limits, and not what a mo
   expect((await anna.ask('POST', `/api/stickers/packs/${id}/stickers`, { url: foreign })).status).toBe(403);
   for (const price of [-1, 0.5, '5', 1e9]) expect((await change({ price })).status).toBe(400);
 
-  obey(service, `ban ${id}`);
+  runCommand(service, `ban ${id}`);
   expect((await change({ listed: true })).status).toBe(403);
   expect(await anna.get('/api/creator/packs')).toMatchObject({ packs: [{ banned: true, listed: false }] });
   await anna.ask('DELETE', `/api/creator/packs/${id}`);

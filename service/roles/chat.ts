@@ -32,7 +32,7 @@ export function tellRights(service: Service, chat: ChatRow): void {
 }
 
 /** Sends a member the chat's record after their own rights have changed. */
-export function tellOne(service: Service, chat: ChatRow, userId: number): void {
+export function tellOwnRights(service: Service, chat: ChatRow, userId: number): void {
   const { events, realtime } = service;
   realtime.send([userId], 'chat', chatFor(service, chat, userId));
   events.tell('rights changed', { chat_id: chat.id });

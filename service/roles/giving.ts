@@ -9,7 +9,7 @@ import { setRank } from '../chats/ranking';
 import { ADMIN_DEFAULTS, need, needAbove } from '../chats/rights';
 import type { MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
-import { managedRoles, otherIn, roleChat, tellOne } from './chat';
+import { managedRoles, otherIn, roleChat, tellOwnRights } from './chat';
 import { MOST_ROLES } from './making';
 import { changedInWords, needAllOf, rankFrom } from './ranks';
 
@@ -32,7 +32,7 @@ export function giving(service: Service): void {
     setRank(service, chat, other, { role_ids: wanted }, me);
     const names = rights.rolesOf({ ...other, role_ids: wanted }).map(({ name }) => name);
     logOnServer(service, id, 'member_roles', me, { target_id: userId, details: { roles: names } });
-    tellOne(service, chat, userId);
+    tellOwnRights(service, chat, userId);
   };
   routes.on('POST /api/chats/:id/members/:user_id/role', ({ me, id, user_id, body }) =>
     giveRoles(me, id, user_id, body.role_id === null ? [] : [check.id(body.role_id, 'Роль')]),
@@ -54,13 +54,13 @@ export function giving(service: Service): void {
     if (!check.flag(body.admin, 'Администратор')) {
       setRank(service, chat, other, { role: 'member', rights: undefined, admin_title: null }, me);
       logOnServer(service, id, 'admin_remove', me, { target_id: user_id });
-      return tellOne(service, chat, user_id);
+      return tellOwnRights(service, chat, user_id);
     }
     const raised = setRank(service, chat, other, { role: 'admin', ...rankFrom(service, chat, member, body, other) }, me);
     const rightsIn = ({ role, rights = ADMIN_DEFAULTS }: MemberRow) => (role === 'admin' ? rights : {});
     const changed = changedInWords(rightsIn(other), rightsIn(raised), (key) => ADMIN_RIGHTS[key as AdminRight].label);
     logOnServer(service, id, 'admin_update', me, { target_id: user_id, details: { changed } });
-    tellOne(service, chat, user_id);
+    tellOwnRights(service, chat, user_id);
   });
 
   routes.on('POST /api/chats/:id/my-title', ({ me, id, body }) => {

@@ -6,7 +6,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { sendFile } from '../base/web';
 import { pageOf } from '../duty/pages';
-import { beyond, onDuty } from '../duty/roles';
+import { onDuty, peopleAbove } from '../duty/roles';
 import { faceAt } from '../people/faces';
 import { uploadFolder } from '../uploads/files';
 import { decide as decideBadge, type VerificationRow } from '../verification/requests';
@@ -20,7 +20,7 @@ export function requests(service: Service): void {
 
   routes.on('GET /api/admin/withdrawals', ({ me, query }): WithdrawalRequest[] => {
     onDuty(me, 'service');
-    const found = db.all<WithdrawalRow>`SELECT * FROM withdrawals WHERE user_id NOT IN ${beyond(me)} AND ${pageOf(query, ['pending', 'paid', 'rejected'])}`;
+    const found = db.all<WithdrawalRow>`SELECT * FROM withdrawals WHERE user_id NOT IN ${peopleAbove(me)} AND ${pageOf(query, ['pending', 'paid', 'rejected'])}`;
     return found.map((row) => {
       const face = faceAt(service, row.user_id);
       const { balance } = accountOf(service, row.user_id);
@@ -41,13 +41,13 @@ export function requests(service: Service): void {
 
   routes.on('GET /api/admin/verifications', ({ me, query }): VerificationRequest[] => {
     onDuty(me, 'service');
-    const found = db.all<VerificationRow>`SELECT * FROM verifications WHERE user_id NOT IN ${beyond(me)} AND ${pageOf(query, ['pending', 'approved', 'rejected'])}`;
+    const found = db.all<VerificationRow>`SELECT * FROM verifications WHERE user_id NOT IN ${peopleAbove(me)} AND ${pageOf(query, ['pending', 'approved', 'rejected'])}`;
     return found.map(({ user_id, ...request }) => ({ ...request, user: faceAt(service, user_id) }) as VerificationRequest);
   });
 
   routes.async('GET /api/admin/verifications/:id/photo', async ({ me, id, request, response }) => {
     onDuty(me, 'service');
-    const found = db.one<VerificationRow>`SELECT * FROM verifications WHERE id = ${id} AND user_id NOT IN ${beyond(me)}`;
+    const found = db.one<VerificationRow>`SELECT * FROM verifications WHERE id = ${id} AND user_id NOT IN ${peopleAbove(me)}`;
     const file = db.get('uploads', found?.photo?.slice('/uploads/'.length)) ?? refuse(404, 'Фото нет');
     await sendFile({ request, response }, join(uploadFolder(service), file.id), { 'Content-Type': file.mime, 'Cache-Control': 'no-store' });
   });

@@ -2,7 +2,7 @@ import { grantAccess } from '../auth/seed';
 import type { Seed } from '../base/seed';
 import { roleFields } from '../duty/roles';
 import { report } from '../moderation/reports';
-import { hold } from '../wallet/withdrawals';
+import { holdWithdrawal } from '../wallet/withdrawals';
 
 const HOUR = 3_600_000;
 
@@ -24,9 +24,9 @@ export function seedStaff(seed: Seed): void {
     amount: rubles * 100,
     created_at: now - hours * HOUR,
   });
-  hold(service, { ...withdrawal('lena', 1200, 26), method: 'card', card: '2200 4810 0000 1235', holder: 'ELENA ORLOVA' });
-  hold(service, { ...withdrawal('dina', 300, 5), method: 'phone', card: '+7 900 000-00-14' });
-  hold(service, { ...withdrawal('oksana', 450, 1), method: 'game', card: 'borsch-the-cat' });
+  holdWithdrawal(service, { ...withdrawal('lena', 1200, 26), method: 'card', card: '2200 4810 0000 1235', holder: 'ELENA ORLOVA' });
+  holdWithdrawal(service, { ...withdrawal('dina', 300, 5), method: 'phone', card: '+7 900 000-00-14' });
+  holdWithdrawal(service, { ...withdrawal('oksana', 450, 1), method: 'game', card: 'borsch-the-cat' });
 
   const badge = (name: string, number: 1 | 2, code: string, first_name: string, last_name: string, birth_date: string) =>
     db.add('verifications', {

@@ -15,14 +15,14 @@ import type {
 } from '#common/records/admin';
 import type { PremiumInfo } from '#common/records/premium';
 import type { Chat, GiftCatalogItem, Message, OwnedGift, WalletInfo } from '#common/types';
-import { obey } from '../base/commands';
+import { runCommand } from '../base/commands';
 import { ask, expectSoundBooks, mailed, newcomer, PASSWORD, type Person, sampleOf, service, untie, useService } from '../testing';
 
 useService();
 
 async function employed(role: StaffRole): Promise<Person> {
   const person = await newcomer();
-  obey(service, `role ${person.me.username} ${role}`);
+  runCommand(service, `role ${person.me.username} ${role}`);
   return person;
 }
 

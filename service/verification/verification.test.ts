@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { VerificationState } from '#common/records/verify';
 import type { Me, UploadResult } from '#common/types';
-import { obey } from '../base/commands';
+import { runCommand } from '../base/commands';
 import { newcomer, type Person, sampleOf, service, useService } from '../testing';
 
 useService();
@@ -16,7 +16,7 @@ test('a badge is asked for with a picture of one’s own, decided at the console
   const vera = await (await newcomer()).listen();
   const oleg = await newcomer();
   const admin = await newcomer();
-  obey(service, `role ${admin.me.username} admin`);
+  runCommand(service, `role ${admin.me.username} admin`);
   const staff = await admin.listen();
   const { code } = await vera.get<VerificationState>('/api/verify');
   expect(code).toMatch(/^VQ-\d{4}$/);
@@ -32,14 +32,14 @@ test('a badge is asked for with a picture of one’s own, decided at the console
   expect(await vera.get('/api/verify')).toMatchObject({ status: 'pending', code });
   expect((await vera.ask('POST', '/api/verify', request)).status).toBe(409);
 
-  obey(service, `decline ${vera.me.username} код не читается`);
+  runCommand(service, `decline ${vera.me.username} код не читается`);
   expect(await vera.hear('notify')).toEqual({ kind: 'verify', status: 'rejected', reason: 'код не читается' });
   expect(await vera.get('/api/verify')).toMatchObject({ status: 'rejected', reason: 'код не читается' });
   await vera.post('/api/verify', request);
   for (const name of ['Банк', vera.me.name]) await vera.ask('PATCH', '/api/me', { name });
   // Two requests, a decision, and two changes of the name while the request was open.
   for (let news = 0; news < 5; news++) expect(await staff.hear('admin')).toMatchObject({ kind: 'verify' });
-  obey(service, `verify ${vera.me.username}`);
+  runCommand(service, `verify ${vera.me.username}`);
   expect(await vera.get('/api/verify')).toMatchObject({ status: 'approved' });
   expect(await oleg.get(`/api/users/${vera.me.id}`)).toMatchObject({ verified: true });
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ChatStats } from '#common/records/stats';
 import type { SupportSummary, WithdrawalRequest } from '#common/records/wallet';
 import type { Chat, GiftCatalogItem, GiveawayMedia, Message, Notice, OwnedGift, UploadResult, User, WalletInfo } from '#common/types';
-import { obey } from '../base/commands';
+import { runCommand } from '../base/commands';
 import { expectSoundBooks, newcomer, type Person, printed, sampleOf, service, untie, useService } from '../testing';
 
 useService();
@@ -223,14 +223,14 @@ test('a withdrawal holds its sum until somebody at the console has decided', asy
   expect((await withdraw({ amount: 400, card, key: 'w' })).body.id).toBe(id);
   expect(await anna.get<WalletInfo>('/api/wallet')).toMatchObject({ balance: 600, pending_withdraw: 400, withdraw_min: 250 });
   expect(printed.at(-1)).toContain(`paid ${id}`);
-  expect(obey(service, `reject ${id} Карта заблокирована`)).toContain('400');
-  expect(obey(service, `paid ${id}`)).toContain('уже есть решение');
+  expect(runCommand(service, `reject ${id} Карта заблокирована`)).toContain('400');
+  expect(runCommand(service, `paid ${id}`)).toContain('уже есть решение');
   expect(await anna.hear('notify')).toEqual({ kind: 'withdraw', status: 'rejected', amount: 400, comment: 'Карта заблокирована' });
   expect(await anna.get<WalletInfo>('/api/wallet')).toMatchObject({ balance: 1000, pending_withdraw: 0 });
 
   const phone = (await withdraw({ amount: 300.5, card: '+7 921 555-18-04', method: 'phone' })).body;
-  obey(service, `paid ${phone.id}`);
-  obey(service, `add ${anna.me.username} 0.5`);
+  runCommand(service, `paid ${phone.id}`);
+  runCommand(service, `add ${anna.me.username} 0.5`);
   expect(await anna.hear('notify', ({ kind }: Notice) => kind === 'topup')).toMatchObject({ amount: 0.5 });
   const [paid, rejected] = await anna.get<WithdrawalRequest[]>('/api/wallet/withdrawals');
   expect(paid).toMatchObject({ status: 'paid', card: '+7 921 •••-18-04', method_name: 'Мобильная связь' });
@@ -262,7 +262,7 @@ test('what accounts begin with can be spent, and never withdrawn, whoever has it
   expect((await withdraw(250)).status).toBe(402);
 
   // Earned money can be withdrawn, and purchases use up the tied money first.
-  obey(service, `add ${anna.me.username} 300`);
+  runCommand(service, `add ${anna.me.username} 300`);
   await anna.post('/api/wallet/transfer', { to_user_id: boris.me.id, amount: 3000 });
   expect([(await withdraw(300.01)).status, (await withdraw(300)).status]).toEqual([402, 200]);
   expectSoundBooks(service.db);
@@ -287,7 +287,7 @@ test('each deal gives back what it took: no way around leads starting money out,
   await thief.post(`/api/chats/${chat}/subprice`, { price: 300 });
   await friend.post(`/api/chats/${chat}/subscribe`, { months: 1 });
   const withdraw = () => thief.post<WithdrawalRequest>('/api/wallet/withdraw', { amount: 270, method: 'phone', card: '+7 921 555-18-04' });
-  obey(service, `paid ${(await withdraw()).id}`);
+  runCommand(service, `paid ${(await withdraw()).id}`);
   await thief.post(`/api/chats/${chat}/ban/${friend.me.id}`);
   expect([await balance(friend), await tied(friend), await tied(thief)].map(Math.round)).toEqual([1000, 270, 730]);
 
@@ -298,7 +298,7 @@ test('each deal gives back what it took: no way around leads starting money out,
   await vera.post(`/api/chats/${chat}/subscribe`, { months: 1 });
   const { id } = await withdraw();
   await thief.post(`/api/chats/${chat}/ban/${vera.me.id}`);
-  expect(obey(service, `paid ${id}`)).toContain('are paid out');
+  expect(runCommand(service, `paid ${id}`)).toContain('are paid out');
   expectSoundBooks(service.db);
 });
 

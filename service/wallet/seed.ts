@@ -5,7 +5,7 @@ import { peerOf } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import type { MessageRow } from '../messages/tables';
 import { book } from './books';
-import { decide, hold } from './withdrawals';
+import { decide, holdWithdrawal } from './withdrawals';
 
 const DAY = 86_400_000;
 
@@ -51,7 +51,7 @@ export function seedWallets(seed: Seed): void {
   const { id: user_id } = seed.user('anya');
   const card = { user_id, method: 'card', card: '2200 7001 5532 4410', holder: 'ANNA VETROVA' } as const;
   const phone = { user_id, method: 'phone', card: '+7 921 555-18-04' } as const;
-  decide(service, hold(service, { ...card, amount: 150_000, created_at: now - 9 * DAY }).id, 'paid', { at: now - 8 * DAY });
-  const wrong = hold(service, { ...phone, amount: 30_000, created_at: now - 5 * DAY });
+  decide(service, holdWithdrawal(service, { ...card, amount: 150_000, created_at: now - 9 * DAY }).id, 'paid', { at: now - 8 * DAY });
+  const wrong = holdWithdrawal(service, { ...phone, amount: 30_000, created_at: now - 5 * DAY });
   decide(service, wrong.id, 'rejected', { comment: 'оператор не нашёл номер', at: now - 4 * DAY });
 }

@@ -76,7 +76,7 @@ export const heldFor = ({ db }: Service, userId: number): number =>
   db.number`SELECT total(amount) FROM withdrawals WHERE user_id = ${userId} AND status = 'pending'`;
 
 /** Takes a sum off the balance until the request is decided. */
-export function hold(service: Service, wanted: Omit<WithdrawalRow, 'id' | 'status'>): WithdrawalRow {
+export function holdWithdrawal(service: Service, wanted: Omit<WithdrawalRow, 'id' | 'status'>): WithdrawalRow {
   const { user_id, amount, method, created_at } = wanted;
   const sides = [
     { account: user_id, amount: -amount, kind: 'withdraw', comment: WAYS[method].name } as const,
@@ -109,7 +109,7 @@ export function withdrawals(service: Service): void {
     const card = check.text(body.card, 'Куда вывести', LENGTHS.card, 1);
     if (!WAYS[method].fits(card)) refuse(400, WAYS[method].wrong);
     const holder = method === 'card' ? check.text(body.holder, 'Имя владельца', LENGTHS.holder) || undefined : undefined;
-    const request = hold(service, { user_id: me.id, amount, method, card, holder, created_at: Date.now() });
+    const request = holdWithdrawal(service, { user_id: me.id, amount, method, card, holder, created_at: Date.now() });
     db.afterwards(() => print(`${me.username} wants ${amount / 100} ₽ paid out: "paid ${request.id}" or "reject ${request.id} why"`));
     tellStaff(service, 'withdraw');
     return recordOf(request);
