@@ -16,6 +16,7 @@ import { messageMethods } from './messages';
 import { ownMethods } from './own';
 import { paymentMethods } from './payments';
 import { answerPress } from './presses';
+import { textOf } from './values';
 
 /** One call of a bot's. Everything that it does goes the way of a person's requests, with the rights of the bot as a member. */
 export interface BotCall {
@@ -44,21 +45,24 @@ function brake(service: Service, bot: number): void {
   calls.take(bot);
 }
 
-/** Those that wait for their turn, one after another. */
-const lineOf = ownOf(() => new Turns(1, 1000));
+/** Calls that wait for their turn, by what they wait for: one after another, so that words in a chat keep their order. */
+const linesOf = ownOf(() => new Turns<string>(1, 500));
 
 /** Does something as soon as the bot's share allows it, when that is within so many ms. */
-async function inTime<T>(patience: number, run: () => T): Promise<T> {
+async function inTime<T>(service: Service, line: string, patience: number, run: () => T): Promise<T> {
+  if (!patience) return run();
   const until = Date.now() + patience;
-  for (;;) {
-    try {
-      return run();
-    } catch (error) {
-      const { retry_at = Number.POSITIVE_INFINITY } = error instanceof Refusal && error.status === 429 ? error.more : {};
-      if (retry_at > until) throw error;
-      await pause(Math.max(retry_at - Date.now(), 20), undefined, { ref: false });
+  return linesOf(service).run(line, async () => {
+    for (;;) {
+      try {
+        return run();
+      } catch (error) {
+        const { retry_at = Number.POSITIVE_INFINITY } = error instanceof Refusal && error.status === 429 ? error.more : {};
+        if (retry_at > until) throw error;
+        await pause(Math.max(retry_at - Date.now(), 20), undefined, { ref: false });
+      }
     }
-  }
+  });
 }
 
 /** What a call has besides, when the script of the bot runs here. */
@@ -86,8 +90,7 @@ export async function callBot(
   const run = Object.hasOwn(METHODS, method)
     ? METHODS[method]
     : refuse(404, `Метода ${check.text(method, 'Метод', 1000).slice(0, 60)} нет`);
-  if (patience) await lineOf(service).run(bot.id, () => inTime(patience, () => brake(service, bot.id)));
-  else brake(service, bot.id);
+  await inTime(service, `${bot.id}`, patience, () => brake(service, bot.id));
   const ready = await withFile(service, bot, method, params, find);
   const { db } = service;
   const change = (): unknown => {
@@ -99,7 +102,7 @@ export async function callBot(
     note?.(result);
     return result;
   };
-  return inTime(patience, () => {
+  return inTime(service, `${bot.id} ${textOf(params.chat_id)}`, patience, () => {
     if (db.closed) refuse(503, 'Сервис останавливается');
     return causedBy(bot.id, () => db.transaction(change));
   });

@@ -36,10 +36,14 @@ const LONGEST_SILENCE = 3;
 /** Where the system doesn't tell who computes: so many beats. */
 const MISSED_BEATS = 12;
 
-/** How many things a bot may have on its table, and how many characters. More than that, and it doesn't keep up. */
+/**
+ * How many things a bot may have on its table, and how many characters. More than that, and it doesn't keep up. Visitors of its site
+ * have a smaller table of their own, so that nobody who writes to the bot has to wait for them.
+ */
 const MOST_CALLS = 500;
-const LARGEST_TABLE = 4 << 20;
+const LARGEST_CALLS = 1 << 20;
 const MOST_UPDATES = 100;
+const LARGEST_UPDATES = 4 << 20;
 
 /** A process that was told to leave and is still there is ended after so many ms more. */
 const LAST_PATIENCE = 1500;
@@ -93,7 +97,9 @@ export class BotProcess {
   private calls = new Map<number, { size: number; settle: (answer: Answer) => void }>();
   /** Updates that the script hasn't been told of yet, with their size. */
   private told = new Map<number, number>();
-  private onTable = 0;
+  /** Characters of the updates that it hasn't begun with, and of the questions that it hasn't answered. */
+  private updates = 0;
+  private questions = 0;
   private held?: string[] = [];
   private last = 0;
   private beat: NodeJS.Timeout;
@@ -185,7 +191,7 @@ export class BotProcess {
     const call = this.calls.get(answer.id);
     if (!call) return;
     this.calls.delete(answer.id);
-    this.onTable -= call.size;
+    this.questions -= call.size;
     call.settle(answer);
   }
 
@@ -194,7 +200,7 @@ export class BotProcess {
     const size = this.told.get(update);
     if (size === undefined) return;
     this.told.delete(update);
-    this.onTable -= size;
+    this.updates -= size;
     this.ears.begun();
   }
 
@@ -219,7 +225,7 @@ export class BotProcess {
 
   /** Whether it keeps up with what happens. */
   get hasRoom(): boolean {
-    return !this.held && this.told.size < MOST_UPDATES && this.onTable < LARGEST_TABLE;
+    return !this.held && this.told.size < MOST_UPDATES && this.updates < LARGEST_UPDATES;
   }
 
   /** Tells the bot of something that has happened, and what the last process has done about it. */
@@ -227,6 +233,7 @@ export class BotProcess {
     const { update_id: id } = update;
     const size = this.say({ t: 'call', id, kind: 'update', data: update, done });
     this.told.set(id, size);
+    this.updates += size;
   }
 
   /** Says something to the script, which hears nothing before it has begun. Gives its size. */
@@ -234,14 +241,13 @@ export class BotProcess {
     const text = `${JSON.stringify(call)}\n`;
     if (this.held) this.held.push(text);
     else this.line.postMessage(text);
-    this.onTable += text.length;
     return text.length;
   }
 
   /** Refuses what the script has no time for. */
   needTime(): void {
     if (this.over) refuse(503, 'Бот остановлен');
-    if (this.calls.size >= MOST_CALLS || this.onTable >= LARGEST_TABLE) refuse(503, 'Бот не успевает отвечать. Попробуйте через минуту');
+    if (this.calls.size >= MOST_CALLS || this.questions >= LARGEST_CALLS) refuse(503, 'Бот не успевает отвечать. Попробуйте через минуту');
   }
 
   /** Asks the script something, and waits for its answer. */
@@ -255,7 +261,9 @@ export class BotProcess {
         if (error === undefined) done(result);
         else fail(new Refusal(502, error));
       };
-      this.calls.set(id, { size: this.say({ t: 'call', id, kind, data }), settle });
+      const size = this.say({ t: 'call', id, kind, data });
+      this.questions += size;
+      this.calls.set(id, { size, settle });
     });
   }
 
