@@ -68,7 +68,8 @@ test('a bot answers whoever writes to it, with buttons that it hears of, and wri
   expect(press).toMatchObject({ data: 'yes', from: { id: anna.me.id }, message: { message_id: seen.id } });
   const other = await born(boris);
   await expect(other.call('answerCallbackQuery', { callback_query_id: press?.id, text: 'Обман' })).rejects.toMatchObject({ status: 400 });
-  await bot.call('answerCallbackQuery', { callback_query_id: press?.id, text: 'Ура' });
+  const answer = { callback_query_id: press?.id, text: 'Ура' };
+  expect([await bot.call('answerCallbackQuery', answer), await bot.call('answerCallbackQuery', answer)]).toEqual([true, false]);
   expect(await anna.hear<ServerFrames['bot_answer']>('bot_answer')).toEqual({ bot: 'Дворецкий', text: 'Ура' });
   await bot.call('editMessageText', { chat_id: anna.me.id, message_id: seen.id, text: 'Идём!', buttons: [] });
   expect(await anna.hear<Message>('message_edit')).toMatchObject({ text: 'Идём!', reply_markup: { inline_keyboard: [] } });

@@ -49,10 +49,10 @@ export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'upd
   db.afterwards(told.handOn ?? (() => events.tell('update waits', { bot_id: bot.id })));
 }
 
-/** Presses and inline queries are dropped after so many ms: nobody waits for the answer any more. */
+/** An inline query is dropped after so many ms: nobody waits for the findings any more. */
 const FRESH = 60_000;
 
-const isOver = ({ body, at }: BotUpdateRow): boolean => !!(body.callback_query || body.inline_query) && at < Date.now() - FRESH;
+const isOver = ({ body, at }: BotUpdateRow): boolean => !!body.inline_query && at < Date.now() - FRESH;
 
 export const isTold = ({ db }: Service, bot: number, update: number): void => void db.delete('bot_updates', bot, update);
 

@@ -36,11 +36,15 @@ export function hearPresses(service: Service): void {
   });
 }
 
-/** Shows the bot's answer to the person who has pressed: some words, or an address to open. */
-export function answerPress({ service, bot, params }: BotCall): void {
+/**
+ * Shows the bot's answer to the person who has pressed: some words, or an address to open. False when that person waits no more, which
+ * is no fault of the bot's: it can still do what the button is for.
+ */
+export function answerPress({ service, bot, params }: BotCall): boolean {
   const id = check.text(params.callback_query_id, 'callback_query_id', 60, 1);
   const press = presses.get(id);
-  if (press?.bot !== bot.id) refuse(400, 'На это нажатие уже ответили, или оно было слишком давно');
+  if (!press) return false;
+  if (press.bot !== bot.id) refuse(400, 'Это нажатие было не у этого бота');
   presses.delete(id);
   const answer = {
     bot: bot.name,
@@ -49,4 +53,5 @@ export function answerPress({ service, bot, params }: BotCall): void {
     url: webAddress(params.url, 'Адрес') || undefined,
   };
   if (answer.text || answer.url) service.realtime.answer(press.session, 'bot_answer', answer);
+  return true;
 }
