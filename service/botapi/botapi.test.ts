@@ -17,8 +17,8 @@ import { expectSoundBooks, newcomer, type Person, sampleOf, service, useService 
 import { callBot } from '.';
 import { METHODS } from './call';
 import { withFile } from './files';
-import { hears, nextFor } from './hears';
 import { payLink } from './payments';
+import { nextFor, tellBot } from './queue';
 
 useService();
 
@@ -29,7 +29,7 @@ async function born(owner: Person) {
   const { id } = await owner.post<Bot>('/api/mybots', { name: 'Дворецкий', username: `butler_${++count}_bot` });
   const row = service.db.get('users', id) as UserRow;
   const heard: BotUpdate[] = [];
-  service.events.on('bot hears', ({ bot, update }) => void (bot.id === id && heard.push(update)));
+  service.events.on('bot update', ({ bot, update }) => void (bot.id === id && heard.push(update)));
   const call = <T = BotMessage>(method: string, params: object = {}) => callBot(service, () => row, method, { ...params }) as Promise<T>;
   return { id, heard, call, message: () => heard.at(-1)?.message as BotMessage };
 }
@@ -333,7 +333,7 @@ test('whoever pays a bot pays its owner, and the bot hears what for', async () =
   // Even after thousands of updates, those about payments aren't lost.
   const row = service.db.get('users', bot.id) as UserRow;
   service.db.transaction(() => {
-    for (let at = 0; at < 10_001; at++) hears(service, row, {});
+    for (let at = 0; at < 10_001; at++) tellBot(service, row, {});
   });
   const first = nextFor(service, bot.id, 0);
   const second = nextFor(service, bot.id, first?.id ?? 0);

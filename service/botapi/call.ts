@@ -18,7 +18,7 @@ import { paymentMethods } from './payments';
 import { answerPress } from './presses';
 import { textOf } from './values';
 
-/** One call of a bot's. Everything that it does goes the way of a person's requests, with the rights of the bot as a member. */
+/** A call of a bot. It is carried out like the requests of a person, with the bot's own rights. */
 export interface BotCall {
   service: Service;
   bot: UserRow;
@@ -34,7 +34,7 @@ export const METHODS: Record<string, (call: BotCall) => unknown> = {
   answerInlineQuery: answerInline,
 };
 
-/** Calls of one bot: so many at once, and as many a second. A bot that calls more often is in a loop. */
+/** Calls of each bot: so many at once, and so many a second. More can only come from a loop. */
 const MOST = 30;
 const callsOf = ownOf(() => new Allowance<number>(MOST, MOST));
 
@@ -45,10 +45,10 @@ function brake(service: Service, bot: number): void {
   calls.take(bot);
 }
 
-/** Calls that wait for their turn, by what they wait for: one after another, so that words in a chat keep their order. */
+/** Queues of waiting calls, one for each bot and chat, so that messages keep their order. */
 const linesOf = ownOf(() => new Turns<string>(1, 500));
 
-/** Does something as soon as the bot's share allows it, when that is within so many ms. */
+/** Runs something as soon as the limits allow it, if that is within `patience` ms. */
 async function inTime<T>(service: Service, line: string, patience: number, run: () => T): Promise<T> {
   if (!patience) return run();
   const until = Date.now() + patience;
@@ -65,19 +65,19 @@ async function inTime<T>(service: Service, line: string, patience: number, run: 
   });
 }
 
-/** What a call has besides, when the script of the bot runs here. */
+/** For scripts that run here. */
 interface Hosting {
-  /** Knows the files of the project. */
+  /** Finds files of the project. */
   find?: FindFile;
-  /** For how many ms it waits for its turn, in the place of a refusal. */
+  /** For how many ms a call waits instead of being refused for a limit. */
   patience?: number;
-  /** Hears what has come of it, in the same transaction. */
+  /** Gets the result within the same transaction. */
   note?: (result: unknown) => void;
 }
 
 /**
- * Does what a bot asks for, by the name that bots' libraries know. Refuses in the service's words what the bot may not do
- * as a member of its chats. `botNow` gives the bot, or refuses where whoever calls doesn't speak for it any more.
+ * Carries out a method of the bot API, under the name that bot libraries use. Refuses what the bot may not do in its chats.
+ * `botNow` returns the bot, or refuses if the caller has lost control of it.
  */
 export async function callBot(
   service: Service,
@@ -94,7 +94,7 @@ export async function callBot(
   const ready = await withFile(service, bot, method, params, find);
   const { db } = service;
   const change = (): unknown => {
-    // While the files of its request were on their way, the bot may have been deleted, or got another token.
+    // While files were received, the bot may have been deleted or got another token.
     const now = botNow();
     if (!now?.is_bot || now.gone) refuse(401, 'Такого бота больше нет');
     needUnbanned(db, now.id);

@@ -2,9 +2,9 @@ import type { ReplyMarkup } from '#common/types';
 import type { Area } from '../base/service';
 import { BROADCASTS, broadcasts } from './broadcasts';
 import { DONE } from './done';
-import { hearing } from './hearing';
-import { hearPayments, INVOICES } from './payments';
-import { hearPresses } from './presses';
+import { passEvents } from './events';
+import { INVOICES, passPayments } from './payments';
+import { passPresses } from './presses';
 import { servers } from './servers';
 
 /** The API for people's bots. */
@@ -32,9 +32,9 @@ export default {
     events.on('sending', ({ member, draft, body }) => {
       if (body.reply_markup && db.get('users', member.user_id)?.is_bot) draft.reply_markup = body.reply_markup as ReplyMarkup;
     });
-    hearing(service);
-    hearPresses(service);
-    hearPayments(service);
+    passEvents(service);
+    passPresses(service);
+    passPayments(service);
     servers(service);
     broadcasts(service);
   },

@@ -7,8 +7,8 @@ import type { Found } from '../bots/bot';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import type { BotCall } from './call';
-import { hears } from './hears';
 import { keyboardFrom } from './keyboards';
+import { tellBot } from './queue';
 import { personOf } from './records';
 import { wordsFrom } from './texts';
 import { textOf } from './values';
@@ -63,7 +63,7 @@ export function askMade(
       done(given);
     };
     questions.set(id, { bot: bot.id, user: user.id, at: now, answer });
-    hears(service, bot, { inline_query: { id, from: personOf(service, user), query, offset } });
+    tellBot(service, bot, { inline_query: { id, from: personOf(service, user), query, offset } });
   });
   return { id, findings };
 }

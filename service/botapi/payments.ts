@@ -14,8 +14,8 @@ import { say } from '../messages/saying';
 import type { UserRow } from '../people/tables';
 import { kopecks } from '../wallet/books';
 import type { BotCall } from './call';
-import { hears } from './hears';
 import { keyboardFrom } from './keyboards';
+import { tellBot } from './queue';
 import { chatFrom, chatOf, messageOf, personOf } from './records';
 import { anyNumber, numberOf, textOf } from './values';
 
@@ -113,7 +113,7 @@ function tellPaid(service: Service, { bot_id, amount, payload }: BotInvoiceRow, 
   const bot = service.db.get('users', bot_id) as UserRow;
   // A payment counts as a message to the bot, so that the bot can write to the buyer.
   turnedTo(service, bot, buyer.id);
-  hears(service, bot, {
+  tellBot(service, bot, {
     message: {
       message_id: 0,
       chat: chatOf(service, chat, bot),
@@ -124,7 +124,7 @@ function tellPaid(service: Service, { bot_id, amount, payload }: BotInvoiceRow, 
   });
 }
 
-export function hearPayments(service: Service): void {
+export function passPayments(service: Service): void {
   const { db, events } = service;
   events.on('invoice paid', ({ message, buyer }) => {
     const invoice = db.one<BotInvoiceRow>`SELECT * FROM bot_invoices WHERE message_id = ${message.id}`;

@@ -7,7 +7,7 @@ import type { Service } from '../base/service';
 import { turnedTo } from '../bots/audience';
 import { webAddress } from '../bots/mine';
 import type { BotCall } from './call';
-import { hears } from './hears';
+import { tellBot } from './queue';
 import { messageOf, personOf } from './records';
 
 /** Presses that wait for the bot's answer, by the id in the update. */
@@ -17,7 +17,7 @@ const presses = new Map<string, { bot: number; session: Session; at: number }>()
 const PATIENCE = 5 * 60_000;
 
 /** Sends presses on buttons to their bot. */
-export function hearPresses(service: Service): void {
+export function passPresses(service: Service): void {
   /** Presses of one person on one bot: 30 at once, then five a second. */
   const quick = new Allowance(30, 5);
   service.events.on('pressed', ({ bot, message, user, data, session }) => {
@@ -32,13 +32,13 @@ export function hearPresses(service: Service): void {
     const id = secret(12);
     presses.set(id, { bot: bot.id, session, at: now });
     turnedTo(service, bot, user.id, 0);
-    hears(service, bot, { callback_query: { id, from: personOf(service, user), message: messageOf(service, message, bot), data } });
+    tellBot(service, bot, { callback_query: { id, from: personOf(service, user), message: messageOf(service, message, bot), data } });
   });
 }
 
 /**
- * Shows the bot's answer to the person who has pressed: some words, or an address to open. False when that person waits no more, which
- * is no fault of the bot's: it can still do what the button is for.
+ * Shows the bot's answer to the person who has pressed: some words, or an address to open. False when that person has stopped
+ * waiting. That isn't an error, since the bot can still do what the button is for.
  */
 export function answerPress({ service, bot, params }: BotCall): boolean {
   const id = check.text(params.callback_query_id, 'callback_query_id', 60, 1);

@@ -20,7 +20,7 @@ import { callBot } from './call';
 import docs from './docs.html?raw';
 import { LARGEST } from './files';
 import { fieldsOf } from './forms';
-import type { BotUpdateRow } from './hears';
+import type { BotUpdateRow } from './queue';
 import { numberOf } from './values';
 
 /** Bots on servers of their own. They call by HTTP, and get updates by polling or a webhook. */

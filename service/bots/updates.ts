@@ -72,6 +72,6 @@ declare module '../base/service' {
      * An update for a person's bot. A listener that handles it sets `taken`; otherwise it is stored until the bot gets it. `handOn`
      * passes it to a script that runs here, after the transaction.
      */
-    'bot hears': { bot: UserRow; update: BotUpdate; taken?: boolean; handOn?: () => void };
+    'bot update': { bot: UserRow; update: BotUpdate; taken?: boolean; handOn?: () => void };
   }
 }

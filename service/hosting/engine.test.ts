@@ -119,8 +119,8 @@ test('handlers hear commands, patterns and everything else, and a refusal that n
   const chat = { id: 5, type: 'private' as const };
   const from = { id: 5, is_bot: false, first_name: 'Аня' };
   const message = (text: string) => ({ message_id: 1, date: 1, chat, from, text });
-  for (const text of ['/Привет@test_bot  раз два', '2 Плюс 3', 'что?']) bot.tell({ update_id: 1, message: message(text) });
-  bot.tell({ update_id: 2, callback_query: { id: 'a', from, message: message(''), data: 'x' } });
+  for (const text of ['/Привет@test_bot  раз два', '2 Плюс 3', 'что?']) bot.handOver({ update_id: 1, message: message(text) });
+  bot.handOver({ update_id: 2, callback_query: { id: 'a', from, message: message(''), data: 'x' } });
   expect(await reads(/нельзя/)).toMatch(/^Так нельзя\n.*main\.js:4/);
   expect(await reads(/Сломалось/)).toMatch(/^Сломалось: x\n.*main\.js:5/);
   expect(asked.map(({ params }) => params)).toEqual([
@@ -146,7 +146,7 @@ test('what the last process has done about an update, the next one goes on from'
   const message = { message_id: 1, date: 1, chat: { id: 5, type: 'private' as const }, text: 'раз' };
   // The update comes before the script listens. `done` is what an earlier process had done for it, and the storage has changed
   // since.
-  bot.tell({ update_id: 7, message }, [
+  bot.handOver({ update_id: 7, message }, [
     { of: 'key', name: 'visits', was: { value: '0' } },
     { of: 'file', name: 'data/log' },
     { of: 'ask', name: 'sendMessage 1', was: { value: { text: 'Первый' } } },
@@ -308,7 +308,7 @@ test('a hostile script reaches nothing, and stops nobody but itself', async () =
   });
   expect(await reads(/^seen/)).toBe('seen undefined undefined undefined undefined undefined function env 0');
   for (const [text, , end] of TRIES) {
-    bot.tell({ update_id: 1, message: { message_id: 1, date: 1, chat: { id: 5, type: 'private' }, text } });
+    bot.handOver({ update_id: 1, message: { message_id: 1, date: 1, chat: { id: 5, type: 'private' }, text } });
     await reads(end);
     expect(await bot.call('js', '1 + 1', 60_000), text).toBe('2');
   }

@@ -7,7 +7,7 @@ import type { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 import { callBot } from '../botapi';
 import { doneFor, forgetBroken, noteBroken, noteDone } from '../botapi/done';
-import { isTold, nextFor } from '../botapi/hears';
+import { isTold, nextFor } from '../botapi/queue';
 import type { UserRow } from '../people/tables';
 import { aboutOf, Breaks, MOST_BREAKS } from './breaks';
 import type { Ask, Kept, Limits, LogLine, Request } from './engine/talk';
@@ -305,7 +305,7 @@ export class Hosted {
       const next = nextFor(service, this.id, this.delivered);
       if (!next) return;
       this.delivered = next.id;
-      process.tell(next.body, doneFor(service, this.id, next.id));
+      process.handOver(next.body, doneFor(service, this.id, next.id));
     }
   }
 

@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Area, Service } from '../base/service';
-import { awaited } from '../botapi/hears';
+import { awaited } from '../botapi/queue';
 import type { UserRow } from '../people/tables';
 import { Hosting } from './hosting';
 import { requests } from './requests';
@@ -33,7 +33,7 @@ function start(service: Service): void {
   sites(service, hosting);
   staff(service, hosting);
 
-  events.on('bot hears', (told) => {
+  events.on('bot update', (told) => {
     const project = db.get('bot_projects', told.bot.id);
     if (!project?.wanted || !hosting.enabled) return;
     told.handOn = () => hosting.find(told.bot.id).deliver();

@@ -12,12 +12,12 @@ import { startProcess } from './porter';
 import type { News } from './porter/news';
 
 /**
- * For what hands things on between the script and the service: so many megabytes, a stack that outlasts the script's, and
- * an engine that isn't compiled a second time to be faster, which takes as much memory as all the rest.
+ * Options of Node.js for the process around the script: its memory in MB, and a stack larger than the script's. `--liftoff-only`
+ * doesn't optimize WebAssembly, which would double the memory.
  */
 const OPTIONS = ['--max-old-space-size=48', '--stack-size=3000', '--liftoff-only', '--input-type=module', '--no-warnings'];
 
-/** The process reaches the engine's packages and its own project, of which it writes only what is in `data/`. */
+/** Options that let the process read only the engine's packages and its own project, and write only to `data/`. */
 export function reachOf(folder: string): string[] {
   const found = createRequire(import.meta.url).resolve('quickjs-emscripten-core');
   const packages = join(found.slice(0, found.lastIndexOf('node_modules')), 'node_modules');
@@ -31,45 +31,48 @@ export function reachOf(folder: string): string[] {
 }
 
 const BEAT = 1000;
-/** Some built-in functions compute for long and can't be interrupted. Whoever is silent and has computed for so many seconds is in one. */
+/**
+ * Some built-in functions run long and can't be interrupted. A process that is silent but uses the processor for so many seconds
+ * hangs in one.
+ */
 const LONGEST_SILENCE = 3;
-/** Where the system doesn't tell who computes: so many beats. */
+/** On systems that don't report the processor time, a process hangs after so many silent beats. */
 const MISSED_BEATS = 12;
 
 /**
- * How many things a bot may have on its table, and how many characters. More than that, and it doesn't keep up. Visitors of its site
- * have a smaller table of their own, so that nobody who writes to the bot has to wait for them.
+ * The most open requests and updates of a process, and their characters. Visitors of the bot's site have a limit of their own, so
+ * that people who write to the bot don't wait for them.
  */
 const MOST_CALLS = 500;
 const LARGEST_CALLS = 1 << 20;
 const MOST_UPDATES = 100;
 const LARGEST_UPDATES = 4 << 20;
 
-/** A process that was told to leave and is still there is ended after so many ms more. */
+/** A process that should have ended is killed after so many more ms. */
 const LAST_PATIENCE = 1500;
 
-export interface Ears {
+export interface Listener {
   started: () => void;
   log: (lines: LogLine[]) => void;
   kept: (kept: Kept) => void;
   /** The script has begun with an update. */
   begun: () => void;
-  /** The script wants something of the service. */
+  /** The script has sent a request to the service. */
   asked: (ask: Ask) => Promise<unknown>;
-  /** The process is gone by itself. */
+  /** The process has ended by itself. */
   ended: (error: string, how: Ending) => void;
 }
 
 export interface Ending {
-  /** Another start would end the same way. */
+  /** Another start would end in the same way. */
   final: boolean;
-  /** It had to be ended. */
+  /** It had to be killed. */
   hung: boolean;
-  /** The update that the script was dealing with, if any. */
+  /** The update that the script was handling, or 0. */
   at: number;
 }
 
-/** The seconds for which a process has computed, where the system tells. */
+/** The processor time of a process in seconds, if the system reports it. */
 function workedBy(pid = 0): number | undefined {
   try {
     const fields = readFileSync(`/proc/${pid}/stat`, 'latin1').split(') ')[1].split(' ');
@@ -79,15 +82,15 @@ function workedBy(pid = 0): number | undefined {
   }
 }
 
-/** One bot at work, in a process that has nothing of the service's: no environment, no socket, and only its own files. */
+/** The process of a running bot. It has no environment and no network, and only its own files. */
 export class BotProcess {
   readonly began = Date.now();
   memory = 0;
 
-  /** It is at work, or over. */
+  /** Resolves when the script has started, or the process is over. */
   readonly ready: Promise<void>;
   private isReady = () => {};
-  /** Nothing of it is left. */
+  /** Resolves when the process has ended. */
   readonly gone: Promise<void>;
   private isGone = () => {};
 
@@ -95,26 +98,26 @@ export class BotProcess {
   private pid?: number;
   private release = () => {};
   private calls = new Map<number, { size: number; settle: (answer: Answer) => void }>();
-  /** Updates that the script hasn't been told of yet, with their size. */
-  private told = new Map<number, number>();
-  /** Characters of the updates that it hasn't begun with, and of the questions that it hasn't answered. */
+  /** Updates that the script hasn't begun with, with their size. */
+  private unbegun = new Map<number, number>();
+  /** Characters of these updates, and of the open requests. */
   private updates = 0;
   private questions = 0;
   private held?: string[] = [];
   private last = 0;
   private beat: NodeJS.Timeout;
-  /** Beats since it was last heard, and how long it had computed then; nothing before it has begun. */
+  /** Beats since the last message, and the processor time at that moment. Undefined before the process has begun. */
   private silent?: { beats: number; worked?: number };
   private error?: { error: string; final: boolean; hung: boolean };
   private at = 0;
   private leaving = false;
-  /** Nothing that it says counts any more. */
+  /** The process is over, and its messages are ignored. */
   over = false;
 
   constructor(
     start: Omit<Start, 't'>,
     owner: number,
-    private ears: Ears,
+    private listener: Listener,
   ) {
     this.ready = new Promise((done) => {
       this.isReady = done;
@@ -126,12 +129,12 @@ export class BotProcess {
     if (!existsSync(coming)) mkdirSync(coming);
     this.line = startProcess({
       args: [...OPTIONS, ...reachOf(start.folder), '-'],
-      // The process looks for the engine's packages from here.
+      // Node.js finds the engine's packages from here.
       cwd: import.meta.dirname,
       program: engine,
       owner,
     });
-    this.line.on('message', (news: News) => this.hear(news));
+    this.line.on('message', (news: News) => this.receive(news));
     this.line.on('close', () => {
       this.end('Процесс бота прервался');
       this.isGone();
@@ -144,7 +147,7 @@ export class BotProcess {
     this.line.postMessage(`${JSON.stringify(message)}\n`);
   }
 
-  private hear(message: News): void {
+  private receive(message: News): void {
     if (message.t === 'began') {
       this.pid = message.pid;
       this.release = guarded(message.pid);
@@ -154,8 +157,8 @@ export class BotProcess {
     if (this.over) return;
     if (this.silent) this.silent = { beats: 0 };
     if (message.t === 'started') this.begin();
-    else if (message.t === 'log') this.ears.log(message.lines);
-    else if (message.t === 'kept') this.ears.kept(message);
+    else if (message.t === 'log') this.listener.log(message.lines);
+    else if (message.t === 'kept') this.listener.kept(message);
     else if (message.t === 'failed') this.error = { ...message, hung: false };
     else if (message.t === 'at') this.takeOff(message.id);
     else if (message.t === 'over')
@@ -175,13 +178,13 @@ export class BotProcess {
     for (const call of this.held ?? []) this.line.postMessage(call);
     this.held = undefined;
     this.isReady();
-    this.ears.started();
+    this.listener.started();
   }
 
   private async answer(ask: Ask): Promise<void> {
     const { id } = ask;
     try {
-      this.send({ t: 'answer', id, result: await this.ears.asked(ask) });
+      this.send({ t: 'answer', id, result: await this.listener.asked(ask) });
     } catch (error) {
       this.send({ t: 'answer', id, error: error instanceof Error ? error.message : String(error) });
     }
@@ -197,11 +200,11 @@ export class BotProcess {
 
   private takeOff(update: number): void {
     this.at = update;
-    const size = this.told.get(update);
+    const size = this.unbegun.get(update);
     if (size === undefined) return;
-    this.told.delete(update);
+    this.unbegun.delete(update);
     this.updates -= size;
-    this.ears.begun();
+    this.listener.begun();
   }
 
   private check(): void {
@@ -223,34 +226,34 @@ export class BotProcess {
     this.send({ t: 'limits', ...limits });
   }
 
-  /** Whether it keeps up with what happens. */
+  /** Whether it can take another update. */
   get hasRoom(): boolean {
-    return !this.held && this.told.size < MOST_UPDATES && this.updates < LARGEST_UPDATES;
+    return !this.held && this.unbegun.size < MOST_UPDATES && this.updates < LARGEST_UPDATES;
   }
 
-  /** Tells the bot of something that has happened, and what the last process has done about it. */
-  tell(update: BotUpdate, done?: Done[]): void {
+  /** Sends an update to the script, with what an earlier process has done for it. */
+  handOver(update: BotUpdate, done?: Done[]): void {
     const { update_id: id } = update;
-    const size = this.say({ t: 'call', id, kind: 'update', data: update, done });
-    this.told.set(id, size);
+    const size = this.post({ t: 'call', id, kind: 'update', data: update, done });
+    this.unbegun.set(id, size);
     this.updates += size;
   }
 
-  /** Says something to the script, which hears nothing before it has begun. Gives its size. */
-  private say(call: Call): number {
+  /** Sends a call to the script, or keeps it until the script has started. Returns its length. */
+  private post(call: Call): number {
     const text = `${JSON.stringify(call)}\n`;
     if (this.held) this.held.push(text);
     else this.line.postMessage(text);
     return text.length;
   }
 
-  /** Refuses what the script has no time for. */
+  /** Refuses requests while the script is too busy. */
   needTime(): void {
     if (this.over) refuse(503, 'Бот остановлен');
     if (this.calls.size >= MOST_CALLS || this.questions >= LARGEST_CALLS) refuse(503, 'Бот не успевает отвечать. Попробуйте через минуту');
   }
 
-  /** Asks the script something, and waits for its answer. */
+  /** Sends a request to the script and waits for the answer. */
   async call(kind: Call['kind'], data: unknown, patience: number): Promise<unknown> {
     this.needTime();
     const id = ++this.last;
@@ -261,7 +264,7 @@ export class BotProcess {
         if (error === undefined) done(result);
         else fail(new Refusal(502, error));
       };
-      const size = this.say({ t: 'call', id, kind, data });
+      const size = this.post({ t: 'call', id, kind, data });
       this.questions += size;
       this.calls.set(id, { size, settle });
     });
@@ -271,10 +274,10 @@ export class BotProcess {
     if (this.over) return;
     const { error, final, hung } = this.error ?? { error: otherwise, final: false, hung: false };
     this.close();
-    if (!this.leaving) this.ears.ended(error, { final, hung, at: this.at });
+    if (!this.leaving) this.listener.ended(error, { final, hung, at: this.at });
   }
 
-  /** Has the script finish what it has begun, for so many ms at most, and hand over what it keeps. Then the process ends. */
+  /** Lets the script finish its work within `patience` ms and send its storage. Then the process ends. */
   leave(patience: number): void {
     if (this.held) return this.close();
     if (this.over || this.leaving) return;
@@ -283,7 +286,7 @@ export class BotProcess {
     setTimeout(() => this.line.postMessage(null), patience + LAST_PATIENCE).unref();
   }
 
-  /** Ends the process, of which nothing is heard from now on. */
+  /** Ends the process and ignores its last messages. */
   close(): void {
     this.over = true;
     this.isReady();

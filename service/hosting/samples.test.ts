@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Chat, Message, ServerFrames } from '#common/types';
 import { SECTIONS } from '../../www/app/views/studio/docs/sections';
-import { hears as notify } from '../botapi/hears';
+import { tellBot } from '../botapi/queue';
 import type { UserRow } from '../people/tables';
 import { newcomer, service, useService } from '../testing';
 import { launchData } from '../webapps/launch';
@@ -183,7 +183,7 @@ const CHECKS: Record<string, (hosted: Hosted) => Promise<void>> = {
     expect(await ask('invoice')).toEqual({ link: expect.stringContaining('/invoice/') });
     const message = { message_id: 0, date: 0, chat: { id: owner.me.id, type: 'private' as const } };
     service.db.transaction(() =>
-      notify(service, rowOf(bot.id), { message: { ...message, web_app_data: { data: 'всё', button_text: '' } } }),
+      tellBot(service, rowOf(bot.id), { message: { ...message, web_app_data: { data: 'всё', button_text: '' } } }),
     );
     expect((await hears(owner)).text).toBe('Получено: всё');
   },

@@ -4,7 +4,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
-import { hears } from '../botapi/hears';
+import { tellBot } from '../botapi/queue';
 import { chatOf, personOf } from '../botapi/records';
 import { privateChat } from '../chats/members';
 import { faceOf } from '../people/records';
@@ -58,7 +58,7 @@ export function opening(service: Service, addressOf: (url: string, site: string)
     if (typeof body.data !== 'string') refuse(400, 'Данные приложения: нужен текст');
     if (body.data.length > LONGEST) refuse(413, 'Приложение передаёт слишком много данных');
     const bot = botCalled(opened.bot_id);
-    hears(service, bot, {
+    tellBot(service, bot, {
       message: {
         message_id: 0,
         chat: chatOf(service, privateChat(service, me.id, bot.id), bot),

@@ -90,7 +90,7 @@ test('a mini-app opens at the address of its button or of its menu, and sends so
     keyboard: [[{ text: 'Места', web_app: { url } }]],
   });
   const heard: BotMessage[] = [];
-  service.events.on('bot hears', ({ update: { message } }) => void (message && heard.push(message)));
+  service.events.on('bot update', ({ update: { message } }) => void (message && heard.push(message)));
   const { body: app } = await open({ url, chat_id, source: 'keyboard', button_text: 'Места' });
   const send = (who: Person, query_id: string, key = 'k') => who.ask('POST', '/api/webapp/data', { query_id, data: ' ряд 5 ', key });
   expect([(await send(boris, menu.query_id)).status, (await send(anna, app.query_id)).status]).toEqual([404, 404]);

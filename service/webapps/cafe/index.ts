@@ -76,7 +76,7 @@ const GUESTS = ['одного', 'двоих', 'троих', 'четверых', 
 
 /** The bot's answers to payments and table bookings. */
 function answers(service: Service): void {
-  service.events.on('bot hears', (told) => {
+  service.events.on('bot update', (told) => {
     const { bot, update } = told;
     const { message } = update;
     if (bot.username !== 'coffee_bot' || !message?.from) return;

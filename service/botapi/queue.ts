@@ -33,14 +33,14 @@ export const isMade = (service: Service, user: UserRow | undefined): user is Use
   !!user?.is_bot && !!user.owner_id && !user.gone && !builtInBot(service, user);
 
 /** Stores an update for a bot. Banned bots get none, also not later. */
-export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'update_id'>): void {
+export function tellBot(service: Service, bot: UserRow, news: Omit<BotUpdate, 'update_id'>): void {
   const { db, events } = service;
   if (isBanned(db, bot.id)) return;
   const row = settingsOf(service, bot);
   const id = (row.heard ?? 0) + 1;
   db.change('own_bots', row, { heard: id });
-  const told: Happenings['bot hears'] = { bot, update: { update_id: id, ...news } };
-  events.tell('bot hears', told);
+  const told: Happenings['bot update'] = { bot, update: { update_id: id, ...news } };
+  events.tell('bot update', told);
   if (told.taken) return;
   const at = Date.now();
   db.add('bot_updates', { bot_id: bot.id, id, body: told.update, at, paid: !!news.message?.successful_payment, broke: 0 });
@@ -49,7 +49,7 @@ export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'upd
   db.afterwards(told.handOn ?? (() => events.tell('update waits', { bot_id: bot.id })));
 }
 
-/** An inline query is dropped after so many ms: nobody waits for the findings any more. */
+/** Inline queries are dropped after so many ms: nobody waits for the results any more. */
 const FRESH = 60_000;
 
 const isOver = ({ body, at }: BotUpdateRow): boolean => !!body.inline_query && at < Date.now() - FRESH;

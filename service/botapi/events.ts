@@ -5,7 +5,7 @@ import { ChatRights, isAdmin } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { isVisible } from '../messages/visible';
 import type { UserRow } from '../people/tables';
-import { hears, isMade } from './hears';
+import { isMade, tellBot } from './queue';
 import { chatOf, messageOf, personOf } from './records';
 
 /** Turns events in chats into updates for the bots there. Bots don't get messages of other bots. */
@@ -23,7 +23,7 @@ function botsIn(service: Service, chat: ChatRow): UserRow[] {
 
 const seconds = (): number => Math.floor(Date.now() / 1000);
 
-export function hearing(service: Service): void {
+export function passEvents(service: Service): void {
   const { db, events } = service;
 
   events.on('posted', ({ chat, message }) => {
@@ -34,14 +34,14 @@ export function hearing(service: Service): void {
     if (chat.pair) for (const bot of bots) turnedTo(service, bot, writer.id);
     for (const bot of bots) {
       if (!isVisible(service, message, db.get('members', chat.id, bot.id))) continue;
-      hears(service, bot, { [chat.type === 'channel' ? 'channel_post' : 'message']: messageOf(service, message, bot) });
+      tellBot(service, bot, { [chat.type === 'channel' ? 'channel_post' : 'message']: messageOf(service, message, bot) });
     }
   });
 
   /** Tells a bot its new status in a chat. */
   const tellStanding = (chat: ChatRow, bot: UserRow, member?: MemberRow) => {
     const status = isAdmin(service, member) ? 'administrator' : member ? 'member' : 'left';
-    hears(service, bot, { my_chat_member: { chat: chatOf(service, chat, bot), new_chat_member: { status } } });
+    tellBot(service, bot, { my_chat_member: { chat: chatOf(service, chat, bot), new_chat_member: { status } } });
   };
 
   /** Tells bots that a member has joined or left. A bot learns about itself by `my_chat_member`. */
@@ -55,9 +55,9 @@ export function hearing(service: Service): void {
       if (bot.id === user_id) continue;
       const [seen, person, date] = [chatOf(service, chat, bot), personOf(service, user), seconds()];
       const news = came ? { new_chat_members: [person] } : { left_chat_member: person };
-      if (chat.type === 'group') hears(service, bot, { message: { message_id: 0, chat: seen, from: person, date, ...news } });
+      if (chat.type === 'group') tellBot(service, bot, { message: { message_id: 0, chat: seen, from: person, date, ...news } });
       if (isAdmin(service, db.get('members', chat.id, bot.id)))
-        hears(service, bot, { chat_member: { chat: seen, from: person, date, new_chat_member: { user: person, status } } });
+        tellBot(service, bot, { chat_member: { chat: seen, from: person, date, new_chat_member: { user: person, status } } });
     }
   };
   events.on('joined', ({ chat, member }) => moved(chat, member, true));
@@ -71,6 +71,6 @@ export function hearing(service: Service): void {
   events.on('join asked', ({ chat, user }) => {
     for (const bot of botsIn(service, chat))
       if (isAdmin(service, db.get('members', chat.id, bot.id)))
-        hears(service, bot, { chat_join_request: { chat: chatOf(service, chat, bot), from: personOf(service, user), date: seconds() } });
+        tellBot(service, bot, { chat_join_request: { chat: chatOf(service, chat, bot), from: personOf(service, user), date: seconds() } });
   });
 }
