@@ -61,7 +61,7 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
   }
 }
 
-/** Lets the list scroll along with a new message at itsDay end, if the user is close to it. */
+/** Lets the list scroll along with a new message at its end, if the user is close to it. */
 export function followEnd(view: ChatView): void {
   const last = state.msgs.get(view.id)?.at(-1);
   if (last && !view.drawn.has(last)) view.place.followEnd();
@@ -90,7 +90,7 @@ export function clearRows(view: ChatView, instead = html``): void {
   fill(view.list, instead);
 }
 
-/** Shows the progress of an upload in itsDay pending row. */
+/** Shows the progress of an upload in its pending row. */
 export function showProgress(view: ChatView, job: UploadJob): void {
   const row = job.chatId === view.id && view.pendingRow(job.temp);
   if (row) paintProgress(row, job);
@@ -138,7 +138,7 @@ function draw(view: ChatView, messages: Message[]): void {
   group(view, list.lastElementChild);
 }
 
-/** Adds a row for one new message. The list scrolls along if the user is close to itsDay end. */
+/** Adds a row for one new message. The list scrolls along if the user is close to its end. */
 export function appendMsg(view: ChatView, message: Message): void {
   const { list, drawn, place } = view;
   if (drawn.has(message)) return;
@@ -160,7 +160,7 @@ export function appendMsg(view: ChatView, message: Message): void {
   trim(view);
 }
 
-/** Replaces a row by a new one, which keeps itsDay focus and itsDay place on screen. */
+/** Replaces a row by a new one, which keeps its focus and its place on screen. */
 function renewRow(view: ChatView, old: HTMLElement, message: Message): HTMLElement {
   const row = msgEl(view, message, old);
   swapRow(old, row);
@@ -168,7 +168,7 @@ function renewRow(view: ChatView, old: HTMLElement, message: Message): HTMLEleme
   return row;
 }
 
-/** Inserts a row where itsDay message belongs by id, before the pending copies. */
+/** Inserts a row where its message belongs by id, before the pending copies. */
 function insertRow(view: ChatView, row: HTMLElement, message: Message): void {
   const { list, drawn } = view;
   const own = rank(keyOf(message));
@@ -218,7 +218,7 @@ export function updateRow(view: ChatView, message: Message): void {
   group(view, fresh);
 }
 
-/** Redraws a message by itsDay id, unless it was deleted. */
+/** Redraws a message by its id, unless it was deleted. */
 export function redraw(view: ChatView, id: number): void {
   const message = findMessage(view.id, id);
   if (message) updateRow(view, message);
