@@ -10,7 +10,7 @@ import { canInstall, isIOS, isStandalone, pwaCapable } from './device';
 import { installApp } from './install';
 import './install.css';
 
-/** The offer shows on this visit. */
+/** The offer shows from this visit on. */
 const VISITS = 4;
 
 /** Offers the installation, once in each browser. */

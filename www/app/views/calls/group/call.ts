@@ -96,7 +96,7 @@ export class GroupCall implements RunningGroupCall {
   /** The user's rights, from the service's last answer. */
   rights: CallRights;
   /** The last state sent in `gcall:media`. */
-  private told = '';
+  private sentMedia = '';
 
   constructor(
     readonly place: CallPlace,
@@ -229,8 +229,8 @@ export class GroupCall implements RunningGroupCall {
     const { devices, muted, deaf, away, recording, off } = this;
     const media = { video: devices.cameraOn || screen, screen, muted, deaf: deaf || away, recording, off };
     const text = JSON.stringify(media);
-    if (text === this.told && !anew) return;
-    this.told = text;
+    if (text === this.sentMedia && !anew) return;
+    this.sentMedia = text;
     socket.send('gcall:media', { chat_id: this.chatId, ...media });
   }
 

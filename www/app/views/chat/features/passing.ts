@@ -5,7 +5,7 @@ import { openMessageComments, remindAbout, repost } from '#screens';
 import type { Feature } from '../feature';
 import { forward, isForwardable } from '../menu/forward';
 
-/** Forwarding, comments, links and saving elsewhere. */
+/** Reminders, forwarding, reposts, links and comments. */
 export const feature: Feature = {
   messageActs: { comments: ({ chat }, message) => openMessageComments(message, chat) },
   messageMenu: [
