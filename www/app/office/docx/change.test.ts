@@ -16,7 +16,10 @@ const row = (...cells: string[]) => `<w:tr><w:trPr><w:cantSplit/></w:trPr>${cell
 const table = (...rows: string[]) =>
   `<w:tbl><w:tblPr><w:tblW w:w="4000" w:type="dxa"/></w:tblPr><w:tblGrid><w:gridCol w:w="2000"/></w:tblGrid>${rows.join('')}</w:tbl>`;
 
-const NOTE = '<w:r><w:footnoteReference w:id="2"/></w:r>';
+const NOTE = '<w:r><w:commentReference w:id="2"/></w:r>';
+const FOOTNOTE = '<w:r><w:footnoteReference w:id="3"/></w:r>';
+const chart = (id: number) =>
+  `<w:r><w:drawing><w:docPr id="${id}"/><w:graphicData uri="${OPEN_XML}/drawingml/2006/chart"/></w:drawing></w:r>`;
 const SECTION = '<w:sectPr><w:pgSz w:w="16838" w:h="11906"/></w:sectPr>';
 const BOX = `<w:r><w:drawing><w:txbxContent>${line(run('рамка'))}</w:txbxContent></w:drawing></w:r>`;
 
@@ -57,7 +60,7 @@ const typed = (old: string, now: string) => (sheet: HTMLElement) => write(sheet,
 
 test.each<[string, string, (sheet: HTMLElement) => unknown, string]>([
   [
-    'a letter beside a footnote',
+    'a letter beside a comment',
     line(run('раз', '<w:smallCaps/>') + NOTE + run(' два')),
     typed('раз', 'раза'),
     line(run('раза', '<w:smallCaps/>') + NOTE + run(' два')),
@@ -118,9 +121,9 @@ test.each<[string, string, (sheet: HTMLElement) => unknown, string]>([
   ],
   [
     'an empty line that has what nobody can see',
-    line(run('раз')) + line('<w:r><w:object/></w:r>'),
+    line(run('раз')) + line(NOTE),
     (sheet) => sheet.lastElementChild!.remove(),
-    line(run('раз')) + line('<w:r><w:object/></w:r>'),
+    line(run('раз')) + line(NOTE),
   ],
   [
     'a line in another place, and its copy',
@@ -176,6 +179,34 @@ test.each<[string, string, (sheet: HTMLElement) => unknown, string]>([
     line(run('раз'), '<w:pStyle w:val="1"/><w:spacing w:after="0"/>'),
   ],
   [
+    "the place of a footnote, and the other side's deletion, which is accepted",
+    line(`${run('раз')}${FOOTNOTE}<w:del w:id="1"><w:r><w:delText>сто</w:delText></w:r></w:del>`) + line(run('два')),
+    (sheet) => {
+      const [note, deletion] = sheet.querySelectorAll('[data-for]');
+      sheet.lastElementChild!.append(note, '!', note.cloneNode());
+      deletion.remove();
+    },
+    line(run('раз')) + line(run('два') + FOOTNOTE + run('!')),
+  ],
+  [
+    'the place of a chart, and its copy',
+    line(run('раз') + chart(1)) + line(run('два')),
+    (sheet) => {
+      const [there] = sheet.querySelectorAll('[data-for]');
+      sheet.lastElementChild!.append(there.cloneNode());
+    },
+    line(run('раз') + chart(1)) + line(run('два') + chart(2)),
+  ],
+  [
+    'what is written into an insertion, and behind it',
+    line(`<w:ins w:id="2">${run('новое')}</w:ins>`),
+    (sheet) => {
+      write(sheet, 'новое', 'новое да');
+      sheet.firstElementChild!.append(' нет');
+    },
+    line(`<w:ins w:id="2">${run('новое да')}</w:ins>${run(' нет')}`),
+  ],
+  [
     'words behind a content control',
     line(`<w:sdt><w:sdtPr><w:id w:val="9"/></w:sdtPr><w:sdtContent>${run('☒')}</w:sdtContent></w:sdt>`),
     typed('☒', '☒ да'),
@@ -220,5 +251,5 @@ test('what went with a text, unseen, has a name', async () => {
   expect([...opened.lost]).toEqual([]);
   sheet.firstElementChild!.textContent = 'р';
   await save();
-  expect([...opened.lost]).toEqual(['сноски', 'скрытый текст']);
+  expect([...opened.lost]).toEqual(['примечания', 'скрытый текст']);
 });

@@ -9,7 +9,7 @@ const expected = markup.trim().split('\n');
 const inLines = (html: string): string[] =>
   html
     .replace(/ style="text-align:left"|text-align:left;/g, '')
-    .replace(/base64,[^"]+| data-(?:from|number)="[^"]+"/g, '')
+    .replace(/base64,[^"]+| data-(?:from|number|for)="[^"]+"/g, '')
     .replace(/#[\dA-F]{6}/g, (colour) => colour.toLowerCase())
     .replace(/(?=<(?:p|h\d|li|td|hr)\b)/g, '\n')
     .trim()
@@ -24,5 +24,7 @@ test("another program's contract comes in whole, and a second time after saving"
   const saved = await docxToHtml(await (await htmlToDocx(surface)).arrayBuffer());
   // Saved links have their style as formatting.
   const links = /<u><span style="color:#0563C1">(.*?)<\/span><\/u>/g;
-  expect(inLines(saved.replace(links, '$1'))).toEqual(expected);
+  // In a new document, what was tracked is agreed to.
+  const tracked = /<span contenteditable.*?<\/span>|<span role="insertion".*?>(.*?)<\/span>/g;
+  expect(inLines(saved.replace(links, '$1'))).toEqual(expected.map((line) => line.replace(tracked, '$1')));
 });

@@ -55,9 +55,11 @@ async function read(body: string): Promise<string> {
     ],
     '',
   );
-  return (await docxToHtml(await file.arrayBuffer())).replace(/ data-(?:from|number)="[^"]+"/g, '');
+  return (await docxToHtml(await file.arrayBuffer())).replace(/ data-(?:from|number|for)="[^"]+"/g, '');
 }
 
+const place = (text: string, more = '') =>
+  `<span contenteditable="false" role="img" aria-label="${text}" data-text="${text}"${more}></span>`;
 const run = (text: string, format = '') => `<w:r>${format && `<w:rPr>${format}</w:rPr>`}<w:t>${text}</w:t></w:r>`;
 const paragraph = (content: string, format = '') => `<w:p><w:pPr>${format}</w:pPr>${content}</w:p>`;
 const styled = (style: string, text: string) => paragraph(run(text), `<w:pStyle w:val="${style}"/>`);
@@ -113,15 +115,28 @@ test('links lead where they may', async () => {
     link('r:id="data"'),
   ];
   expect(await read(paragraph(links.join('')))).toBe(
-    '<p><a href="https://example.org/?a=1&amp;b">аб</a><a href="#place">а</a><a href="#">а</a><a href="#">а</a></p>',
+    '<p><a href="https://example.org/?a=1&amp;b">а<span role="insertion" title="">б</span></a><a href="#place">а</a><a href="#">а</a><a href="#">а</a></p>',
   );
 });
 
-test('tracked changes show as they would be accepted', async () => {
-  const body =
-    paragraph(`${run('Было ')}<w:del><w:r><w:delText>нет</w:delText></w:r></w:del><w:moveTo>${run('сюда')}</w:moveTo>`) +
-    `<w:p><w:pPr><w:rPr><w:moveFrom/></w:rPr></w:pPr><w:moveFrom>${run('сюда')}</w:moveFrom></w:p>`;
-  expect(await read(body)).toBe('<p>Было сюда</p>');
+test('what can’t be shown, or was changed by others, says so', async () => {
+  const run = (content: string) => `<w:r>${content}</w:r>`;
+  const drawing = (uri: string) => run(`<w:drawing><wp:extent cx="952500" cy="190500"/><a:graphicData uri="x/${uri}"/></w:drawing>`);
+  const cases: [string, string][] = [
+    [
+      '<w:del w:author="Анна"><w:r><w:delText>100</w:delText></w:r></w:del><w:ins w:author="Анна"><w:r><w:t>900</w:t></w:r></w:ins>',
+      '<span contenteditable="false" role="deletion" data-text="100" title="Анна"></span><span role="insertion" title="Анна">900</span>',
+    ],
+    [drawing('chart'), place('Диаграмма', ' class="grey" style="width:100px;height:20px"')],
+    [drawing('wordprocessingShape'), place('Фигура', ' class="grey"')],
+    [run('<w:sym w:char="F0FE"/>'), place('☑')],
+    ['<w:oMath><w:r><w:t>x=1</w:t></w:r></w:oMath>', place('Формула: x=1', ' class="grey"')],
+    [
+      run('<w:footnoteReference w:id="2"/>'),
+      '<span contenteditable="false" class="footnote" role="note" title="" aria-label="Сноска: "></span>',
+    ],
+  ];
+  for (const [content, html] of cases) expect(await read(paragraph(content))).toBe(`<p>${html}</p>`);
 });
 
 test.each([
@@ -156,7 +171,7 @@ test('a picture is as wide as in the file, up to the sheet, and has its descript
     `<w:r><w:drawing><wp:docPr descr="План &quot;А&quot;"/><wp:extent cx="${width * 9525}"/><a:blip r:embed="${id}"/></w:drawing></w:r>`;
   const image = (width: number) => `<img src="data:image/png;base64,AQID" alt="План &quot;А&quot;" style="width:${width}px">`;
   expect(await read(paragraph(picture('picture', 50) + picture('picture', 1000) + picture('lost', 50)))).toBe(
-    `<p>${image(50)}${image(700)}</p>`,
+    `<p>${image(50)}${image(700)}${place('Фигура', ' class="grey"')}</p>`,
   );
 });
 

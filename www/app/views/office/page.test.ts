@@ -101,13 +101,13 @@ test('a file is saved under the name that its content has', async () => {
 test('what goes from a file without having been seen is told before the first saving', async () => {
   const files = downloads();
   const word = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
-  const text = `<w:document xmlns:w="${word}"><w:body><w:p><w:r><w:t>раз</w:t><w:footnoteReference/><w:t>два</w:t></w:r></w:p></w:body></w:document>`;
+  const text = `<w:document xmlns:w="${word}"><w:body><w:p><w:r><w:t>раз</w:t><w:commentReference/><w:t>два</w:t></w:r></w:p></w:body></w:document>`;
   await openOffice({ name: 'Акт.docx', blob: await writeZip([['word/document.xml', text]], '') });
   $('.paper p')!.textContent = 'р';
   const save = () => $('[data-act="download"]')!.click();
   await expect.poll(dirty).toBe(true);
   save();
-  await expect.poll(() => question()?.textContent).toContain('сноски');
+  await expect.poll(() => question()?.textContent).toContain('примечания');
   expect($('.modal .primary')!.textContent).toBe('Сохранить копию');
   press('Отмена');
   await expect.poll(() => $$('.modal').length).toBe(0);

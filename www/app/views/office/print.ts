@@ -9,6 +9,13 @@ const STYLE = `
   [data-label]::before { content: attr(data-label) "\\a0 " }
   li[data-label] { list-style: none }
   li[data-label]::before { margin-left: -2em; display: inline-block; min-width: 2em }
+  [role="insertion"] { text-decoration: underline }
+  [data-text]::before { content: attr(data-text) }
+  [role="deletion"]::before { text-decoration: line-through }
+  .grey { display: inline-block; max-width: 100%; box-sizing: border-box; border: 1px solid #999; color: #555; text-align: center }
+  body { counter-reset: note }
+  .footnote, .endnote { counter-increment: note }
+  .footnote::before, .endnote::before { content: counter(note); font-size: .7em; vertical-align: super }
   .multilevel ol > li::marker { content: counters(list-item, ".") ". " }
   table { border-collapse: collapse }
   th, td { border: 1px solid #999; padding: 4px 6px; vertical-align: top }

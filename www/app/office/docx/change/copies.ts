@@ -1,5 +1,5 @@
 import { descendants } from '../read/xml';
-import { removeProperties, shell } from './xml';
+import { elementsOf, removeProperties, shell } from './xml';
 
 /** Elements that must not be copied, since each may exist only once: notes, comments, bookmarks, text boxes. */
 const ONCE =
@@ -22,4 +22,20 @@ export function likeness(original: Element): Element {
 function withoutIds(element: Element): Element {
   for (const { name, localName } of [...element.attributes]) if (/^(?:para|text)Id$/.test(localName)) element.removeAttribute(name);
   return element;
+}
+
+/** A new row with the style of the one above it. */
+export function newRow(above: Element): Element {
+  if (above.localName !== 'tr') return elementsOf('<w:tr/>', above)[0];
+  const row = shell(above);
+  for (const one of row.children) removeProperties(one, 'tblHeader', 'ins', 'del', 'trPrChange');
+  return row;
+}
+
+/** A new cell with the style of the one above it. */
+export function newCell(row: Element, above: Element | undefined): Element {
+  if (!above) return elementsOf('<w:tc/>', row)[0];
+  const cell = shell(above);
+  for (const one of cell.children) removeProperties(one, 'vMerge');
+  return cell;
 }

@@ -8,17 +8,16 @@ import { type Block, blockXml } from '../write/blocks';
 import { MIME } from '../write/package';
 import type { Picture } from '../write/pictures';
 import { tableXml } from '../write/tables';
-import { likeness } from './copies';
+import { likeness, newCell, newRow } from './copies';
 import { increasing } from './increasing';
-import { sameFormat } from './looks';
 import { OpenedPackage } from './package';
 import { Placing } from './placing';
-import { inFile, sameContext, settle } from './properties';
+import { inFile, sameBlocks, settle } from './properties';
 import { nameOf, rowsOf, Sheet } from './sheet';
 import { type Group, isTable, textOf } from './signs';
 import { changeText, type Shown } from './text';
 import { unseenIn } from './unseen';
-import { elementsOf, removeProperties, shell } from './xml';
+import { elementsOf, removeProperties } from './xml';
 
 /** An opened file, and the markup that the editor had from it. */
 export interface Opened {
@@ -54,13 +53,27 @@ export class Change {
   ) {
     const before = sheet.cloneNode() as HTMLElement;
     before.innerHTML = opened.markup;
-    for (const one of [before, sheet]) settlePlaces(one);
+    this.key = before.querySelector<HTMLElement>('[data-from]')?.dataset.from?.split('-')[0];
+    for (const one of [before, sheet]) {
+      settlePlaces(one);
+      this.settlePlaceholders(one);
+    }
     this.before = new Sheet(before);
     // Text pasted from another document has that one's marks. Here it counts as new.
     for (const element of sheet.querySelectorAll<HTMLElement>('[data-from]'))
       if (!this.before.has(element.dataset.from!)) delete element.dataset.from;
     this.now = new Sheet(sheet);
-    this.key = this.before.key;
+  }
+
+  /** Removes placeholders of other documents, and second ones of a note: a file refers to each note once. */
+  private settlePlaceholders(sheet: HTMLElement): void {
+    const notes = new Set<string>();
+    for (const element of sheet.querySelectorAll<HTMLElement>('[data-for]')) {
+      const [key, name] = element.dataset.for!.split('-');
+      if (key !== this.key || notes.has(name)) element.remove();
+      if (name.includes('note')) notes.add(name);
+      element.dataset.for = name;
+    }
   }
 
   /** Whether an element of the sheet is unchanged, and no copy. */
@@ -240,6 +253,7 @@ export class Change {
       source: this.source,
       file: this.file,
       lost: isCopy ? new Set() : this.opened.lost,
+      original: this.originalOf,
       holdsShown: (element) => descendants(element, 'p').some((inner) => this.isShown(inner)),
     });
     for (const { paragraph: gone } of joined) this.take(gone);
@@ -365,33 +379,4 @@ const isFiller = ({ blocks: [block, ...more] }: Group, last: Element): boolean =
   last.localName === 'tbl' &&
   block.kind === 'line' &&
   !block.within.textContent!.trim() &&
-  !block.within.querySelector('img');
-
-/** A new row with the style of the one above it. */
-function newRow(above: Element): Element {
-  if (above.localName !== 'tr') return elementsOf('<w:tr/>', above)[0];
-  const row = shell(above);
-  for (const one of row.children) removeProperties(one, 'tblHeader', 'ins', 'del', 'trPrChange');
-  return row;
-}
-
-/** A new cell with the style of the one above it. */
-function newCell(row: Element, above: Element | undefined): Element {
-  if (!above) return elementsOf('<w:tc/>', row)[0];
-  const cell = shell(above);
-  for (const one of cell.children) removeProperties(one, 'vMerge');
-  return cell;
-}
-
-function sameBlocks(one: readonly Block[], other: readonly Block[]): boolean {
-  return (
-    one.length === other.length &&
-    one.every((block, i) => {
-      const now = other[i];
-      if (block.kind !== now.kind || !sameContext(block.context, now.context) || !sameFormat(block.context.format, now.context.format))
-        return false;
-      if (block.kind !== 'line' || now.kind !== 'line') return block.within.className === now.within.className;
-      return block.nodes.length === now.nodes.length && block.nodes.every((node, at) => node.isEqualNode(now.nodes[at]));
-    })
-  );
-}
+  !block.within.querySelector('img, [data-for]');

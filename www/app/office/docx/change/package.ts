@@ -61,8 +61,11 @@ export class OpenedPackage implements References {
     return this.relate('hyperlink', address, ' TargetMode="External"');
   }
 
+  /** A number that no drawing has yet. */
+  nextPicture = (): number => ++this.lastPicture;
+
   addPicture({ bytes, extension }: Picture): { id: string; number: number; name: string } {
-    const number = ++this.lastPicture;
+    const number = this.nextPicture();
     let name = `image${number}.${extension}`;
     while (this.files.has(`word/media/${name}`)) name = `new-${name}`;
     this.media.push([`word/media/${name}`, bytes]);

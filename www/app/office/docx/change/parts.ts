@@ -29,12 +29,11 @@ function* partsIn(parent: Element, around: Element[], source: Source): Generator
     else if (element.localName === 'r') {
       for (const node of element.children) {
         if (PROPERTIES.test(node.localName)) continue;
-        const [first = '', ...more] = textOfPart(node, element, source);
-        const letters = node.localName === 't' && first;
-        yield { text: first, run: element, node: letters ? undefined : node, around };
-        for (const text of more) yield { text, run: element, around };
+        const text = textOfPart(node, element, source);
+        if (node.localName !== 't' || !text) yield { text, run: element, node, around };
+        else for (const letter of text) yield { text: letter, run: element, around };
       }
-    } else yield { text: '', node: element, around };
+    } else yield { text: textOfPart(element, element, source), node: element, around };
   }
 }
 

@@ -1,6 +1,7 @@
 import { child } from '../read/xml';
-import type { Context, Item } from '../write/blocks';
+import type { Block, Context, Item } from '../write/blocks';
 import { textIndent } from '../write/numbering';
+import { sameFormat } from './looks';
 import type { OpenedPackage } from './package';
 import { elementsOf, propertiesOf, removeProperties, setProperty } from './xml';
 
@@ -10,6 +11,20 @@ const indentOf = ({ item, indent = 0 }: Context): number => (item?.labelled ? in
 
 export const sameContext = (one: Context, other: Context): boolean =>
   one.style === other.style && one.alignment === other.alignment && indentOf(one) === indentOf(other) && listOf(one) === listOf(other);
+
+/** Whether two groups of blocks have the same content in the same form. */
+export function sameBlocks(one: readonly Block[], other: readonly Block[]): boolean {
+  return (
+    one.length === other.length &&
+    one.every((block, i) => {
+      const now = other[i];
+      if (block.kind !== now.kind || !sameContext(block.context, now.context) || !sameFormat(block.context.format, now.context.format))
+        return false;
+      if (block.kind !== 'line' || now.kind !== 'line') return block.within.className === now.within.className;
+      return block.nodes.length === now.nodes.length && block.nodes.every((node, at) => node.isEqualNode(now.nodes[at]));
+    })
+  );
+}
 
 /** Changes only those properties of a paragraph that the user has changed. */
 export function settle(paragraph: Element, before: Context, after: Context, file: OpenedPackage): void {

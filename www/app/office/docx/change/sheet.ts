@@ -15,12 +15,6 @@ export class Sheet {
     for (const [box, groups] of this.contents) this.contents.set(box, joinHalves(groups, this.isOwn));
   }
 
-  /** The common beginning of all marks. */
-  get key(): string | undefined {
-    const [name] = this.owners.keys();
-    return name?.split('-')[0];
-  }
-
   in(box: HTMLElement): readonly Group[] {
     return this.contents.get(box)!;
   }
@@ -73,7 +67,7 @@ export const nameOf = (one: Group | HTMLElement): string | undefined => (one ins
 
 const isBlank = (one: Group | HTMLElement): boolean =>
   one instanceof Element
-    ? !one.textContent!.trim() && !one.querySelector('img')
+    ? !one.textContent!.trim() && !one.querySelector('img, [data-for]')
     : !isTable(one.blocks[0].within) && !textOf(one).signs.length;
 
 /** Rows without cells don't exist in Word files. */

@@ -1,3 +1,4 @@
+import { placeholderText } from '../read/placeholders';
 import { PICTURE } from '../read/runs';
 import type { Block, Context } from '../write/blocks';
 import { type Format, formatInside } from '../write/format';
@@ -11,6 +12,8 @@ export interface Sign {
   format: Format;
   /** The address of the link around it. */
   link: string;
+  /** Whether it is in a tracked insertion. */
+  inserted?: boolean;
   picture?: HTMLElement;
   /** For the end of a paragraph that was split: the blocks between its two halves. */
   between?: readonly Group[];
@@ -107,16 +110,20 @@ export function textOf({ blocks, between }: Group): { signs: Sign[]; contexts: (
 
 const isPageBreak = ({ kind, within }: Block): boolean => kind === 'rule' && within.classList.contains('pb');
 
-function* signsIn(nodes: Iterable<Node>, format: Format, link: string): Generator<Sign> {
+function* signsIn(nodes: Iterable<Node>, format: Format, link: string, inserted = false): Generator<Sign> {
   for (const node of nodes) {
     if (node.nodeType === Node.TEXT_NODE) {
       const text = node.textContent!;
-      for (const letter of text.includes('\n') ? tidy(text, false) : text) yield { text: letter, format, link };
+      for (const letter of text.includes('\n') ? tidy(text, false) : text) yield { text: letter, format, link, inserted };
     } else if (node.nodeType === Node.ELEMENT_NODE) {
       const element = node as HTMLElement;
       if (element.tagName === 'BR') yield { text: LINE_BREAK, format, link };
+      else if (element.dataset.for) yield { text: placeholderText(element.dataset.for), format, link };
       else if (element.tagName === 'IMG') yield { text: PICTURE + element.getAttribute('src'), format, link, picture: element };
-      else yield* signsIn(element.childNodes, formatInside(element, format), addressOf(element) || link);
+      else {
+        const isInserted = inserted || element.role === 'insertion';
+        yield* signsIn(element.childNodes, formatInside(element, format), addressOf(element) || link, isInserted);
+      }
     }
   }
 }

@@ -1,4 +1,5 @@
 import { boxAround } from '../read/boxes';
+import { WITH_PLACEHOLDER } from '../read/marks';
 import { textOfPart } from '../read/runs';
 import type { Source } from '../read/source';
 import { attribute, child, descendants } from '../read/xml';
@@ -22,6 +23,8 @@ export interface Surroundings {
   file: OpenedPackage;
   /** Gets the names of invisible things that were deleted with the text. */
   lost: Set<string>;
+  /** The original element with this name. */
+  original(name: string): Element;
   /** Whether text boxes in the element contain something that the sheet still shows. */
   holdsShown(element: Element): boolean;
 }
@@ -32,6 +35,7 @@ const STAYS = /^(?:bookmark|commentRange|perm|moveFromRange|moveToRange|custom\w
 const END: Sign = { text: PARAGRAPH, format: {}, link: '' };
 
 const isLink = ({ localName }: Element): boolean => localName === 'hyperlink';
+const isInsertion = ({ localName }: Element): boolean => localName === 'ins' || localName === 'moveTo';
 const isEnd = ({ sign }: Piece): boolean => sign?.text === PARAGRAPH;
 
 /**
@@ -62,7 +66,7 @@ export function changeText(shown: readonly Shown[], signs: readonly Sign[], surr
 
 /** The parts of a paragraph whose text can't be matched: the sheet's text replaces it, and only invisible elements stay. */
 function unknown({ paragraph, signs }: Shown, source: Source): Part[] {
-  for (const name of ['t', 'tab', 'br', 'drawing', 'pict'])
+  for (const name of ['t', 'tab', 'br', ...WITH_PLACEHOLDER])
     for (const one of descendants(paragraph, name))
       if (boxAround(one) === boxAround(paragraph) && textOfPart(one, one.closest('r') ?? one, source)) one.remove();
   const kept = [...paragraph.children].filter(({ localName }) => !PROPERTIES.test(localName));
@@ -102,7 +106,8 @@ function sort(parts: readonly Part[], now: readonly Sign[], { source, file, hold
     const last = old[from];
     const like = gone ?? old.slice(0, from + 1).findLast((part) => part.run) ?? old.slice(to).find((part) => part.run);
     // Text after the last sign of a link, field or content control is outside of it.
-    const shared = gone?.around ?? last?.around.filter((element, i) => element === old[to]?.around[i]) ?? [];
+    const isAround = (element: Element, i: number) => gone || isInsertion(element) || element === old[to]?.around[i];
+    const shared = (gone ?? last)?.around.filter(isAround) ?? [];
     let at = parts.indexOf(gone ?? last) + Number(!gone);
     // Letters continue the word before a footnote mark. Everything else follows the mark.
     let isBehind = !/^[\p{L}\p{N}]/u.test(signs[0].text);
@@ -115,7 +120,8 @@ function sort(parts: readonly Part[], now: readonly Sign[], { source, file, hold
     const before = like?.sign?.link ?? '';
     const pieces = signs.map((sign): Piece => {
       const around = sign.link && sign.link === before ? like!.around : linked(shared, shared.some(isLink) ? before : '', sign.link);
-      return { sign, like, around };
+      // What is written behind an insertion is nobody else's.
+      return { sign, like, around: sign.inserted ? around : around.filter((element) => !isInsertion(element)) };
     });
     added.set(parts[at], [...(added.get(parts[at]) ?? []), ...pieces]);
   };
@@ -169,7 +175,7 @@ function write(
   const section = sectionOf(paragraph) ?? joined.map((one) => sectionOf(one.paragraph)).findLast((one) => one);
   section?.remove();
   const result: (Element | readonly Group[])[] = [paragraph];
-  const writer = new Writer(surroundings.file);
+  const writer = new Writer(surroundings.file, surroundings.original);
   let current = paragraph;
   writer.begin(current);
   // Pieces behind the last paragraph end belong to the last paragraph.

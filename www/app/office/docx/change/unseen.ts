@@ -4,14 +4,9 @@ import { descendants } from '../read/xml';
 
 /** Invisible elements that the user would miss, with their names in Russian. */
 const CONTENT: Record<string, string> = {
-  footnoteReference: 'сноски',
-  endnoteReference: 'сноски',
   commentReference: 'примечания',
-  oMath: 'формулы',
   drawing: 'рисунки и диаграммы',
   pict: 'рисунки и диаграммы',
-  object: 'рисунки и диаграммы',
-  sym: 'значки',
   t: 'скрытый текст',
 };
 

@@ -1,10 +1,11 @@
 import { xmlText } from '../../xml';
-import { child } from '../read/xml';
+import { PLACEHOLDER_SIGN } from '../read/placeholders';
+import { child, descendants } from '../read/xml';
 import { pictureXml } from '../write/drawing';
 import type { Format } from '../write/format';
-import type { References } from '../write/package';
 import { linked } from '../write/runs';
 import { restyle, sameFormat } from './looks';
+import type { OpenedPackage } from './package';
 import type { Part } from './parts';
 import type { Sign } from './signs';
 import { elementsOf, removeProperties, shell } from './xml';
@@ -31,7 +32,10 @@ export class Writer {
   private seen = new Set<Element>();
   private last?: { before: Format; after: Format; look: string };
 
-  constructor(private file: References) {}
+  constructor(
+    private file: OpenedPackage,
+    private original: (name: string) => Element,
+  ) {}
 
   /** Empties a paragraph and goes on there. */
   begin(paragraph: Element): void {
@@ -47,6 +51,9 @@ export class Writer {
     if (part?.node && !old) {
       this.run = undefined;
       parent.append(part.node);
+    } else if (sign?.text.startsWith(PLACEHOLDER_SIGN) && !part?.node) {
+      this.run = undefined;
+      parent.append(this.moved(sign.text.slice(PLACEHOLDER_SIGN.length)));
     } else if (sign?.picture && !part?.node) {
       this.run = undefined;
       parent.append(...elementsOf(pictureXml(sign.picture, this.file), parent));
@@ -57,6 +64,17 @@ export class Writer {
       else if (part?.run) addText(run, part.text);
       else write(run, sign!);
     }
+  }
+
+  /** The element of a placeholder that was moved here from another paragraph, or copied. */
+  private moved(name: string): Element {
+    const element = this.original(name);
+    const around = element.parentElement!.closest('r, p')!;
+    const isInRun = around.localName === 'r';
+    const made = isInRun ? shell(around) : (element.cloneNode(true) as Element);
+    if (isInRun) made.append(element.cloneNode(true));
+    for (const drawing of descendants(made, 'docPr')) drawing.setAttribute('id', String(this.file.nextPicture()));
+    return made;
   }
 
   private runFor(parent: Element, old: Element | undefined, before: Format, after: Format): Element {

@@ -57,8 +57,10 @@ class Lists {
 function tableHtml(table: Element, source: Source): string {
   let html = '';
   for (const row of contents(table)) {
-    if (row.localName !== 'tr' || child(child(row, 'trPr'), 'del')) continue;
-    html += `<tr${markOf(row, source)}>`;
+    if (row.localName !== 'tr') continue;
+    // Nobody writes into a row that is struck out.
+    const isStruck = !!child(child(row, 'trPr'), 'del');
+    html += `<tr${isStruck ? ' class="struck" contenteditable="false"' : ''}${markOf(row, source)}>`;
     for (const cell of contents(row)) if (cell.localName === 'tc') html += cellHtml(cell, source);
     html += '</tr>';
   }

@@ -4,7 +4,7 @@ import { PAGE_BREAK, pageRule, styleAttribute, wrap } from './markup';
 import type { ListEntry } from './numbering';
 import { inlineHtml } from './runs';
 import type { Source } from './source';
-import { attribute, child, property, toggle } from './xml';
+import { attribute, child, contents, property, toggle } from './xml';
 
 /** The markup of a paragraph. That of a list entry isn't closed, since deeper entries belong into it. */
 export interface Paragraph {
@@ -27,7 +27,8 @@ export function readParagraph(paragraph: Element, source: Source, depthOf: (entr
   const style = source.styles.get(styleId) ?? { name: styleId.toLowerCase(), numbering: undefined };
   const heading = headingOf(style.name);
   const numbering = child(format, 'numPr') ?? style.numbering;
-  const entry = numbering && source.numbering.read(numbering);
+  const isStruck = isGone(format) && ![...contents(paragraph)].some(({ localName }) => /^(?:r|hyperlink)$/.test(localName));
+  const entry = numbering && !isStruck ? source.numbering.read(numbering) : undefined;
   const look = styleAttribute([alignment(format), !entry && indent(format)]) + mark;
   const rule = pageRule(mark);
   if (entry && !heading)

@@ -1,6 +1,7 @@
 import { isSafeLink } from '../links';
 import { escapeHtml, hexColour, PAGE_BREAK, styleAttribute, TAB, wrap } from './markup';
 import { pictureHtml } from './pictures';
+import { authorOf, placeholderHtml, placeholderText } from './placeholders';
 import type { Source } from './source';
 import { attribute, child, contents, property, relationId, toggle } from './xml';
 
@@ -31,6 +32,7 @@ export function inlineHtml(parent: Element, source: Source): string {
   for (const element of contents(parent)) {
     if (element.localName === 'r') html += runHtml(element, source);
     else if (element.localName === 'hyperlink') html += linkHtml(element, source);
+    else html += besideHtml(element, source);
   }
   return html;
 }
@@ -47,14 +49,21 @@ function isHidden(run: Element, { styles }: Source): boolean {
   return child(format, 'vanish') ? toggle(format, 'vanish') : !!styles.get(property(format, 'rStyle') ?? '')?.hidden;
 }
 
-/** The text that a part of a run shows. A picture is a single character. */
+/** The placeholders of deletions and formulas, which stand between runs. */
+function besideHtml(element: Element, source: Source): string {
+  if (element.localName === 'oMathPara') return [...contents(element)].map((inner) => besideHtml(inner, source)).join('');
+  return /^(?:del|moveFrom|oMath)$/.test(element.localName) ? placeholderHtml(element, source) : '';
+}
+
+/** The text that a part of a paragraph shows. A picture is a single character. */
 export function textOfPart(part: Element, run: Element, source: Source): string {
   if (isHidden(run, source)) return '';
   if (part.localName === 't') return part.textContent!.replaceAll('\n', ' ');
   if (part.localName === 'AlternateContent') return [...contents(part)].map((inner) => textOfPart(inner, run, source)).join('');
-  return pieceHtml(part, source)
+  return (pieceHtml(part, source) || besideHtml(part, source))
     .replace('<br>', '\n')
-    .replace(/<img.*/s, PICTURE);
+    .replace(/<img.*/s, PICTURE)
+    .replace(/<span.* data-for="\w+-(\w+)".*/s, (_, name) => placeholderText(name));
 }
 
 function runHtml(run: Element, source: Source): string {
@@ -68,7 +77,8 @@ function runHtml(run: Element, source: Source): string {
   const style = styleAttribute([...(format ? runStyles(format) : []), blanks]);
   if (style) html = wrap(html, `<span${style}>`, '</span>');
   for (const tag of format ? runTags(format) : []) html = wrap(html, `<${tag}>`, `</${tag}>`);
-  return html;
+  const insertion = run.closest('ins, moveTo, p');
+  return insertion && insertion.localName !== 'p' ? wrap(html, `<span role="insertion"${authorOf(insertion)}>`, '</span>') : html;
 }
 
 function pieceHtml(piece: Element, source: Source): string {
@@ -87,7 +97,12 @@ function pieceHtml(piece: Element, source: Source): string {
       return '\u00ad';
     case 'drawing':
     case 'pict':
-      return pictureHtml(piece, source.pictures);
+      return pictureHtml(piece, source.pictures) || placeholderHtml(piece, source);
+    case 'object':
+    case 'sym':
+    case 'footnoteReference':
+    case 'endnoteReference':
+      return placeholderHtml(piece, source);
     default:
       return '';
   }

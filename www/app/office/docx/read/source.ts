@@ -18,6 +18,8 @@ export interface Source {
   /** The styles of paragraphs and characters, by id. */
   styles: Map<string, Style>;
   numbering: Numbering;
+  /** The texts of footnotes and endnotes, by kind and id. */
+  notes: Map<string, string>;
   /** The data addresses of pictures, by relationship id. */
   pictures: Map<string, string>;
 }
@@ -52,6 +54,10 @@ export async function readSource(
     targets,
     styles: readStyles(await optional(files.get('word/styles.xml'))),
     numbering: new Numbering(await optional(files.get('word/numbering.xml'))),
+    notes: new Map([
+      ...readNotes('footnote', await optional(files.get('word/footnotes.xml'))),
+      ...readNotes('endnote', await optional(files.get('word/endnotes.xml'))),
+    ]),
     pictures: await readPictures(body, targets, files, toAddress),
   };
 }
@@ -60,6 +66,9 @@ const optional = async (file: ZipEntry | undefined): Promise<Document | undefine
 
 const readTargets = (relations: Document | undefined): Map<string, string> =>
   new Map(descendants(relations, 'Relationship').map((one) => [one.getAttribute('Id') ?? '', one.getAttribute('Target') ?? '']));
+
+const readNotes = (kind: string, notes: Document | undefined): [string, string][] =>
+  descendants(notes, kind).map((note) => [`${kind} ${attribute(note, 'id')}`, note.textContent!.trim()]);
 
 function readStyles(styles: Document | undefined): Map<string, Style> {
   return new Map(

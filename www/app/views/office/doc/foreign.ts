@@ -62,21 +62,26 @@ export function cleanPasted(markup: string, sheet: HTMLElement): Pasted {
   const keyOf = (one: HTMLElement | null) => one?.dataset.from?.split('-')[0];
   const own = keyOf(sheet.querySelector('[data-from]'));
   for (const element of $$('*', body)) {
+    // Placeholders only mean something in their own document. Copied words aren't a tracked insertion.
+    if (element.dataset.for) {
+      if (element.dataset.for.split('-')[0] !== own) element.remove();
+      continue;
+    }
+    const isTracked = element.role === 'insertion' && keyOf(element.closest('[data-from]')) === own;
     // The pasted text doesn't belong to the numbering of this document: the numbers of its headings become text.
     if (element.dataset.number && keyOf(element) !== own) {
       delete element.dataset.number;
       if (element.matches(HEADING)) element.prepend(`${element.dataset.label ?? ''} `);
     }
-    const isOurs = element.matches('hr.pb, ol.multilevel');
-    for (const { name } of [...element.attributes])
-      if (!ATTRIBUTES.has(name) && !(isOurs && name === 'class')) element.removeAttribute(name);
+    const kept = element.matches('hr.pb, ol.multilevel') ? ['class'] : isTracked ? ['role', 'title'] : [];
+    for (const { name } of [...element.attributes]) if (!ATTRIBUTES.has(name) && !kept.includes(name)) element.removeAttribute(name);
     cleanStyle(element, fontFamily);
     if (!element.getAttribute('style')) element.removeAttribute('style');
   }
   for (const element of [...$$('*', body).reverse(), body]) {
     if (![...element.childNodes].some(isBlock)) {
       if (element.matches('div, section, article')) retag(element, 'p');
-      else if (element.matches('span:not([style])')) element.replaceWith(...element.childNodes);
+      else if (element.matches('span:not([style], [role], [data-for])')) element.replaceWith(...element.childNodes);
     } else if (element.matches('li')) {
       if (element.children.length === 1 && element.firstElementChild!.localName === 'p')
         element.replaceChildren(...element.firstElementChild!.childNodes);

@@ -60,9 +60,9 @@ export class History {
   }
 
   private add(records: MutationRecord[]): void {
-    // Attributes on the surface itself come from browser extensions, and `data-label` is computed from the content.
+    // Attributes on the surface and on placeholders come from browser extensions, and `data-label` is computed from the content.
     const isOwn = ({ type, target, attributeName }: MutationRecord) =>
-      type !== 'attributes' || (target !== this.surface && attributeName !== 'data-label');
+      type !== 'attributes' || (target !== this.surface && attributeName !== 'data-label' && !(target as HTMLElement).dataset.for);
     const changes = records.filter(isOwn).map(changeOf);
     if (!changes.length) return;
     const now = Date.now();

@@ -102,7 +102,7 @@ function thinOut(texts: readonly Text[], { property, off }: Toggle): void {
 
 function clear(text: Text): void {
   for (const element of looksAround(text)) {
-    if (element.localName === 'a') continue;
+    if (element.localName === 'a' || element.role) continue;
     isolate(text, element);
     unwrap(element);
   }

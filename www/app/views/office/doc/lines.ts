@@ -35,9 +35,12 @@ export const emptyLine = (): HTMLElement => {
   return line;
 };
 
+/** Visible elements without text. `data-for` is on placeholders. */
+const VISIBLE = 'img, hr, table, [data-for]';
+
 /** Whether an element shows nothing. */
 export const isEmpty = (node: Node): boolean =>
-  !node.textContent!.trim() && !(node instanceof Element && (node.matches('img, hr, table') || node.querySelector('img, hr, table')));
+  !node.textContent!.trim() && !(node instanceof Element && (node.matches(VISIBLE) || node.querySelector(VISIBLE)));
 
 /** Removes an empty block, and the lists and quotations that become empty with it. */
 export function dropBlock(block: Element): void {
@@ -72,7 +75,7 @@ const part = (line: Element): Range => {
 export function isLineStart(line: Element, node: Node, offset: number): boolean {
   const before = part(line);
   before.setEnd(node, offset);
-  return !before.toString() && !before.cloneContents().querySelector('img, br');
+  return !before.toString() && !before.cloneContents().querySelector('img, br, [data-for]');
 }
 
 /** Puts all text in the selection into paragraphs, since the commands for lines need them. */
