@@ -6,8 +6,14 @@ import { refuse } from './refusal';
 const NOTICES = 90;
 const NOTICES_A_SECOND = 8;
 /** Bytes that one person may add to the database: at once, and then per second. */
-const BYTES = 4 << 20;
+const BYTES = 7 << 19;
 const BYTES_A_SECOND = 100_000;
+
+/** Refuses whoever is too fast, and says when to go on. Clients wait by themselves. */
+export function needPatience(seconds: number): void {
+  if (seconds)
+    refuse(429, 'Слишком много всего сразу. Немного подождите', { code: 'too_fast', retry_at: Date.now() + Math.ceil(seconds * 1000) });
+}
 
 /**
  * Limits what one person can cause, whichever requests they use. `Database.charge` calls this before it keeps a change, so no
@@ -21,11 +27,9 @@ export class Shares {
   charge(causer: Causer, bytes: number, readers: number[]): void {
     const notices = new Map<string, number>();
     for (const reader of readers) notices.set(`${causer} ${reader}`, (notices.get(`${causer} ${reader}`) ?? 0) + 1);
-    // The last change may go beyond the rest of the allowance: otherwise a large one would never be possible.
-    const waits = [...notices.keys()].map((key) => this.told.wait(key));
-    const wait = Math.max(bytes > 0 ? this.kept.wait(causer) : 0, ...waits);
-    if (wait)
-      refuse(429, 'Слишком много всего сразу. Немного подождите', { code: 'too_fast', retry_at: Date.now() + Math.ceil(wait * 1000) });
+    // A change that is larger than the whole allowance takes all of it: otherwise it would never be possible.
+    const waits = [...notices].map(([key, count]) => this.told.wait(key, Math.min(count, NOTICES)));
+    needPatience(Math.max(bytes > 0 ? this.kept.wait(causer, Math.min(bytes, BYTES)) : 0, ...waits));
     for (const [key, count] of notices) this.told.take(key, Math.min(count, NOTICES));
     if (bytes > 0) this.kept.take(causer, bytes);
   }

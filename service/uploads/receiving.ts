@@ -1,10 +1,17 @@
 import { open, rename, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
+import { dirname } from 'node:path';
+import { Allowance } from '../base/allowance';
+import { causer } from '../base/context';
 import { refuse } from '../base/refusal';
+import { needPatience } from '../base/shares';
 
 export const MAX_SIZE = 2 * 1024 ** 3;
 /** The EICAR test file, which stands for a virus. Written in one piece, it would make scanners report this source file. */
 const TEST_VIRUS = ['EICAR', 'STANDARD', 'ANTIVIRUS', 'TEST', 'FILE!'].join('-');
+
+/** Files of each account, bot or address, however small: some at once, as a pack of stickers, and then two a second. */
+const arriving = new Allowance<string>(150, 2);
 
 /** Flushes a folder to the disk, so that new names in it survive a power cut. */
 export async function syncFolder(folder: string): Promise<void> {
@@ -16,6 +23,13 @@ export async function syncFolder(folder: string): Promise<void> {
 
 /** Writes a stream to a file, which gets its name once it is complete. */
 export async function receive(stream: AsyncIterable<Uint8Array>, path: string, most = MAX_SIZE): Promise<{ size: number; virus?: string }> {
+  const by = causer();
+  if (by !== undefined) {
+    // Several services may run in one process, as in tests.
+    const key = `${by} ${dirname(path)}`;
+    needPatience(arriving.wait(key));
+    arriving.take(key);
+  }
   const file = await open(`${path}.part`, 'w');
   let size = 0;
   let virus: string | undefined;

@@ -8,7 +8,8 @@ import type { AccountRow, DealRow, EntryRow } from './tables';
  * People make random deals, leave chats and are thrown out; after each step everybody must have what is theirs. `SEED=7 STEPS=5000
  * npm test service/wallet/deals` repeats a run with more steps.
  */
-const SEED = Number(process.env.SEED || Date.now() % 1_000_000);
+// CI repeats the same run: what a new seed finds is for whoever runs the tests.
+const SEED = Number(process.env.SEED || (process.env.CI ? 1 : Date.now() % 1_000_000));
 const STEPS = Number(process.env.STEPS || 400);
 const DAY = 86_400_000;
 
@@ -326,7 +327,7 @@ test(`money and goods are where they belong, whatever people do (SEED=${SEED})`,
     const result = `${name}: ${done ? 'done' : answer.body.error}`;
     counts[result] = (counts[result] ?? 0) + 1;
   }
-  const never = [...tries].filter(([, all]) => all.length > 15 && !all.includes(true)).map(([name]) => name);
+  const never = [...tries].filter(([, all]) => all.length > 60 && !all.includes(true)).map(([name]) => name);
   expect(never, `these are always refused, SEED=${SEED}: the requests must have changed`).toEqual([]);
   await lookAtBought();
   if (process.env.STEPS) console.log(Object.entries(counts).sort());

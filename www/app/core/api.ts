@@ -78,6 +78,11 @@ async function call<T>(method: string, path: string, body?: object, options: Opt
   }
 }
 
+/** For how many ms the service has a client wait that sends too much at once; 0 for any other refusal. */
+export const pauseFor = (failure: Record<string, unknown> | null): number =>
+  // Without bounds, all requests would come back at once, or much too late where the clocks differ.
+  failure?.code === 'too_fast' ? Math.min(Math.max(Number(failure.retry_at) - Date.now(), 1000), 15_000) : 0;
+
 async function ask<T>(
   method: string,
   path: string,
@@ -134,9 +139,8 @@ async function ask<T>(
   const failure = data as Record<string, unknown> | null;
   if (status === 401 && used && used === token && !path.startsWith('/api/auth')) bus.emit('logout');
   if (failure?.bot_check) bus.emit('botcheck');
-  if (failure?.code === 'too_fast' && patience > 0 && !signal?.aborted) {
-    // Without bounds, all requests would come back at once, or much too late where the clocks differ.
-    const wait = Math.min(Math.max(Number(failure.retry_at) - Date.now(), 1000), 15_000);
+  const wait = patience && !signal?.aborted ? pauseFor(failure) : 0;
+  if (wait) {
     await sleep(wait);
     return ask(method, path, body, { as, signal, once, keepalive, held, token: other }, patience - 1);
   }

@@ -1,6 +1,6 @@
 import type { UploadResult } from '#common/types';
-import { ApiError, NO_CONNECTION, parseJson } from '../api';
-import { debounce } from '../async';
+import { ApiError, NO_CONNECTION, parseJson, pauseFor } from '../api';
+import { debounce, sleep } from '../async';
 import { withoutNotes } from '../cameranotes';
 import { SERVER } from './servers';
 import { token } from './session';
@@ -19,7 +19,20 @@ export const uploadAsIs = (file: Blob, name = 'file', onProgress?: UploadProgres
 /** Uploads a file for others to see, without the place and time that a camera has noted in it. */
 export const upload: typeof uploadAsIs = async (file, ...how) => uploadAsIs(await withoutNotes(file), ...how);
 
-export function sendBytes<T extends object>(path: string, file: Blob, onProgress?: UploadProgress, signal?: AbortSignal): Promise<T> {
+/** Sends a file's bytes, and waits where the service takes no more for a while. */
+export async function sendBytes<T extends object>(path: string, file: Blob, onProgress?: UploadProgress, signal?: AbortSignal): Promise<T> {
+  for (;;) {
+    try {
+      return await sendOnce(path, file, onProgress, signal);
+    } catch (error) {
+      const pause = error instanceof ApiError ? pauseFor(error.data) : 0;
+      if (!pause) throw error;
+      await sleep(pause);
+    }
+  }
+}
+
+function sendOnce<T extends object>(path: string, file: Blob, onProgress?: UploadProgress, signal?: AbortSignal): Promise<T> {
   return new Promise((resolve, reject) => {
     const canceled = () => reject(new ApiError('Отправка отменена', 0, null, true));
     if (signal?.aborted) return canceled();
@@ -42,7 +55,7 @@ export function sendBytes<T extends object>(path: string, file: Blob, onProgress
       const data = parseJson(request.responseText) as (T & { error?: string }) | null;
       if (request.status >= 200 && request.status < 300 && data) resolve(data);
       // A proxy before the service has its own bound, and no words for people.
-      else reject(new ApiError(data?.error ?? (request.status === 413 ? TOO_LARGE : 'Ошибка загрузки'), request.status));
+      else reject(new ApiError(data?.error ?? (request.status === 413 ? TOO_LARGE : 'Ошибка загрузки'), request.status, data));
     };
     request.onerror = () => reject(new ApiError(NO_CONNECTION));
     // `abort` also comes when the page is reloaded, without the user having cancelled anything.
