@@ -85,7 +85,7 @@ export class Keeper {
       const changes = { ...(await this.now()), at: Date.now() };
       if (!this.isBegun) await holdBegun(FILE + this.key, [this.begun], this.begun.file.size);
       this.isBegun = true;
-      await holdBegun(CHANGES + this.key, [changes], changes.draft instanceof Blob ? changes.draft.size : 0);
+      await holdBegun(CHANGES + this.key, [changes], this.begun.file.size);
       this.earliest = Date.now() + (performance.now() - started) / SHARE;
     });
   }

@@ -26,15 +26,20 @@ async function read(bytes: Uint8Array<ArrayBuffer> | undefined, isCsv: boolean):
   return readCsv(text, encoding);
 }
 
+/** The whole file as it is now, and the text in an open cell editor. */
+interface Draft {
+  file: Blob;
+  writing: OpenBook['writing'];
+}
+
 /** Opens a workbook, or with `isCsv` a CSV file. */
 export async function sheetEditor(
   host: EditorHost,
   bytes?: Uint8Array<ArrayBuffer>,
   isCsv = extOf(host.name()) === 'csv',
 ): Promise<OfficeEditor> {
-  // For spreadsheets, the draft of an earlier visit is a complete file.
-  const left = host.draft instanceof Blob ? new Uint8Array(await host.draft.arrayBuffer()) : undefined;
-  const book = new OpenBook(await read(left ?? bytes, isCsv), host);
+  const left = host.draft as Draft | undefined;
+  const book = new OpenBook(await read(left ? new Uint8Array(await left.file.arrayBuffer()) : bytes, isCsv), host);
   const { grid } = book;
   host.tool.replaceChildren(formulaBar(book), toolbar(book));
   // Buttons of the toolbar don't take the focus from the grid.
@@ -54,6 +59,14 @@ export async function sheetEditor(
   onPointer(book);
   onPaste(book, host.signal);
   book.show(book.sheet);
+  const writing = left?.writing;
+  const written = book.visible.find(({ name }) => name === writing?.sheet);
+  if (writing && written) {
+    const { c, r, text } = writing;
+    book.show(written);
+    book.select(c, r);
+    book.change(() => book.type(c, r, text));
+  }
   // The user may be typing the file's name already.
   if (!document.activeElement?.matches('input')) grid.el.focus({ preventScroll: true });
 
@@ -69,12 +82,7 @@ export async function sheetEditor(
       book.endEdit();
       return write();
     },
-    draft() {
-      // In a hidden page, an unfinished edit of a cell is ended so that the stored copy has it. In a visible one that would
-      // disturb the user.
-      if (document.hidden) book.endEdit();
-      return write();
-    },
+    draft: async (): Promise<Draft> => ({ writing: book.writing, file: await write() }),
     print(title) {
       book.endEdit();
       if (book.sheet.part?.drawn.length) toast('Диаграммы и картинки здесь не печатаются');

@@ -28,6 +28,8 @@ export class OpenBook {
   readonly grid: Grid;
   readonly changes: Changes;
   clip: Clip | null = null;
+  /** The text in an open cell editor, which isn't in the book yet. */
+  writing: { sheet: string; c: number; r: number; text: string } | null = null;
   /** Ends a running edit of a cell and keeps its text. */
   endEdit = (): void => {};
   /** Shows the text of the edited cell in the formula bar. */
@@ -145,6 +147,7 @@ export class OpenBook {
       // Closing the field causes `blur`, which would end the edit a second time.
       if (this.endEdit !== save) return;
       this.endEdit = () => {};
+      this.writing = null;
       const typed = text();
       close();
       this.host.setDraft(false);
@@ -158,6 +161,7 @@ export class OpenBook {
 
   /** Call this while the user types into a cell. */
   drafting(text: string): void {
+    this.writing = { sheet: this.sheet.name, ...this.selection.active, text };
     this.host.setDraft(true);
     this.onDraft(text);
   }
