@@ -1,6 +1,7 @@
 import { after } from '#core/async';
 import { type Html, h, html } from './html';
 import { liveRegion, reveal } from './overlays';
+import { arrangeToasts } from './toast';
 
 let dismiss = (): void => {};
 /** The banner that waits for an answer. */
@@ -41,6 +42,7 @@ export function banner(
     life.abort();
     element.classList.remove('show');
     element.inert = true;
+    arrangeToasts();
     setTimeout(() => element.remove(), 500);
     onGone?.();
   };
@@ -67,6 +69,7 @@ export function banner(
   element.addEventListener('touchstart', (event) => (from = event.touches[0].clientY), { signal, passive: true });
   element.addEventListener('touchmove', (event) => from - event.touches[0].clientY > 20 && hide(), { signal, passive: true });
   liveRegion().append(element);
+  arrangeToasts();
   reveal([element], signal);
   let stop = after(lasts, hide, signal);
   const stay = () => stop();

@@ -233,6 +233,15 @@ test('several toasts stand above each other, the same words only once', async ()
   await expect.poll(() => $$('.toast').length).toBe(0);
 });
 
+test('in a conversation, a toast covers no notice, whichever comes first', async () => {
+  $('#app')!.append(h(html`<section class="page"><div class="msgs"></div></section>`));
+  for (const show of [toast, (text: string) => banner(html`<b>${text}</b>`), toast]) show(`Марина ${Math.random()}`);
+  await expect.poll(() => $$('.toast.show, .banner.show').length).toBe(3);
+  await Promise.all(document.getAnimations().map(({ finished }) => finished));
+  const { bottom } = $('.banner')!.getBoundingClientRect();
+  for (const line of $$('.toast')) expect(line.getBoundingClientRect().top).toBeGreaterThanOrEqual(bottom);
+});
+
 test('a notice that leads somewhere can be reached and opened with the keyboard', async () => {
   const opened = vi.fn();
   $('#opener')!.focus();

@@ -7,9 +7,20 @@ let shown: HTMLElement[] = [];
 /** The messages of the open conversation. */
 const messages = (): HTMLElement | undefined => $$('.page:not([inert]) > .msgs').at(-1);
 
-/** Places the newest toast nearest to the edge of the window. */
-function arrange(): void {
-  const top = messages()?.offsetTop;
+/** The lower edge of the lowest banner, or 0. */
+const bannersEnd = (): number =>
+  Math.max(
+    0,
+    ...$$('.banner:not([inert])').map(
+      (one) => one.offsetTop + one.offsetHeight - (Number.parseFloat(one.style.getPropertyValue('--lift')) || 0),
+    ),
+  );
+
+/** Places the newest toast nearest to the edge of the window. In a conversation, toasts are at the top, below any banner. */
+export function arrangeToasts(): void {
+  if (!shown.length) return;
+  const list = messages();
+  const top = list && Math.max(list.offsetTop, bannersEnd());
   let lift = 0;
   for (const toast of shown.toReversed()) {
     toast.classList.toggle('high', top !== undefined);
@@ -36,7 +47,7 @@ export function toast(text: string, ms = 2200): Toast {
     if (!shown.includes(line)) return;
     shown = shown.filter((other) => other !== line);
     line.classList.remove('show');
-    arrange();
+    arrangeToasts();
     setTimeout(() => line.remove(), 400);
   };
   const timer = setTimeout(hide, ms);
@@ -44,7 +55,7 @@ export function toast(text: string, ms = 2200): Toast {
   for (const twin of shown.filter((other) => other.textContent === text)) twin.remove();
   shown = [...shown.filter((other) => other.isConnected), line];
   liveRegion().append(line);
-  arrange();
+  arrangeToasts();
   reveal([line], life.signal);
   const update = (words: string) => {
     line.textContent = words;
