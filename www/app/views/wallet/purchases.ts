@@ -47,7 +47,7 @@ export async function buyChatSale(id: number, offer: ChatSaleMedia): Promise<voi
   const ask = () =>
     confirmDlg(
       `Купить ${quoted(title)} за ${coins(price)}?`,
-      'Вы станете владельцем, прежний владелец останется администратором.',
+      'Вы станете владельцем. Прежний владелец и администраторы станут участниками.',
       'Купить',
     );
   const sold = await purchase<{ chat?: Chat }>(`/api/chat-sales/${id}/accept`, price, offer, ask);
