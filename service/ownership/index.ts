@@ -13,6 +13,7 @@ import { setting } from '../duty/settings';
 import { numberNow } from '../messages/moving';
 import { changeMedia, note, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
+import { isBlocked } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { tellRights } from '../roles/chat';
@@ -24,6 +25,7 @@ import { chatForGiving } from '../wallet/transfers';
 /** Selling groups and channels. The offer is a message to the buyer, and ends with it. */
 
 const HOUR = 3_600_000;
+const OVER = 'Это предложение уже не действует';
 const LONGEST = 14 * 24;
 
 interface Sale {
@@ -143,13 +145,15 @@ function start(service: Service): void {
     const message = db.get('messages', id);
     const offer = message?.type === 'chat_sale' ? offerOf(service, message) : undefined;
     if (!offer || (me.id !== offer.buyer?.id && me.id !== offer.message.sender_id)) refuse(404, 'Предложение не найдено');
-    return isOpen(offer.media) ? offer : refuse(400, 'Это предложение уже не действует');
+    return isOpen(offer.media) ? offer : refuse(400, OVER);
   };
 
   routes.keyed('POST /api/chat-sales/:id/accept', ({ me, id, body }) => {
     const { message, media, buyer } = offerTo(id, me);
     if (buyer?.id !== me.id) refuse(403, 'Это ваше собственное предложение');
     const { sender_id: seller_id = 0 } = message;
+    // Somebody who was blocked isn't told so.
+    if (isBlocked(service, seller_id, me.id) || isBlocked(service, me.id, seller_id)) refuse(400, OVER);
     const chat = db.get('chats', media.chat_id);
     const seller = chat && db.get('members', chat.id, seller_id);
     if (!chat || seller?.role !== 'owner') refuse(400, 'Продавец больше не владеет этим чатом');

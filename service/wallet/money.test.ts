@@ -325,6 +325,9 @@ test('an invoice is paid once, and a chat that is sold changes its owner togethe
   expect([withdrawn.media?.status, open.media?.status]).toEqual(['cancelled', 'pending']);
   const take = (who: Person, id = open.id) => who.ask<{ chat: Chat }>('POST', `/api/chat-sales/${id}/accept`);
   expect([(await take(boris, withdrawn.id)).status, (await take(vera)).status, (await take(anna)).status]).toEqual([400, 404, 403]);
+  await anna.post(`/api/blocks/${boris.me.id}`);
+  expect((await take(boris)).status, 'the seller has blocked him since').toBe(400);
+  await anna.ask('DELETE', `/api/blocks/${boris.me.id}`);
   // The buyer joins the chat, even if banned there before, and counts as a new member.
   const joined = async (who: Person) => (await who.get<ChatStats>(`/api/chats/${chat}/stats?days=7`)).summary.joined;
   const before = await joined(anna);
