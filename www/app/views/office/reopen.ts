@@ -1,3 +1,6 @@
+import type { Chat } from '#common/types';
+import type { ApiError } from '#core/api';
+import { fetchChat } from '#core/chats/chats';
 import { state } from '#core/state';
 import { overlayStack } from '#kit/overlays';
 import { stack } from '#kit/pages';
@@ -31,15 +34,27 @@ export async function reopenDocuments({ chat, topic }: Place, onSend: OfficeSour
   }
 }
 
+/** The chat, or null when the user can't enter it any more. */
+const entrance = async (id: number): Promise<Chat | null> =>
+  state.chats.get(id) ??
+  fetchChat(id).catch((error: ApiError) => {
+    if (error.status === 403 || error.status === 404) return null;
+    throw error;
+  });
+
 /** Runs after the start and opens the conversation of the last unsaved document. A protected chat needs its code first. */
 export async function goBackToDocument(): Promise<void> {
-  let last: KeptDocument | undefined;
+  const documents: KeptDocument[] = [];
   for await (const document of left()) {
     document.release();
-    const chat = state.chats.get(document.place.chat);
-    if (chat && !chat.locked && !chat.hidden && document.changes.at > (last?.changes.at ?? 0)) last = document;
+    documents.push(document);
   }
-  if (!last || stack.length || overlayStack.length) return;
-  const { chat, topic } = last.place;
-  await openChat(chat, null, topic ? { topic } : {});
+  for (const { place } of documents.sort((one, other) => other.changes.at - one.changes.at)) {
+    const chat = await entrance(place.chat);
+    if (stack.length || overlayStack.length) return;
+    if (chat?.locked || chat?.hidden) continue;
+    // Without its chat, the document can still be saved to the device.
+    if (!chat) return reopenDocuments(place, undefined);
+    return openChat(place.chat, null, place.topic ? { topic: place.topic } : {});
+  }
 }
