@@ -7,7 +7,7 @@ import { stillWanted } from '#kit/pages';
 import { toast } from '#kit/toast';
 import { type OpenChat, openChat, openInvite, openUser, payInvoiceLink, previewTheme } from '#screens';
 
-/** What an address leads to. Whatever is not the service's own form lies outside the application. */
+/** The target of an address. Addresses in a form that the service doesn't use lead outside. */
 export type Route =
   | { to: 'invoice' | 'theme' | 'invite' | 'name'; code: string }
   | { to: 'chat'; id: number; message?: number }
@@ -49,14 +49,14 @@ export function openLink(address: string, unasked = false): void {
   else if (route.to === 'name') void openMention(route.code);
 }
 
-/** Who has a public name: one of the two. */
+/** The owner of a public name: one of the two. */
 interface Resolved {
   chat?: Chat;
   user?: User;
 }
 const resolved = record<Resolved>({ chat: checkChat, user: checkUser });
 
-/** Opens the chat or person with a public name (without the at sign). */
+/** Opens the chat or person with this public name (without "@"). */
 export async function openMention(name: string, options?: OpenChat): Promise<void> {
   const wanted = stillWanted();
   let found: Resolved;

@@ -3,10 +3,10 @@ import { focusedNow, follow, giveFocus, keepTab, spareHeldKey } from './focus';
 import { $, $$, discard, h, html } from './html';
 import { isStill } from './motion';
 
-/** Close functions of everything that stands above the pages, topmost last. Back handling calls the last one. */
+/** The close functions of all overlays, topmost last. A back step calls the last one. */
 export const overlayStack: (() => void)[] = [];
 
-/** Puts an overlay on the stack; the returned function takes it off again, wherever it stands by then. */
+/** Adds an overlay to the stack. The returned function removes it, wherever it is by then. */
 export function openOverlay(close: () => void): () => void {
   const life = new AbortController();
   overlayStack.push(close);
@@ -18,15 +18,15 @@ export function openOverlay(close: () => void): () => void {
   };
 }
 
-/** The element that holds the whole application. */
+/** The root element of the application. */
 export const appRoot = (): HTMLElement => $('#app') ?? document.body;
 
-/** Whether a gate stands over it: nobody sees what lies there. */
+/** Whether a gate covers the application. */
 export const isShut = (): boolean => appRoot().matches('[inert], [data-spares]');
 
 let region: HTMLElement | null = null;
 
-/** Toasts and banners appear in here: assistive technology reads out what comes in. */
+/** The container of toasts and banners. Screen readers read out what is added. */
 export function liveRegion(): HTMLElement {
   if (region?.isConnected) return region;
   region = h(html`<div aria-live="polite"></div>`);
@@ -34,12 +34,12 @@ export function liveRegion(): HTMLElement {
   return region;
 }
 
-/** Lets the user type at once. On phones the on-screen keyboard would cover half of what has just opened. */
+/** Focuses a field, but not on phones, where the screen keyboard would cover half of the new screen. */
 export function readyToType(field: HTMLElement | null): void {
   if (matchMedia('(pointer: fine)').matches) field?.focus({ preventScroll: true });
 }
 
-/** Marks elements as shown once their hidden state has been drawn, so that they enter with their transition. */
+/** Sets the class `show` after the hidden state was drawn, so that the transition runs. */
 export function reveal(elements: HTMLElement[], signal?: AbortSignal, then?: () => void): void {
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
@@ -50,10 +50,7 @@ export function reveal(elements: HTMLElement[], signal?: AbortSignal, then?: () 
   );
 }
 
-/**
- * Takes away a layer that has closed, after the movement (ms) with which it leaves. Meanwhile it is only a picture: no dialog
- * and no page any more, without a name, and out of reach.
- */
+/** Removes a closed layer after its closing animation (ms). Until then it has no role or name, and can't be used. */
 export function moveOut(layer: HTMLElement, ms: number, then?: () => void): void {
   layer.classList.remove('show');
   layer.inert = true;
@@ -62,7 +59,7 @@ export function moveOut(layer: HTMLElement, ms: number, then?: () => void): void
     discard(layer);
     then?.();
   };
-  // Whoever closes it may still look at it.
+  // The caller may still read from the layer.
   if (isStill()) queueMicrotask(go);
   else setTimeout(go, ms);
 }
@@ -113,18 +110,18 @@ const settle = (parts: Iterable<Element>): void => {
 };
 
 /**
- * While a layer is up, it is all that a screen reader finds, but for what tells of news and the bar of a call, until the returned
- * function is called. Taking the rest out of use altogether would have the browser style a whole conversation anew.
+ * Hides everything but a layer from screen readers, except for notices and the bar of a call, until the returned function is called.
+ * `inert` would do the same, but makes the browser restyle a whole conversation.
  */
 export function standAlone(...layer: HTMLElement[]): () => void {
   const beneath = new Set(
     [...appRoot().children].filter((part) => !layer.includes(part as HTMLElement) && !part.matches('[aria-live], .call-mini')),
   );
-  // The window of a call, small until now, comes back over a dialog.
+  // A minimised call may be restored above a dialog.
   for (const others of covered) for (const part of layer) others.delete(part);
   covered.add(beneath);
   settle([...beneath, ...layer]);
-  // From the browser's own bars, Tab leads in at the very top. Whoever was typing as the layer came unasked goes on with it.
+  // From the browser's toolbar, Tab enters at the top of the page. A user who was typing when the layer came unasked may go on.
   const before = document.activeElement;
   const giveBack = ({ target }: FocusEvent) => {
     const part = [...beneath].find((one) => one.contains(target as Node));
@@ -141,49 +138,49 @@ export function standAlone(...layer: HTMLElement[]): () => void {
 export interface Panel {
   signal: AbortSignal;
   close(): void;
-  /** Closes it as the user does, who may be asked first. */
+  /** Closes the panel like the user would. `mayLeave` may ask first. */
   dismiss(): void;
 }
 
 interface PanelOptions {
-  /** The user has done nothing to open it, and may be typing or about to press something else. */
+  /** Set for panels that the user hasn't asked for. */
   unasked?: boolean;
   /** Fills the window: there is nothing left to dim. */
   whole?: boolean;
-  /** How long the panel takes to leave, in ms. */
+  /** The length of the closing animation, in ms. */
   leave: number;
-  /** Asked before a back step closes the panel; true when the step is used up. */
+  /** Called before a back step closes the panel. Returns true when it has used up the step. */
   onBack?(): boolean;
-  /** Asked when the user leaves: null lets them go, else the answer tells whether they give up their work. */
+  /** Asked before the user closes the panel: null when nothing would be lost, else whether they agree to lose it. */
   mayLeave?(): Promise<boolean> | null;
   onClose?(): void;
-  /** After the panel has left the document. */
+  /** Called when the panel has left the document. */
   onGone?(): void;
 }
 
-/** The open sheets, dialogs and menus for which the user has asked. */
+/** The open panels that the user has asked for. */
 export const askedPanels = new Set<AbortSignal>();
 
 /** How many of them there have been. */
 export let panelsAsked = 0;
 
-/** How to close the open panels, topmost last, and what is asked first. */
+/** The close functions of open panels, topmost last, with their `mayLeave`. */
 const panels = new Map<() => void, PanelOptions['mayLeave']>();
 
-/** Has something else that covers the pages make way for what opens beneath it, until the returned function is called. */
+/** Registers another layer above the pages, which `run` closes when something opens beneath it, until the returned function is called. */
 export function makesWay(run: () => void): () => void {
   panels.set(run, undefined);
   return () => void panels.delete(run);
 }
 
-/** Closes sheets, dialogs and menus, whatever was typed there. */
+/** Closes all panels without asking. */
 export function closePanels(): void {
   for (const close of [...panels.keys()].reverse()) close();
 }
 
 /**
- * Closes them for what opens beneath and would be out of reach: null when that is done, else the answer tells whether the
- * user gives up their work in one of them.
+ * Closes all panels, because something opens beneath them. Null when that is done, else whether the user agrees to lose unsaved work in
+ * one.
  */
 export function leavePanels(): Promise<boolean> | null {
   for (const [close, mayLeave] of [...panels].reverse()) {
@@ -235,14 +232,14 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
     sparePress(appRoot());
   }
   spareHeldKey();
-  // A quick tap may be meant for what was there before the panel showed.
+  // Until the backdrop is visible, a tap may be meant for the page beneath.
   const beside = () => backdrop.matches('.show:not(.clear)') && dismiss();
   backdrop.addEventListener('click', beside);
   backdrop.addEventListener('contextmenu', (event) => {
     event.preventDefault();
     beside();
   });
-  // Nor does it take the focus out of the panel.
+  // Keeps the focus in the panel.
   backdrop.addEventListener('mousedown', (event) => event.preventDefault());
   panel.addEventListener('keydown', (event) => keepTab(panel, event));
   panel.tabIndex = -1;
@@ -251,7 +248,7 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
   const height = (one: HTMLElement) => Number(getComputedStyle(one).zIndex) || 0;
   const beneath = $$(':scope > [aria-modal="true"]:not([inert], [hidden])', appRoot()).map(height);
   appRoot().append(backdrop, panel);
-  // What comes last has the focus, and lies above a picture that was opened meanwhile.
+  // The latest panel must lie above pictures that were opened meanwhile.
   const own = Math.max(height(panel), ...beneath);
   for (const part of [backdrop, panel]) part.style.zIndex = String(own);
   const uncover = standAlone(backdrop, panel);

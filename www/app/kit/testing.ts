@@ -1,16 +1,16 @@
 import { service, until } from '#core/standin';
 import { $, $$ } from './html';
 
-/** What client tests see and press, as a person does. */
+/** Helpers for client tests, which see and press the page as a person does. */
 
-/** An empty application without movement, for a test to begin with. Requests of the test before are forgotten. */
+/** An empty application without animations. Forgets requests of earlier tests. */
 export function freshApp(inside = ''): void {
   document.body.innerHTML = `<div id="app">${inside}</div>`;
   document.documentElement.classList.add('no-anim');
   Object.assign(service, { open: [], log: [], always: () => undefined });
 }
 
-/** Waits for something that will be there. */
+/** Waits until `find` returns something. */
 export const shown = <T>(find: () => T | null | undefined | false): Promise<T> =>
   until(() => {
     const found = find();
@@ -20,7 +20,7 @@ export const shown = <T>(find: () => T | null | undefined | false): Promise<T> =
 
 const wordsOf = ({ ariaLabel, textContent }: HTMLElement): string => (ariaLabel ?? textContent ?? '').trim();
 
-/** Presses the button with these words, or else one that begins with them. Of several, the topmost. */
+/** Presses the topmost button with this text, or else one that begins with it. */
 export async function press(label: string): Promise<void> {
   const inUse = () => $$('button').filter((button) => button.checkVisibility() && !button.closest('[inert]'));
   const button = await shown(
@@ -36,7 +36,7 @@ export function write(field: HTMLInputElement | HTMLTextAreaElement | string, te
   found.dispatchEvent(new InputEvent('input', { bubbles: true }));
 }
 
-/** Answers the browser's question for files, as soon as it is asked. */
+/** Chooses files as soon as the page opens a file picker. */
 export async function choose(...files: File[]): Promise<void> {
   const input = await shown(() => $<HTMLInputElement>('input[type="file"]'));
   const chosen = new DataTransfer();

@@ -2,7 +2,7 @@ import { api } from '#core/api';
 import { cclear } from '#core/device/cache';
 import { databaseWakes } from '#core/device/database';
 import { ls } from '#core/ls';
-import { type Act, onActs, told } from '#kit/actions';
+import { type Act, onActs, reportedErrors } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 
 export function dropSplash(): void {
@@ -44,7 +44,7 @@ async function startAfresh(): Promise<void> {
 export function showStartFault(error: unknown): void {
   console.error('the start failed', error);
   // A module failed to load, as when a phone changes networks.
-  if (error instanceof Error && told.has(error)) return showOfflineFault('Приложение загрузилось не целиком');
+  if (error instanceof Error && reportedErrors.has(error)) return showOfflineFault('Приложение загрузилось не целиком');
   showFault(
     '🛠',
     'Не получилось запуститься',

@@ -1,4 +1,4 @@
-import { told } from '#kit/actions';
+import { reportedErrors } from '#kit/actions';
 import { $ } from '#kit/html';
 import { toast } from '#kit/toast';
 
@@ -21,6 +21,6 @@ async function renew(tapped: boolean): Promise<void> {
 }
 
 addEventListener('vite:preloadError', ({ payload }) => {
-  told.add(payload);
+  reportedErrors.add(payload);
   void renew(navigator.userActivation.isActive);
 });
