@@ -29,7 +29,17 @@ const LINKS = {
   script: 'java&#10;script:alert(1)',
   data: ' DATA:text/html,x',
   picture: 'media/a.png',
+  poster: 'media/b.png',
 };
+
+/** The beginning of a PNG picture with this size. */
+function png(width: number, height: number): Uint8Array<ArrayBuffer> {
+  const bytes = Uint8Array.from([...'\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\0\0\0\0\0'], (sign) => sign.charCodeAt(0));
+  const data = new DataView(bytes.buffer);
+  data.setUint32(16, width);
+  data.setUint32(20, height);
+  return bytes;
+}
 
 /** Reads a document with this body, and the styles, lists (from 1) and links above. */
 async function read(body: string): Promise<string> {
@@ -51,7 +61,8 @@ async function read(body: string): Promise<string> {
         'word/_rels/document.xml.rels',
         `<Relationships>${all(Object.entries(LINKS).map(([id, to]) => `<Relationship Id="${id}" Target="${to}"/>`))}</Relationships>`,
       ],
-      ['word/media/a.png', new Uint8Array([1, 2, 3])],
+      ['word/media/a.png', png(2, 1)],
+      ['word/media/b.png', png(20_000, 20_000)],
     ],
     '',
   );
@@ -166,12 +177,13 @@ test('tables keep rows in content controls and the width of merged cells', async
   );
 });
 
-test('a picture is as wide as in the file, up to the sheet, and has its description', async () => {
+test('a picture is as wide as in the file, up to the sheet, and has its description. None is drawn that would take up the memory', async () => {
   const picture = (id: string, width: number) =>
     `<w:r><w:drawing><wp:docPr descr="План &quot;А&quot;"/><wp:extent cx="${width * 9525}"/><a:blip r:embed="${id}"/></w:drawing></w:r>`;
-  const image = (width: number) => `<img src="data:image/png;base64,AQID" alt="План &quot;А&quot;" style="width:${width}px">`;
-  expect(await read(paragraph(picture('picture', 50) + picture('picture', 1000) + picture('lost', 50)))).toBe(
-    `<p>${image(50)}${image(700)}${place('Фигура', ' class="grey"')}</p>`,
+  const address = `data:image/png;base64,${btoa(String.fromCharCode(...png(2, 1)))}`;
+  const image = (width: number) => `<img src="${address}" alt="План &quot;А&quot;" style="width:${width}px">`;
+  expect(await read(paragraph(picture('picture', 50) + picture('picture', 1000) + picture('poster', 50) + picture('lost', 50)))).toBe(
+    `<p>${image(50)}${image(700)}${place('Слишком большой рисунок', ' class="grey"')}${place('Фигура', ' class="grey"')}</p>`,
   );
 });
 

@@ -1,3 +1,4 @@
+import { isDrawable, pictureSize } from '#common/pictures';
 import type { ZipEntry } from '#common/zip';
 import { boxAround, isShown } from './boxes';
 import { escapeHtml } from './markup';
@@ -15,7 +16,7 @@ const TYPES: Record<string, string> = {
 const EMU_PER_PIXEL = 9525;
 const WIDEST = 700;
 
-/** Reads each picture once, however often the document shows it. */
+/** Reads each picture once, however often the document shows it. Those that are too large to be drawn have no address, but "". */
 export async function readPictures(
   body: Element,
   targets: Map<string, string>,
@@ -29,19 +30,28 @@ export async function readPictures(
     if (!target || pictures.has(id)) continue;
     const file = files.get(`word/${target.replace(/^\/?word\//, '').replace(/^\.\//, '')}`);
     const type = TYPES[target.split('.').pop()!.toLowerCase()];
-    if (file && type) pictures.set(id, await toAddress(file, type));
+    if (!file || !type) continue;
+    const bytes = await file.bytes();
+    if (isDrawable(bytes)) pictures.set(id, await toAddress(file, type));
+    else if (pictureSize(bytes)) pictures.set(id, '');
   }
   return pictures;
 }
 
 /** The markup of a drawing or old-style picture, or "" when the browser can't show it. */
 export function pictureHtml(drawing: Element, pictures: Map<string, string>): string {
-  const shown = pictureElements(drawing).find((element) => boxAround(element) === boxAround(drawing));
-  const address = pictures.get(pictureId(shown) ?? '');
+  const address = addressOf(drawing, pictures);
   if (!address) return '';
   const width = Math.round(Number(descendants(drawing, 'extent')[0]?.getAttribute('cx')) / EMU_PER_PIXEL);
   const words = escapeHtml(descendants(drawing, 'docPr')[0]?.getAttribute('descr') ?? '');
   return `<img src="${address}" alt="${words}"${width > 0 ? ` style="width:${Math.min(width, WIDEST)}px"` : ''}>`;
+}
+
+export const isTooLarge = (drawing: Element, pictures: Map<string, string>): boolean => addressOf(drawing, pictures) === '';
+
+function addressOf(drawing: Element, pictures: Map<string, string>): string | undefined {
+  const shown = pictureElements(drawing).find((element) => boxAround(element) === boxAround(drawing));
+  return pictures.get(pictureId(shown) ?? '');
 }
 
 const pictureElements = (root: Element): Element[] => [...descendants(root, 'blip'), ...descendants(root, 'imagedata')];

@@ -1,5 +1,6 @@
 import { markOf } from './marks';
 import { escapeHtml } from './markup';
+import { isTooLarge } from './pictures';
 import type { Source } from './source';
 import { attribute, descendants } from './xml';
 
@@ -67,7 +68,9 @@ const DRAWN: Record<string, string> = { chart: 'Диаграмма', diagram: '�
 function drawingHtml(drawing: Element, source: Source): string {
   if (descendants(drawing, 'txbxContent').length) return '';
   const kind = descendants(drawing, 'graphicData')[0]?.getAttribute('uri')?.split('/').at(-1) ?? '';
-  const what = DRAWN[kind] ?? (descendants(drawing, 'imagedata').length ? DRAWN.picture : '');
+  const what = isTooLarge(drawing, source.pictures)
+    ? 'Слишком большой рисунок'
+    : (DRAWN[kind] ?? (descendants(drawing, 'imagedata').length ? DRAWN.picture : ''));
   // Lines and frames get no size: some cover the whole page.
   if (!what) return placeHtml(drawing, source, 'Фигура', 'grey');
   const extent = descendants(drawing, 'extent')[0];
