@@ -203,6 +203,13 @@ test('a file with a virus stays closed, a risky one of somebody else asks first'
   }
 });
 
+test('a document that is still being sent opens from the device', async () => {
+  const url = URL.createObjectURL(new Blob(['План на лето']));
+  const view = open([{ id: null, temp: -1, pending: true, sender: me, type: 'file', media: { url, name: 'план.txt', size: 9 } }]);
+  $('[data-act="file"]', view.list)!.click();
+  await expect.poll(() => $<HTMLTextAreaElement>('.office-body textarea')?.value).toBe('План на лето');
+});
+
 test('after a move in a game, the focus stays at the game', async () => {
   const game = (board: string): Partial<Message> => ({
     type: 'game',

@@ -19,12 +19,12 @@ function tapWords(view: ChatView, event: Event): void {
 }
 
 export function onListActs(view: ChatView): void {
-  /** Runs the action only for messages that the service has: pending ones have no id yet. */
+  /** Pending messages have no id yet, so the only thing to do with them is to open their documents. */
   const onSent =
-    (run: NonNullable<Feature['messageActs']>[string]): Act =>
+    (act: string, run: NonNullable<Feature['messageActs']>[string]): Act =>
     async (element, event) => {
       const message = view.messageOf(element);
-      if (!message || message.pending) return;
+      if (!message || (message.pending && act !== 'file')) return;
       try {
         await run(view, message, element, event as MouseEvent);
       } catch (error) {
@@ -38,6 +38,6 @@ export function onListActs(view: ChatView): void {
       cancelSend(view.messageOf(element)?.temp ?? 0);
     },
   };
-  for (const more of gather('messageActs')) for (const [act, run] of Object.entries(more)) acts[act] = onSent(run);
+  for (const more of gather('messageActs')) for (const [act, run] of Object.entries(more)) acts[act] = onSent(act, run);
   onActs(view.list, acts, { signal: view.signal });
 }
