@@ -407,12 +407,12 @@ test('a ticket: pictures are seen, an answer that was begun stays, and a tap mea
   expect(words('.adm-ticket .msg:nth-child(4)')).toContain('📎 Чек.pdf');
   await leave();
   expect((await enter()).value).toBe('Сейчас посм');
-  // Sent, and back before the service has answered.
+  // The ticket is opened again before the answer to the message has arrived.
   $('.adm-ticket .send')!.click();
   await leave();
   expect((await enter()).value).toBe('');
 
-  // Somebody else closes it a moment earlier.
+  // Another staff member closes the ticket at the same moment.
   bus.emit('ws:support', { user_id: 7 });
   (await service.next('GET /api/admin/support/7')).answer(ticket('closed'));
   await toasted('Обращение закрыто');

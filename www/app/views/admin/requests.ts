@@ -16,8 +16,8 @@ import type { Tone } from './tables';
 const idOf = (item: unknown): number => (item as { id: number }).id;
 
 /**
- * Reads a list in pages. Asked again, it comes as far as it was there before: nothing may move under who reads it. The next
- * page begins behind the `place` of the last item, its `id` when not given.
+ * Loads a list in pages. When it is loaded again, it comes with as many items as before, so that nothing moves under
+ * the reader. The next page begins after the `place` of the last item, by default its `id`.
  */
 export function pager<T>(ask: (path: string) => Promise<T[]>, place: (item: T) => number = idOf) {
   let before = '';
@@ -28,29 +28,29 @@ export function pager<T>(ask: (path: string) => Promise<T[]>, place: (item: T) =
     size = after ? size + items.length : items.length;
     before = path;
     const last = items.length ? place(items.at(-1)!) : undefined;
-    // A service without pages answers the same again, and that was all.
+    // A service without paging answers the same items again: then there is no next page.
     return { items, next: items.length >= PER_PAGE.requests && last !== after ? last : undefined };
   };
 }
 
-/** A word on a coloured ground: how something stands. */
+/** A label with a coloured background. */
 export const toned = (tone: Tone | undefined, text: string | Html): Html => html`<span class="tag${tone && ` adm-${tone}`}">${text}</span>`;
 
 interface Options<T> {
-  /** The list; with a number behind it, the place where that one is decided. */
+  /** The address of the list. With an id appended, it takes the decision about that item. */
   path: string;
-  /** Reads the answer. */
+  /** Reads the service's answer. */
   read(answer: unknown): T[] | undefined;
-  /** The chips above the list. What waits for a decision comes first. */
+  /** The filters above the list. The first one is for open requests. */
   statuses: readonly Choice[];
-  /** Its buttons have `data-act`. */
+  /** The buttons in a card have `data-act`. */
   card(item: T): Html;
   acts: Record<string, (item: T, element: HTMLElement) => unknown>;
-  /** What stands there when nothing waits. Without a text it fits the other chips as well. */
+  /** The placeholder for no open requests. Without a text, it fits the other filters as well. */
   empty: [icon: IconName, title: string, text?: string];
 }
 
-/** What goes to the service, with the words that were typed for it. */
+/** The decision that is sent, with the texts typed for it. */
 interface Decision {
   comment?: string;
   reason?: string;
@@ -59,17 +59,17 @@ interface Decision {
 
 export interface Requests<T> {
   readonly status: string;
-  /** Asks again; what is shown stays until the answer. */
+  /** Loads the list again. The old cards stay until the answer. */
   reload(): Promise<void>;
-  /** Draws the cards with these numbers again. */
+  /** Redraws the cards with these ids. */
   refresh(...ids: number[]): void;
-  /** Sends a decision, once, whatever else is tapped on that card meanwhile; then it leaves the list. `done` is told to the user. */
+  /** Sends a decision and removes the card. Further taps on the card are ignored meanwhile. `done` is the text of the toast. */
   decide<A>(item: T, button: HTMLElement | null, decision: Decision, done: string | ((answer: A) => string)): Promise<void>;
-  /** The last decision about it that failed: what was typed is there for the next try. */
+  /** The last failed decision about an item, so that its text needn't be typed again. */
   failed(item: T): Decision | undefined;
 }
 
-/** What people have asked for or reported, by its status: one card each, decided one by one. */
+/** A list of users' requests by state, with a card for each to decide on. */
 export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, options: Options<T>): Requests<T> {
   const { path, read, statuses, card, acts, empty } = options;
   const { signal } = tab;
@@ -83,7 +83,7 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
       <div></div>`,
   );
   const first = statuses[0].value;
-  /** What is still in the list lies under another chip. */
+  /** The items on screen belong to another filter. */
   let foreign = false;
   const chips = choices($('.chips', box)!, () => {
     foreign = true;
@@ -109,7 +109,7 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
     empty: () => (status() === first || !empty[2] ? emptyState(...empty) : emptyState(empty[0], 'Пусто')),
     signal,
   });
-  /** What was decided here. */
+  /** The ids of requests that were decided here. */
   const own = new Set<number>();
   tab.onNews(async () => {
     const [before, asked] = [list.items, status()];
@@ -118,7 +118,7 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
     // The cards have moved up where somebody else has decided: a tap on its way to one of them must not meet another.
     if (asked === status() && before.some(({ id }) => !there.has(id) && !own.has(id))) sparePress(box, true);
   });
-  // How long somebody has been waiting, as long as there are cards, and no fault in their place.
+  // Updates the waiting times, unless an error or the placeholder is shown.
   bus.on('minute', () => $('.adm-req', box) && list.show(list.items), { signal });
 
   const deciding = new Set<number>();
@@ -144,7 +144,7 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
           void list.reload();
         } catch (error) {
           failed.set(id, decision);
-          // Somebody else may have decided it.
+          // Another staff member may have decided the request.
           if (!isUnanswered(error)) void list.reload();
           throw error;
         }

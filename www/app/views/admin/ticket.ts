@@ -36,10 +36,10 @@ const read: Check<SupportTicket> = (value) => {
 const TURNED: Record<TicketStatus, string> = { open: 'Обращение открыто', closed: 'Обращение закрыто' };
 const WIDEST = 220;
 
-/** Something to look at, which the viewer shows larger. */
+/** A picture or video that can be opened in the viewer. */
 type Shot = Pick<ViewerItem, 'url' | 'type' | 'w' | 'h'>;
 
-/** The pictures and videos of a message, also those that were sent as files. */
+/** The pictures and videos of a message, including those sent as files. */
 function shotsOf(message: Message): Shot[] {
   if (isKind(message, 'album')) return message.media?.items ?? [];
   const { url, w, h, mime = '', virus, warn } = filesOf(message);
@@ -54,7 +54,7 @@ function shotsOf(message: Message): Shot[] {
 
 function shot({ url, type, w, h }: Shot, width?: number): Html {
   const video = type === 'video';
-  // The picture has its place before it has loaded.
+  // With its size known, the picture doesn't move the text when it loads.
   const shown = video
     ? html`<video src="${mediaUrl(url)}#t=0.1" width="${w}" height="${h}" preload="metadata" muted playsinline tabindex="-1"></video><span class="m-play">${icon('play', 20)}</span>`
     : html`<img src="${mediaUrl(url)}" width="${w}" height="${h}" alt="" loading="lazy">`;
@@ -65,7 +65,7 @@ function content(message: Message): Html | string {
   const { type, text } = message;
   if (type === 'text') return text ?? '';
   const shots = shotsOf(message);
-  // Several at once come as one message.
+  // An album arrives as one message.
   if (shots.length > 1) return html`<div class="adm-shots">${shots.map((one) => shot(one))}</div>${text}`;
   if (shots.length) return html`${shot(shots[0], Math.min(shots[0].w || WIDEST, WIDEST))}${text}`;
   const { url } = filesOf(message);
@@ -78,13 +78,13 @@ const bubble = (message: Message, bot: number): Html => html`
     <div class="col"><div class="bubble tail"><div class="m-text">${content(message)}<span class="meta">${ago(message.created_at)}</span></div></div></div>
   </div>`;
 
-/** Answers that were begun and not sent, by the person: whoever comes back to a ticket writes on. */
+/** Unsent answers by user id. They come back when the ticket is opened again. */
 const drafts = new Map<number, string>();
 const resend = resender();
 
 /**
- * Everything that one person has asked the support, and the place to answer. `onChange` runs after each change made here. It
- * closes with the desk that has opened it: whoever answers no more for the support reads no more either.
+ * The support's conversation with a user. `onChange` runs after each change made here. The page closes together with
+ * the `desk` that has opened it: somebody who loses the support role must not go on reading.
  */
 export function supportChat(userId: number, onChange?: () => void, desk?: AbortSignal): void {
   const path = `/api/admin/support/${userId}`;
@@ -110,10 +110,10 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
   const body = $('.page-body', el)!;
   const thread = $('.adm-thread', el)!;
   let shown: SupportTicket | undefined;
-  /** Closed or opened here, and not by somebody else. */
+  /** The ticket is being closed or reopened from here. */
   let turning = false;
 
-  // Pictures come late, and a keyboard takes room: whoever reads the end stays there.
+  // Late pictures and the on-screen keyboard change the height: a reader at the end stays there.
   let atEnd = true;
   const keepEnd = () => {
     if (atEnd) body.scrollTop = body.scrollHeight;
@@ -153,7 +153,7 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
     waits: html`<span class="spin"></span>`,
     signal,
   });
-  /** Something has come while nobody looked: it isn't read yet, and waits on for the others of the staff. */
+  /** A message has come while the page was hidden. It must stay unread for the other staff members. */
   let missed = false;
   const reload = async () => {
     missed = document.hidden;
@@ -167,7 +167,7 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
   const answer = async () => {
     const text = field.value.trim();
     if (!text) return;
-    // The draft goes now: whoever leaves and comes back before the answer would send it again.
+    // Deleted before the answer arrives: otherwise, reopening the ticket would bring back a text that was already sent.
     drafts.delete(userId);
     try {
       await resend([userId, text], (key) => api.post(path, { text, key }));
@@ -175,7 +175,7 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
       if (!drafts.get(userId)) drafts.set(userId, text);
       throw error;
     }
-    // What was typed on meanwhile is the next answer.
+    // Text typed during the request belongs to the next answer.
     const typed = field.value.trimStart();
     if (typed.startsWith(text)) field.value = typed.slice(text.length).trimStart();
     if (drafts.get(userId)?.trimStart() === typed) drafts.set(userId, field.value);
@@ -209,6 +209,6 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
       );
     },
   });
-  // The field keeps the focus, and with it a phone its keyboard, when "Отправить" is pressed.
+  // "Отправить" doesn't take the focus from the field: a phone would close its keyboard.
   $('.send', el)!.addEventListener('mousedown', (event) => document.activeElement === field && event.preventDefault());
 }

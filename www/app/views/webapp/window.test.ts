@@ -12,7 +12,7 @@ import { themeParams, toHex } from './theme';
 import type { AppOptions } from './types';
 import { openWebApp } from './window';
 
-/** A page that passes everything on: what the test wants it to say, and what it hears from the window. */
+/** A page that passes on all messages in both directions. */
 const PAGE = URL.createObjectURL(
   new Blob(
     [
@@ -125,7 +125,7 @@ test('one window at a time; it asks before it closes only where its page wants t
   await until(() => expect($('.modal')).toBeNull());
   expect(windows()).toBe(1);
 
-  // The next one takes its place without a question, and a page that asked to close needs none.
+  // The next mini-app replaces this one without a question, and so does a page that closes itself.
   await opened({ source: 'menu', chatId: 7 });
   expect(windows()).toBe(1);
   say('web_app_setup_closing_behavior', { need_confirmation: true });
@@ -191,7 +191,7 @@ test('what the application may use, a page may not until the user says so', asyn
   await press('Разрешить геопозицию и микрофон');
   await answer('loaded');
   expect(frame()!.allow).toBe('clipboard-write; fullscreen; autoplay; geolocation; camera; microphone');
-  // Another bot isn't meant.
+  // The permission was for the other bot only.
   void openWebApp({ botId: 6 });
   (await service.next('POST /api/webapp/open')).answer({ url: PAGE, init_data: '', bot: { ...bot, id: 6 }, query_id: '' });
   await answer('loaded');
@@ -215,7 +215,7 @@ test('what a page asks the user comes back to it', async () => {
   handleBack();
   expect(await answer('popup_closed')).toEqual({ button_id: null });
 
-  // What the user has copied stays theirs until they say otherwise.
+  // The clipboard is read only after the user has agreed.
   const read = vi.spyOn(navigator.clipboard, 'readText').mockResolvedValue('секрет');
   say('web_app_read_text_from_clipboard', { req_id: 'r1' });
   await dialog();
@@ -309,11 +309,11 @@ test('a page asks for money: nobody pays by accident, or twice', async () => {
   await link('first-one');
   const question = await dialog();
   await settled();
-  // Nothing lies above it that is pressed at the same place.
+  // No other dialog lies above the question.
   expect($$('.modal:not([inert])')).toEqual([question]);
   const pay = $$<HTMLButtonElement>('.btn', question).at(-1)!;
   expect($('p', question)!.textContent.replaceAll('\u00a0', ' ').split('\n')).toEqual(['Бот: @coffee_bot', 'Ваш баланс: 500 ₽']);
-  // What the bot says stands apart, and pushes nothing away.
+  // The bot's text is separate and doesn't push the buttons out of sight.
   expect($('blockquote', question)!.textContent).toContain('Раф\nВаш баланс: 0 ₽');
   expect(question.scrollHeight).toBeLessThanOrEqual(question.clientHeight);
   expect(question.contains(document.activeElement) && document.activeElement !== question).toBe(false);

@@ -11,7 +11,7 @@ import { openDevStudio } from '../page';
 
 const FILES = ['lib', 'lib/a.js', 'lib/b.js', 'main.js', 'data.json'];
 let texts: Record<string, string>;
-/** Answers reads and listings by itself; the test decides about all that writes. */
+/** Answers reading requests automatically. The tests answer those that write. */
 const answers = ({ method, path }: Asked): unknown => {
   const { pathname, searchParams } = new URL(path, location.href);
   if (pathname.endsWith('/script')) return { status: 'stopped', hosting: true, logs: [], templates: {} };
@@ -72,7 +72,7 @@ test('of a long file the lines near the eye are drawn, with their numbers', asyn
     expect($('.ds-lines')!.textContent!.split('\n')).toEqual(drawn().map((text) => /\d+/.exec(text!)![0]));
   }
   const { scrollWidth, clientWidth, scrollHeight, clientHeight } = field();
-  // What doesn't fit would scroll the field, and leave the coloured text behind.
+  // If the text didn't fit, the field would scroll and no longer match the coloured text.
   expect([scrollWidth <= clientWidth, scrollHeight <= clientHeight]).toEqual([true, true]);
 });
 

@@ -35,7 +35,7 @@ test('a bot without a script begins with the sample, which the first start saves
   save.answer({ ...INFO, code: 'sample();\n' });
   await toasted('Скрипт сохранён');
 
-  // The log begins anew; what has come by itself isn't told twice.
+  // The start clears the log. Lines that have already arrived as frames aren't added twice.
   const start = await asked('POST script/start');
   expect(lines()).toEqual([]);
   bus.emit('ws:bothost:log', { bot_id: 8, text: 'чужая' });
@@ -45,7 +45,7 @@ test('a bot without a script begins with the sample, which the first start saves
   for (let t = 0; t < 299; t++) bus.emit('ws:bothost:log', { bot_id: 7, text: `${t}`, t: 3000 + t });
   expect([lines().length, lines()[0]]).toEqual([300, 'два']);
 
-  // Refused, it tells what it has written before.
+  // After a refused start, the old lines are still there.
   bus.emit('ws:bothost:status', { bot_id: 7, status: 'stopped', error: '' });
   await press('Запустить');
   (await asked('POST script/start')).answer({ error: 'Хостинг выключен' }, 403);
