@@ -103,6 +103,8 @@ export interface SendBody {
    * only once.
    */
   key?: string;
+  /** It has waited for the connection or for its upload. The service doesn't take many such messages for flooding. */
+  waited?: boolean;
 }
 
 /** A scheduled text. */

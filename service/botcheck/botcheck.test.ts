@@ -1,11 +1,16 @@
 import { expect, test } from 'vitest';
+import type { Bot } from '#common/records/bots';
 import type { BotCheck, Puzzle } from '#common/records/gates';
+import type { Chat } from '#common/types';
 import { newcomer, useService } from '../testing';
 
 useService();
 
 test('whoever repeats themselves like a program proves that they are a person, and goes on', async () => {
   const [vera, oleg] = [await newcomer(), await newcomer()];
+  const bot = await vera.post<Bot>('/api/mybots', { name: 'Викторина', username: 'quiz_bot' });
+  const game = await vera.post<Chat>('/api/chats/private', { user_id: bot.id });
+  for (let at = 0; at < 20; at++) await vera.say(game.id, 'Следующий вопрос');
   const { id } = await vera.chatWith(oleg);
   expect(await vera.get('/api/botcheck')).toMatchObject({ required: false });
   for (let at = 0; at < 12; at++) await vera.say(id, 'Купите слона');

@@ -2,6 +2,7 @@ import type { BotCheck } from '#common/records/gates';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { peerOf } from '../chats/members';
 import { setting } from '../duty/settings';
 import { makePuzzle } from './puzzles';
 
@@ -29,6 +30,8 @@ function start(service: Service): void {
 
   events.on('posted', ({ chat, message: { sender_id, text } }) => {
     if (!sender_id || !text || chat.saved || db.get('users', sender_id)?.is_bot) return;
+    // A key of a bot's keyboard sends the same text with each press.
+    if (db.get('users', peerOf(chat, sender_id))?.is_bot) return;
     const now = Date.now();
     const before = repeated.get(sender_id);
     const times = [...(before?.text === text ? before.times : []), now].filter((time) => time > now - WITHIN);

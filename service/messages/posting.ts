@@ -1,3 +1,4 @@
+import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { sound, sql } from '../base/sql';
 import { seeing, tellReaders } from '../chats/members';
@@ -12,8 +13,8 @@ import type { MessageRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** A message was added to a chat, by a user or by the service. */
-    posted: { chat: ChatRow; message: MessageRow };
+    /** A message was added to a chat, by a user or by the service. `body` is that of the user's request. */
+    posted: { chat: ChatRow; message: MessageRow; body?: Body };
     /** A new message has put a chat back into the lists of these users. */
     'chat back': { chat: ChatRow; users: number[] };
     /** The text of a message is new or was edited. */
@@ -24,7 +25,7 @@ declare module '../base/service' {
 export type Draft = Omit<MessageRow, 'id' | 'created_at'>;
 
 /** Adds a message to a chat and sends it to all readers. It checks no rights: use `say` for what users write. */
-export function post(service: Service, draft: Draft): MessageRow {
+export function post(service: Service, draft: Draft, body?: Body): MessageRow {
   const { db, events } = service;
   const chat = db.get('chats', draft.chat_id) as ChatRow;
   const message = db.add('messages', { ...draft, created_at: Date.now() });
@@ -33,7 +34,7 @@ export function post(service: Service, draft: Draft): MessageRow {
   tellReaders(service, message, 'message', messageForEach(service, message));
   if (chat.type === 'group') tellMentioned(service, chat, message);
   events.tell('worded', message);
-  events.tell('posted', { chat, message });
+  events.tell('posted', { chat, message, body });
   return message;
 }
 

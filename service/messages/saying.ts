@@ -54,5 +54,5 @@ export function prepare(service: Service, place: { chat: ChatRow; member: Member
 /** Sends a message on behalf of a member. All ways of sending come here, so that the chat's rules always apply. */
 export function say(service: Service, place: { chat: ChatRow; member: MemberRow }, draft: Draft, body?: Body): MessageRow {
   prepare(service, place, draft, body);
-  return post(service, draft);
+  return post(service, draft, body);
 }

@@ -1,10 +1,14 @@
 import { Allowance } from '../base/allowance';
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
+import { needPatience } from '../base/shares';
 import { peerOf } from '../chats/members';
 import { isAdmin } from '../chats/rights';
+import type { ChatRow } from '../chats/tables';
 import { logForStaff } from '../duty/log';
 import { setting } from '../duty/settings';
+import type { MessageRow } from '../messages/tables';
 import { silence } from '../moderation/silences';
 import type { UserRow } from '../people/tables';
 import { isLocal } from '../staff/addresses';
@@ -30,11 +34,19 @@ const WINDOW = 10_000;
 const SILENCES = [60, 1440];
 const REASON = 'Слишком много сообщений подряд';
 
+/** Whether many such messages may come at once without being typed: forwarded ones, and those that waited for the connection. */
+const isGathered = ({ forward_from }: Pick<MessageRow, 'forward_from'>, body?: Body): boolean => !!forward_from || body?.waited === true;
+
 function start(service: Service): void {
   const { db, events } = service;
   const written = new Map<number, number[]>();
   /** Messages to people who have never answered: 100 at once, and then one a second. */
   const unasked = new Allowance(100, 1);
+  /** Gathered messages to groups, in units of `spam_burst`: clients wait when it is used up. */
+  const gathered = new Allowance<number>(5, 1000 / WINDOW);
+
+  const isFree = (chat: ChatRow, user: UserRow): boolean =>
+    !!user.is_bot || !!user.staff_role || isAdmin(service, db.get('members', chat.id, user.id));
 
   events.on('signing up', ({ address }) => {
     // On the same machine, or behind a proxy that isn't set up, everybody has the same address.
@@ -54,6 +66,15 @@ function start(service: Service): void {
     unasked.take(key);
   });
 
+  events.on('sending', ({ chat, member: { user_id }, draft, body }) => {
+    const user = db.get('users', user_id);
+    if (chat.type !== 'group' || !isGathered(draft, body) || !user || isFree(chat, user)) return;
+    const share = 1 / setting(service, 'spam_burst');
+    needPatience(gathered.wait(user_id, share));
+    // Taken once the request is through, so that messages that are forwarded together pass together.
+    db.afterwards(() => gathered.take(user_id, share));
+  });
+
   const punish = (user: UserRow, chat_id: number) => {
     const count = (db.get('spam_strikes', user.id)?.count ?? 0) + 1;
     db.put('spam_strikes', { user_id: user.id, count });
@@ -62,16 +83,16 @@ function start(service: Service): void {
     silence(service, chat_id, user.id, minutes, REASON);
     logForStaff(db, 'automute', { target_id: user.id, details: [`${minutes / 60} ч`] });
   };
-  events.on('posted', ({ chat, message: { sender_id } }) => {
-    if (chat.type !== 'group' || !sender_id) return;
+  events.on('posted', ({ chat, message, body }) => {
+    const { sender_id } = message;
+    if (chat.type !== 'group' || !sender_id || isGathered(message, body)) return;
     const now = Date.now();
     const times = [...(written.get(sender_id) ?? []), now].filter((time) => time > now - WINDOW);
     written.set(sender_id, times);
     if (times.length < setting(service, 'spam_burst')) return;
     written.delete(sender_id);
     const user = db.get('users', sender_id);
-    if (!user || user.is_bot || user.staff_role || isAdmin(service, db.get('members', chat.id, sender_id))) return;
-    punish(user, chat.id);
+    if (user && !isFree(chat, user)) punish(user, chat.id);
   });
 }
 

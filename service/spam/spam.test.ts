@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Chat } from '#common/types';
 import { roleFields } from '../duty/roles';
 import { setting } from '../duty/settings';
-import { newcomer, service, useService } from '../testing';
+import { groupOf, newcomer, service, useService } from '../testing';
 
 useService();
 
@@ -28,6 +28,24 @@ test('whoever floods a group falls silent, then is out; its owner and the staff 
   expect(await flood(anna, first)).toEqual([200, 200, 200, 200]);
   expect(await flood(boris, first)).toEqual([200, 200, 200, 403]);
   expect(await flood(boris, second)).toEqual([200, 200, 200, 401]);
+});
+
+test('many messages that are forwarded or have waited for the connection are no flooding, and have a pace of their own', async () => {
+  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const burst = setting(service, 'spam_burst');
+  const { id } = await groupOf(anna, boris, vera);
+  const notes = await boris.chatWith(boris);
+  const ids: number[] = [];
+  for (let at = 0; at < burst * 3; at++) ids.push((await boris.say(notes.id, `${at}`)).id as number);
+  await boris.post('/api/messages/forward', { ids, chat_ids: [id] });
+  await boris.say(id, 'Вот, нашёл');
+
+  const send = (at: number) => vera.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: `${at}`, waited: true });
+  for (let at = 0; at < burst * 4; at++) expect((await send(at)).status).toBe(200);
+  let refused = await send(0);
+  for (let at = 1; at < burst * 2 && refused.status === 200; at++) refused = await send(at);
+  expect(refused).toMatchObject({ status: 429, body: { code: 'too_fast' } });
+  await vera.say(id, 'Я снова на связи');
 });
 
 test('accounts count for the address where they were made, also those that nobody has used yet', async () => {

@@ -30,6 +30,10 @@ type Outcome = 'sent' | 'queued' | ApiError;
 
 const RETRY_AFTER = 5000;
 
+/** A text that is older when it goes out, in ms, has waited: many of them may come at once, and are no flooding. */
+const FRESH = 3000;
+const hasWaited = ({ copy }: WaitingText): boolean => !!copy.sent_url || Date.now() - (copy.created_at ?? 0) > FRESH;
+
 /** The pending rows of waiting texts, and the callbacks of `postText`, both by key. */
 const rows = new Map<string, Message>();
 const tempOf = (key: string): number => rows.get(key)?.temp ?? 0;
@@ -247,7 +251,7 @@ async function send(waiting: WaitingText): Promise<boolean> {
 async function deliver(waiting: WaitingText): Promise<Message | undefined> {
   const { key, chatId, body } = waiting;
   // `once`: after a broken request, `findTaken` asks first whether the text arrived. Another server might take it a second time.
-  const post = () => postToChat(chatId, body, { once: true });
+  const post = () => postToChat(chatId, hasWaited(waiting) ? { ...body, waited: true } : body, { once: true });
   if (waiting.above === undefined) {
     waiting.above = newestKnown(chatId);
     keepText(waiting);
