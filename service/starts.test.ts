@@ -57,6 +57,13 @@ async function copied(name: string): Promise<{ data: string; key: string }> {
   return { data, key };
 }
 
+test('two services never share their data, but a copy made while one runs can be tried beside it', async () => {
+  const { data } = await copied('beside');
+  for (const name of ['running', 'lock']) copyFileSync(join(service.folder, name), join(data, name));
+  await (await start(data)).close();
+  expect(await obstacle(() => start(service.folder))).toContain(`already running with these data: ${service.url}`);
+});
+
 test('only new data get a key: without theirs, or with another one, nothing starts; one that is lost for good can be replaced', async () => {
   const anna = await newcomer();
   const { id, token } = await anna.post<Bot>('/api/mybots', { name: 'Чайник', username: 'kettle_bot' });

@@ -1,5 +1,5 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
 import * as check from './check';
@@ -25,7 +25,19 @@ export async function aloneIn(folder: string): Promise<void> {
   }
   // The file outlives a service that was killed, and another program may have its port by then.
   const answer = await fetch(`${url}/api/health`, { signal: AbortSignal.timeout(2000) }).catch(() => null);
-  if (key && answer?.headers.get(HEADER) === key) throw new Obstacle(`The service is already running with these data: ${url}`);
+  if (key && answer?.headers.get(HEADER) === key && !isCopy(folder))
+    throw new Obstacle(`The service is already running with these data: ${url}`);
+}
+
+/** Whether the folder was copied while the service ran: nobody holds the copy's lock. */
+function isCopy(folder: string): boolean {
+  if (!existsSync(join(folder, 'lock'))) return false;
+  try {
+    lockFolder(folder)();
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Locks the folder, also against a service that is too busy to answer. The system frees the lock however the process ends. */
