@@ -56,3 +56,13 @@ test.each<[string, (sheet: HTMLElement) => unknown, string]>([
   saved.innerHTML = await docxToHtml(await (await htmlToDocx(sheet, { opened })).arrayBuffer());
   expect(labels(saved)).toBe(expected);
 });
+
+test('an entry that only contains a list has no number, neither on the sheet nor in the file', async () => {
+  const sheet = document.createElement('article');
+  sheet.innerHTML = '<ol><li><ol><li>а</li></ol></li><li>б</li></ol>';
+  (await numbersOf())(sheet);
+  expect([...sheet.querySelectorAll('li')].map(({ dataset }) => dataset.label)).toEqual(['', undefined, undefined]);
+  const saved = document.createElement('article');
+  saved.innerHTML = await docxToHtml(await (await htmlToDocx(sheet)).arrayBuffer());
+  expect(labels(saved)).toBe('1. 1.');
+});

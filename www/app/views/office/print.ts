@@ -9,6 +9,8 @@ const STYLE = `
   [data-label]::before { content: attr(data-label) "\\a0 " }
   li[data-label] { list-style: none }
   li[data-label]::before { margin-left: -2em; display: inline-block; min-width: 2em }
+  li[data-label=""] { counter-increment: list-item 0 }
+  li[data-label=""]::before { content: none }
   [role="insertion"] { text-decoration: underline }
   [data-text]::before { content: attr(data-text) }
   [role="deletion"]::before { text-decoration: line-through }

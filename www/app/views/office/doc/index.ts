@@ -38,8 +38,8 @@ export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirt
     );
   };
   const countSoon = debounce(200, count);
-  const number = opened && (await numbersOf(opened.bytes));
-  const numberSoon = perFrame(() => number?.(el));
+  const number = await numbersOf(opened?.bytes);
+  const numberSoon = perFrame(() => number(el));
   signal.addEventListener('abort', countSoon.cancel);
 
   body.replaceChildren(el);
