@@ -43,8 +43,16 @@ interface SheetPart {
   /** The areas of named tables. */
   readonly tables: Area[];
   drawn: readonly Drawn[];
+  notes: readonly Note[];
   /** Whether the sheet is a single chart, which has no cells. */
   isChart?: boolean;
+}
+
+/** What somebody has noted on a cell. */
+export interface Note {
+  /** The cell, as the file has it. */
+  area: Area;
+  text: string;
 }
 
 /** A point over a cell, in fractions of its width and height. */

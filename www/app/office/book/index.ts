@@ -1,5 +1,5 @@
 export { addr, type CellPlace, colIndex, colName, MOST_COLUMNS, MOST_ROWS, parseAddr } from './address';
-export { type Book, type BookSheet, type Cell, type Corner, type CsvForm, type Drawn, lookOf, newBook, newSheet } from './book';
+export { type Book, type BookSheet, type Cell, type Corner, type CsvForm, type Drawn, lookOf, type Note, newBook, newSheet } from './book';
 export { Cells } from './cells';
 export { DAYS, DAYS_AND_TIMES, isOfDays, isOfTimes, lackOf, readDay, serialOf } from './dates';
 export { disp, meaningOf, shown, written } from './display';

@@ -5,6 +5,7 @@ import { inTurns } from '../turns';
 import { readDrawn } from './drawn';
 import { damaged, tooLarge } from './failures';
 import { readNames } from './names';
+import { readNotes } from './notes';
 import { readSheet } from './sheet';
 import { readStrings } from './strings';
 import { readStyles } from './styles';
@@ -36,7 +37,7 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
     sheet.hidden = stateOf(element);
     book.sheets.push(sheet);
     const path = pathOf(targets.get(relationOf(element)));
-    if (files.has(path)) sheet.part = { path, name: sheet.name, tables: [], drawn: [] };
+    if (files.has(path)) sheet.part = { path, name: sheet.name, tables: [], drawn: [], notes: [] };
     const text = await partOf(files, path);
     room -= text.length;
     if (room < 0) throw tooLarge();
@@ -45,7 +46,11 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
   }
   const parts = new Package(files);
   book.names = await readNames(parts, workbook, book.sheets);
-  for (const sheet of book.sheets) if (sheet.part) sheet.part.drawn = await readDrawn(parts, sheet);
+  for (const sheet of book.sheets) {
+    if (!sheet.part) continue;
+    sheet.part.drawn = await readDrawn(parts, sheet);
+    sheet.part.notes = await readNotes(parts, sheet);
+  }
   // At least one sheet must be visible.
   if (book.sheets.every(({ hidden }) => hidden)) for (const sheet of book.sheets.slice(0, 1)) sheet.hidden = undefined;
   return book.sheets.length ? book : { ...book, ...newBook() };

@@ -101,6 +101,18 @@ function paste(book: OpenBook, copied: string): void {
   });
 }
 
+/** Pastes what the clipboard has, if the user lets the page read it. */
+export async function pasteCells(book: OpenBook): Promise<void> {
+  const { clip } = book;
+  try {
+    paste(book, (await navigator.clipboard.readText()).replaceAll('\r', ''));
+  } catch {
+    // The cells to move are marked on the screen, whatever the clipboard has.
+    if (clip && cutOf(book)) paste(book, clip.text);
+    else toast('Вставка недоступна — разрешите доступ к буферу обмена');
+  }
+}
+
 /** The longest time between the key press and the browser's paste event. */
 const WAIT_MS = 200;
 
@@ -119,13 +131,6 @@ export function onPaste(book: OpenBook, signal: AbortSignal): void {
   });
   el.addEventListener('keydown', (event) => {
     if (letterOf(event) !== 'v' || !(event.ctrlKey || event.metaKey)) return;
-    const ask = async () => {
-      try {
-        paste(book, (await navigator.clipboard.readText()).replaceAll('\r', ''));
-      } catch {
-        toast('Вставка недоступна — разрешите доступ к буферу обмена');
-      }
-    };
-    stopAsking = after(WAIT_MS, () => void ask(), signal);
+    stopAsking = after(WAIT_MS, () => void pasteCells(book), signal);
   });
 }

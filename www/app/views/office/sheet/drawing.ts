@@ -2,6 +2,7 @@ import { colour, type Html, html } from '#kit/html';
 import { colName, shown } from '#office/book';
 import { type Columns, USUAL_WIDTH } from './columns';
 import type { Look } from './gridrow';
+import { noteAt } from './notes';
 import type { OpenBook } from './openbook';
 
 /** Longer texts are cut: no column shows more, and the layout of a long text takes time. */
@@ -29,5 +30,7 @@ export function lookOf(book: OpenBook, c: number, r: number): Look {
   if (cell?.f && book.isOld(c, r)) marks += ' old';
   if (cell?.b) marks += ' b';
   if (sheet.hiddenColumns.has(c) || sheet.cells.isHidden(r)) marks += ' off';
-  return { text: shown(value, cell).slice(0, MOST_SIGNS), marks: marks.slice(1), fill: colour(cell?.bg) };
+  const note = noteAt(sheet, c, r);
+  if (note) marks += ' noted';
+  return { text: shown(value, cell).slice(0, MOST_SIGNS), marks: marks.slice(1), fill: colour(cell?.bg), note };
 }

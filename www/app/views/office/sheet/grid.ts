@@ -160,7 +160,7 @@ export class Grid {
   }
 
   /** The cell under the pointer. Outside the visible part it is the next hidden cell, so that dragging there scrolls. */
-  cellAt(event: MouseEvent): CellPlace {
+  cellAt(event: MouseEvent | TouchEvent): CellPlace {
     const { x, y } = pointIn(this.el, event);
     const r = Math.floor((Math.max(y, ROW - 1) + this.el.scrollTop) / ROW) - 1;
     return {

@@ -10,6 +10,7 @@ export interface Look {
   /** The CSS classes. */
   marks: string;
   fill: string | null;
+  note: string;
 }
 
 interface DrawnCell extends Look {
@@ -57,7 +58,7 @@ export class GridRow {
     const node = new Text();
     el.append(node);
     this.el.append(el);
-    this.cells.push({ el, node, text: '', marks: '', fill: null, width: 0 });
+    this.cells.push({ el, node, text: '', marks: '', fill: null, note: '', width: 0 });
     this.first = -1;
   }
 
@@ -68,12 +69,12 @@ export class GridRow {
 }
 
 /** Applies only the differences. */
-function dress(cell: DrawnCell, { text, marks, fill }: Look): void {
+function dress(cell: DrawnCell, { text, marks, fill, note }: Look): void {
   if (text !== cell.text) cell.node.data = text;
-  if (marks !== cell.marks) {
+  if (marks !== cell.marks || note !== cell.note) {
     cell.el.className = marks;
-    cell.el.title = marks.includes('old') ? 'Здесь не пересчитать: новый результат покажет другая программа' : '';
+    cell.el.title = note || (marks.includes('old') ? 'Здесь не пересчитать: новый результат покажет другая программа' : '');
   }
   if (fill !== cell.fill) cell.el.style.setProperty('--fill', fill);
-  Object.assign(cell, { text, marks, fill });
+  Object.assign(cell, { text, marks, fill, note });
 }

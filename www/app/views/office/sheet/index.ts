@@ -7,10 +7,12 @@ import { extOf } from '../kinds';
 import { printHtml } from '../print';
 import type { EditorHost, OfficeEditor } from '../types';
 import { onUndoKeys } from '../undokeys';
+import { onCellMenu } from './cellmenu';
 import { onPaste } from './clipboard';
 import { showFigures } from './figures';
 import { formulaBar } from './formulabar';
 import { onKeys } from './keys';
+import { showNotes } from './notes';
 import { OpenBook } from './openbook';
 import { onPointer } from './pointer';
 import { printout } from './printout';
@@ -49,6 +51,7 @@ export async function sheetEditor(
   screen.append(grid.el, sheetTabs(book));
   host.body.replaceChildren(screen);
   showUnseen(book);
+  showNotes(book);
   showFigures(book, host.foot);
   onKeys(book, host.tool, host.signal);
   onUndoKeys(
@@ -58,6 +61,7 @@ export async function sheetEditor(
   );
   onPointer(book);
   onPaste(book, host.signal);
+  onCellMenu(book, host.signal);
   book.show(book.sheet);
   const writing = left?.writing;
   const written = book.visible.find(({ name }) => name === writing?.sheet);

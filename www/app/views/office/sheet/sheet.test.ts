@@ -317,6 +317,23 @@ test('a cut ends with Escape, with another copy, and with rows that come between
   expect(shown()).toContain('1,25\n1,25');
 });
 
+test('without keys, a menu on the cells moves them, along with their notes', async () => {
+  await open(await (await fetch(estimate)).blob());
+  vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  vi.spyOn(navigator.clipboard, 'readText').mockRejectedValue(new Error('The user has refused.'));
+  const note = () => $('.of-note')!.textContent;
+  const choose = async (place: string, act: string) => {
+    await userEvent.click(cell(place), { button: 'right' });
+    await userEvent.click(page.getByRole('dialog').getByRole('button', { name: act }));
+  };
+  await choose('Товар', 'Вырезать');
+  expect([address(), note()]).toEqual(['A2', 'Цены до мая']);
+  await choose('Чай стоит', 'Вставить');
+  await expect.poll(() => [address(), note()]).toEqual(['A7', 'Цены до мая']);
+  await choose('Кофе', 'Очистить');
+  await expect.poll(() => cell('Кофе').query()).toBeNull();
+});
+
 test('what is copied can be pasted, line breaks and all', async () => {
   await open('x;y\n"а\nб";1,5');
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
