@@ -44,6 +44,8 @@ interface SheetPart {
   readonly tables: Area[];
   drawn: readonly Drawn[];
   notes: readonly Note[];
+  /** The cells that are links. */
+  readonly links: Area[];
   /** Whether the sheet is a single chart, which has no cells. */
   isChart?: boolean;
 }

@@ -5,6 +5,7 @@ export { DAYS, DAYS_AND_TIMES, isOfDays, isOfTimes, lackOf, readDay, serialOf } 
 export { disp, meaningOf, shown, written } from './display';
 export {
   type Area,
+  areaAfter,
   type CellMove,
   covers,
   type LineMove,

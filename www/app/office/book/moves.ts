@@ -85,6 +85,10 @@ export function movedArea({ from, to }: Area, move: Move): Area | null {
   return span && { from: { ...from, [axis]: span[0] }, to: { ...to, [axis]: span[1] } };
 }
 
+/** The present place of some cells of the file. */
+export const areaAfter = (area: Area | null, moves: readonly Move[]): Area | null =>
+  moves.reduce<Area | null>((now, move) => now && movedArea(now, move), area);
+
 /** Moves a map of columns after one was inserted or removed. */
 export function movedColumns<T>(columns: ReadonlyMap<number, T>, { at, by }: Pick<LineMove, 'at' | 'by'>): Map<number, T> {
   const moved = new Map<number, T>();

@@ -1,6 +1,7 @@
 import {
   type Area,
   addr,
+  areaAfter,
   type BookSheet,
   type Cell,
   type CellMove,
@@ -181,7 +182,7 @@ export class Changes {
     if (!isFar && !steps.c && !steps.r) return undefined;
     if (pasted.to.c >= MOST_COLUMNS || pasted.to.r >= MOST_ROWS) return 'Здесь не хватит места';
     const isTable = (area: Area) => {
-      const now = from.moves.reduce<Area | null>((now, move) => now && movedArea(now, move), area);
+      const now = areaAfter(area, from.moves);
       return now && covers(cut, now);
     };
     if (isFar && from.part?.tables.some(isTable)) return 'Умную таблицу можно перенести только внутри её листа';

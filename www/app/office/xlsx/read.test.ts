@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { disp } from '../book';
+import { makeEngine } from '../formula';
 import { readXlsx, writeXlsx } from '.';
 import price from './samples/price.xlsx?url';
 import { cellsOf, load, partsOf, workbook } from './samples/workbook';
@@ -98,6 +99,17 @@ test('cells that share a formula have it each with its own references', async ()
     f: `B4*$B$1+LOG10(B$1)+SUM(B:B,1, 2)&"A2"&'A2'!C4`,
   });
   expect(cells.get('E4')).toMatchObject({ f: 'A4:A5*2', fileArray: 'E4:E5' });
+});
+
+test('formulas that the program behind the file has never computed don’t show its zeros', async () => {
+  const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+  const file = await workbook({
+    'xl/workbook.xml': `<workbook xmlns:r="${RELATIONS}"><sheets><sheet name="Отчёт" r:id="rId1"/></sheets><calcPr fullCalcOnLoad="1"/></workbook>`,
+    'xl/worksheets/sheet1.xml':
+      '<worksheet><row><c><v>5</v></c><c><f>A1*2</f><v>0</v></c><c><f>B1+1</f><v>0</v></c><c><f>UNKNOWN(A1)</f><v>0</v></c></row></worksheet>',
+  });
+  const [sheet] = (await readXlsx(file)).sheets;
+  expect([1, 2, 3].map((c) => makeEngine(sheet).at(c, 0))).toEqual([10, 11, 0]);
 });
 
 test('sheets are found in any namespace and wherever their relation leads', async () => {

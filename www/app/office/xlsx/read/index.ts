@@ -24,6 +24,7 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
   const targets = readTargets(await partOf(files, 'xl/_rels/workbook.xml.rels'));
   const strings = await inTurns(readStrings(await partOf(files, 'xl/sharedStrings.xml')));
   const days = readDays(workbook);
+  const isComputed = !elements(workbook, 'calcPr').some((settings) => isTrue(settings.getAttribute('fullCalcOnLoad')));
   const styles = readStyles(parseXml(await partOf(files, 'xl/styles.xml')));
 
   const macros = /macroEnabled/.test(await partOf(files, '[Content_Types].xml'));
@@ -37,12 +38,12 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
     sheet.hidden = stateOf(element);
     book.sheets.push(sheet);
     const path = pathOf(targets.get(relationOf(element)));
-    if (files.has(path)) sheet.part = { path, name: sheet.name, tables: [], drawn: [], notes: [] };
+    if (files.has(path)) sheet.part = { path, name: sheet.name, tables: [], drawn: [], notes: [], links: [] };
     const text = await partOf(files, path);
     room -= text.length;
     if (room < 0) throw tooLarge();
     if (sheet.part) sheet.part.isChart = /<(?:[\w.-]+:)?chartsheet[\s>]/.test(text.slice(0, 1000));
-    await inTurns(readSheet(text, sheet, { strings, styles, days }));
+    await inTurns(readSheet(text, sheet, { strings, styles, days, isComputed }));
   }
   const parts = new Package(files);
   book.names = await readNames(parts, workbook, book.sheets);
@@ -76,7 +77,9 @@ function readWorkbook(text: string): Document {
 
 /** The days to add to dates, for files that count from 1904. */
 const readDays = (workbook: Document): number =>
-  elements(workbook, 'workbookPr').some((about) => /^(?:1|true)$/.test(about.getAttribute('date1904') ?? '')) ? DAYS_TO_1904 : 0;
+  elements(workbook, 'workbookPr').some((about) => isTrue(about.getAttribute('date1904'))) ? DAYS_TO_1904 : 0;
+
+const isTrue = (value: string | null): boolean => /^(?:1|true)$/.test(value ?? '');
 
 function stateOf(sheet: Element): BookSheet['hidden'] {
   const state = sheet.getAttribute('state');

@@ -14,6 +14,8 @@ interface Tables {
   styles: Style[];
   /** The days to add to dates. */
   days: number;
+  /** Whether the program that wrote the file has computed its formulas. Others write 0 for every result. */
+  isComputed: boolean;
 }
 
 /** Some programs give a width to all possible columns. */
@@ -33,7 +35,8 @@ export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Gene
     if (tags % TAGS_BETWEEN_PAUSES === 0) yield;
     if (xml.closes) continue;
     if (xml.name === 'col') readColumns(xml, sheet.colW, hidden);
-    else if (xml.name === 'mergeCell') readMerge(xml, merges);
+    else if (xml.name === 'mergeCell') readRef(xml, merges);
+    else if (xml.name === 'hyperlink' && sheet.part) readRef(xml, sheet.part.links);
     else if (xml.name === 'row') {
       place = { c: -1, r: Number(xml.attribute('r') ?? place.r + 2) - 1 };
       if (place.r >= 0 && place.r < MOST_ROWS) sheet.cells.begin(place.r, { at: xml.start, hidden: isTrue(xml.attribute('hidden')) });
@@ -48,9 +51,9 @@ export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Gene
   sheet.cells.settle();
 }
 
-function readMerge(xml: XmlScanner, merges: Area[]): void {
+function readRef(xml: XmlScanner, areas: Area[]): void {
   const area = readArea(xml.attribute('ref') ?? '');
-  if (area) merges.push(area);
+  if (area) areas.push(area);
 }
 
 const isTrue = (value: string | undefined): boolean => value === '1' || value === 'true';
@@ -72,7 +75,7 @@ function placeOf(address: string | undefined, before: CellPlace): CellPlace {
   return place;
 }
 
-function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { strings, styles, days }: Tables): Cell {
+function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { strings, styles, days, isComputed }: Tables): Cell {
   const at = xml.start;
   const type = xml.attribute('t');
   const s = Number(xml.attribute('s') ?? 0) || undefined;
@@ -91,7 +94,8 @@ function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { s
   const old = formula && raw === undefined ? readOldResult(xml.comment, lacks) : undefined;
   if (old !== undefined) return { v: old, old: 1, b, bg, format, s, at, ...formula };
   const v = type === 'inlineStr' ? inline : type === 's' ? strings[Number(raw)] : cellValue(type, raw, lacks);
-  return { v, b, bg, format, s, at, ...formula };
+  const isGuess = formula && !isComputed && raw === '0';
+  return { v, old: isGuess ? 1 : undefined, b, bg, format, s, at, ...formula };
 }
 
 function readFormula(xml: XmlScanner, place: CellPlace, shared: SharedFormulas): Pick<Cell, 'f' | 'fileF' | 'fileArray'> | undefined {

@@ -1,4 +1,4 @@
-import { type Area, type BookSheet, type Move, movedArea, spanAfter } from '../../book';
+import { areaAfter, type BookSheet, type Move, spanAfter } from '../../book';
 import { formulaAfter, type Origins } from '../../formula';
 import { areaText, readArea } from '../areas';
 
@@ -7,10 +7,6 @@ const FORMULAS_OF = { hyperlink: 'location', sp: 'textlink' } as const;
 const AREAS = ['ref', 'sqref', 'activeCell', 'topLeftCell'];
 /** Elements that must stay in the file even when they are empty. */
 const LASTING = new Set(['sheetView', 'commentList']);
-
-/** The present place of some cells of the file. */
-export const areaAfter = (area: Area | null, moves: readonly Move[]): Area | null =>
-  moves.reduce<Area | null>((now, move) => now && movedArea(now, move), area);
 
 /** The present place of a list of areas ("A1:B2 D4"). Empty when all of them were removed. */
 function areasAfter(text: string, { moves }: BookSheet): string {

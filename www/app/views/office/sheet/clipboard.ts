@@ -3,7 +3,7 @@ import { copyText } from '#kit/clipboard';
 import { h, html } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { toast } from '#kit/toast';
-import { type Area, type BookSheet, MOST_COLUMNS, MOST_ROWS, type Move, overlap, shown } from '#office/book';
+import { type Area, areaAfter, type BookSheet, covers, MOST_COLUMNS, MOST_ROWS, type Move, overlap, shown } from '#office/book';
 import type { OpenBook } from './openbook';
 import { copiedText, readTable, tableText } from './tabletext';
 
@@ -73,6 +73,13 @@ function markCut(book: OpenBook): void {
   });
 }
 
+/** Whether the cells have notes or links, which can't go to another sheet. */
+const hasMore = ({ part, moves }: BookSheet, cells: Area): boolean =>
+  [...(part?.links ?? []), ...(part?.notes ?? []).map(({ area }) => area)].some((area) => {
+    const now = areaAfter(area, moves);
+    return !!now && covers(cells, now);
+  });
+
 /** Moves the cut cells to the selection, or inserts the copied text there. */
 function paste(book: OpenBook, copied: string): void {
   const { left, top } = book.selection.area;
@@ -83,7 +90,9 @@ function paste(book: OpenBook, copied: string): void {
   if (cut) {
     let refusal: string | undefined;
     book.change(({ changes }) => (refusal = changes.moveCells(cut.sheet, cut.area, { c: left, r: top })));
-    if (!refusal) book.keepClip({ ...clip!, cut: undefined });
+    if (refusal) return;
+    book.keepClip({ ...clip!, cut: undefined });
+    if (cut.sheet !== book.sheet && hasMore(cut.sheet, cut.area)) toast('Примечания и ссылки остались на прежнем листе', 5000);
     return;
   }
   if (!isOurs) book.keepClip(null);

@@ -1,5 +1,5 @@
 import { h, html } from '#kit/html';
-import { addr, type BookSheet, type Move, movedArea } from '#office/book';
+import { addr, areaAfter, type BookSheet, type Move } from '#office/book';
 import type { OpenBook } from './openbook';
 
 interface Placed {
@@ -19,7 +19,7 @@ export function noteAt(sheet: BookSheet, c: number, r: number): string {
   if (!now || now.count !== moves.length || now.last !== moves.at(-1)) {
     const notes = new Map<string, string>();
     for (const { area, text } of part.notes) {
-      const place = moves.reduce<typeof area | null>((at, move) => at && movedArea(at, move), area);
+      const place = areaAfter(area, moves);
       if (place) notes.set(addr(place.from.c, place.from.r), text);
     }
     now = { count: moves.length, last: moves.at(-1), notes };
