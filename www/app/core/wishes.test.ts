@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { ApiError } from './api';
+import { ignore } from './async';
+import { isEnding } from './ending';
 import { choose, inTurn, wish, wished } from './wishes';
 
 /** Requests that wait for the test to answer them. */
@@ -110,4 +112,14 @@ test('what waits goes out when the page ends, in its order: the last of each wis
   await Promise.resolve();
   // Nobody knows whether the first request arrived: the way back has to be sent, too.
   expect(held.map(({ to }) => to)).toEqual(['б', 'раз', 'а', 'два', 'три']);
+});
+
+test('a value on its way when the page ends is sent once more: the browser breaks its request off just before', async () => {
+  await expect.poll(isEnding).toBe(false);
+  const { send, next, held } = line();
+  void wish('light', { from: 'а', to: 'б', send: send('б') }).catch(ignore);
+  (await next()).refuse(0);
+  await Promise.resolve();
+  dispatchEvent(new Event('pagehide'));
+  expect(held.map(({ to }) => to)).toEqual(['б']);
 });

@@ -1,6 +1,16 @@
 import { isUnanswered } from './api';
-import { ignore } from './async';
+import { ignore, sleep } from './async';
 import { beforeEnd, isEnding } from './ending';
+
+/** Browsers break requests off up to so many ms before they tell the page that it ends. */
+const END_IS_TOLD = 50;
+
+/** Fails once it is known whether the page ends: what follows a request that was broken off must know that it goes out last. */
+const orEnd = <T>(work: () => Promise<T>): Promise<T> =>
+  work().catch(async (error) => {
+    if (isUnanswered(error)) await sleep(END_IS_TOLD);
+    throw error;
+  });
 
 /** The latest work on each thing. */
 const last = new Map<string, Promise<unknown>>();
@@ -22,7 +32,8 @@ export function atLatestNow<T>(work: () => Promise<T>, wait: (begin: () => Promi
  */
 export function inTurn<T>(thing: string, work: () => Promise<T>): Promise<T> {
   const before = isEnding() ? undefined : last.get(thing);
-  const mine = before ? atLatestNow(work, (begin) => before.then(begin, begin)) : work();
+  const own = () => orEnd(work);
+  const mine = before ? atLatestNow(own, (begin) => before.then(begin, begin)) : own();
   last.set(thing, mine);
   const leave = () => {
     if (last.get(thing) === mine) last.delete(thing);
@@ -64,6 +75,7 @@ export async function wish<T, A>(thing: string, { from, to, send, show }: Wish<T
   open.set(thing, mine);
   const isLast = () => open.get(thing) === mine;
   show?.();
+  let stay: (() => void) | undefined;
   try {
     return await inTurn(thing, async () => {
       if (!isLast() || JSON.stringify(mine.known) === JSON.stringify(to)) return undefined;
@@ -73,6 +85,8 @@ export async function wish<T, A>(thing: string, { from, to, send, show }: Wish<T
         open.get(thing)!.known = now;
       };
       learn();
+      // The end of the page breaks off this request, which may not have left yet.
+      if (!isEnding()) stay = beforeEnd(() => isLast() && void send().catch(ignore));
       try {
         const answer = await send();
         learn(to);
@@ -86,6 +100,7 @@ export async function wish<T, A>(thing: string, { from, to, send, show }: Wish<T
     if (isLast()) throw error;
     return undefined;
   } finally {
+    stay?.();
     if (isLast()) {
       open.delete(thing);
       show?.();
