@@ -10,6 +10,17 @@ export const MOST_PIXELS = 50_000_000;
 /** For pictures that show many times in lists: avatars, covers, emoji. */
 export const MOST_FACE_PIXELS = 2048 * 2048;
 
+/**
+ * Counts the parts of a picture or video. Real files have far fewer than this: reading millions of empty ones would have everybody
+ * wait.
+ */
+export function partCounter(): () => void {
+  let left = 10_000;
+  return () => {
+    if (!left--) throw new RangeError('Too many parts');
+  };
+}
+
 const view = (bytes: Uint8Array): DataView => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 const text = (bytes: Uint8Array, at: number, length: number): string => String.fromCharCode(...bytes.subarray(at, at + length));
 const larger = (one: Size, other: Size): Size => ({ w: Math.max(one.w, other.w), h: Math.max(one.h, other.h) });
@@ -28,8 +39,10 @@ function liesOnSide(exif: Uint8Array): boolean {
 
 function jpegSize(bytes: Uint8Array): Size | undefined {
   const data = view(bytes);
+  const count = partCounter();
   let turned = false;
   for (let at = 2; ; ) {
+    count();
     // Anything may lie between two segments, and a marker may begin with several 0xff.
     while (bytes[at] !== 0xff) if (++at >= bytes.length) return undefined;
     while (bytes[at] === 0xff) at++;
@@ -76,8 +89,10 @@ function gifSize(bytes: Uint8Array): Size | undefined {
 function webpSize(bytes: Uint8Array): Size | undefined {
   const data = view(bytes);
   const u24 = (at: number) => data.getUint16(at, true) | (bytes[at + 2] << 16);
+  const count = partCounter();
   let size: Size | undefined;
   for (let at = 12; at + 8 <= bytes.length; at += 8 + data.getUint32(at + 4, true) + (data.getUint32(at + 4, true) & 1)) {
+    count();
     const kind = text(bytes, at, 4);
     const start = at + 8;
     let found: Size | undefined;
@@ -107,7 +122,7 @@ export function pictureSize(bytes: Uint8Array): Size | undefined {
     else if (text(bytes, 0, 4) === 'RIFF' && text(bytes, 8, 4) === 'WEBP') size = webpSize(bytes);
     return size && size.w * size.h ? size : undefined;
   } catch (error) {
-    // The data end too early.
+    // The data end too early, or have too many parts.
     if (error instanceof RangeError) return undefined;
     throw error;
   }

@@ -1,5 +1,5 @@
 import type { FileHandle } from 'node:fs/promises';
-import type { Size } from '#common/pictures';
+import { partCounter, type Size } from '#common/pictures';
 
 /**
  * Reads the size of videos from their headers, wherever these are in the file. A browser allocates that much before it shows
@@ -20,15 +20,16 @@ async function read(file: FileHandle, at: number, length: number): Promise<Buffe
 /** Boxes of an MP4 that contain others, with the bytes before these. */
 const HOLDERS: Record<string, number> = { trak: 0, mdia: 0, minf: 0, stbl: 0, stsd: 8 };
 
-function sizeInBoxes(bytes: Buffer): Size | undefined {
+function sizeInBoxes(bytes: Buffer, count: () => void): Size | undefined {
   let found: Size | undefined;
   for (let at = 0; at + 8 <= bytes.length; ) {
+    count();
     const length = bytes.readUInt32BE(at) || bytes.length - at;
     if (length < 8) break;
     const kind = bytes.toString('latin1', at + 4, at + 8);
     const box = bytes.subarray(at, at + length);
     if (Object.hasOwn(HOLDERS, kind)) {
-      const inner = sizeInBoxes(box.subarray(8 + HOLDERS[kind]));
+      const inner = sizeInBoxes(box.subarray(8 + HOLDERS[kind]), count);
       if (inner) found = larger(found, inner.w, inner.h);
     } else if (kind === 'tkhd') found = larger(found, box.readUInt16BE(box.length - 8), box.readUInt16BE(box.length - 4));
     // Descriptions of video tracks begin with a codec. Those of sound tracks have other data at this place.
@@ -39,13 +40,15 @@ function sizeInBoxes(bytes: Buffer): Size | undefined {
 }
 
 async function boxedSize(file: FileHandle, size: number): Promise<Size | undefined> {
+  const count = partCounter();
   for (let at = 0; at + 8 <= size; ) {
+    count();
     const head = await read(file, at, 16);
     const short = head.readUInt32BE(0);
     const length = short === 1 ? Number(head.readBigUInt64BE(8)) : short || size - at;
     if (length < 8) return undefined;
     if (head.toString('latin1', 4, 8) === 'moov')
-      return length <= LONGEST ? sizeInBoxes((await read(file, at, length)).subarray(short === 1 ? 16 : 8)) : undefined;
+      return length <= LONGEST ? sizeInBoxes((await read(file, at, length)).subarray(short === 1 ? 16 : 8), count) : undefined;
     at += length;
   }
   return undefined;
@@ -68,15 +71,16 @@ function elementAt(bytes: Buffer, at: number): { name: number; start: number; le
   return { name: bytes.readUIntBE(at, named), start: at + named + counted, length: endless ? Number.POSITIVE_INFINITY : length };
 }
 
-function sizeInTracks(bytes: Buffer): Size | undefined {
+function sizeInTracks(bytes: Buffer, count: () => void): Size | undefined {
   let found: Size | undefined;
   for (let at = 0; at < bytes.length; ) {
+    count();
     const element = elementAt(bytes, at);
     if (!element) break;
     const { name, start, length } = element;
     const inside = bytes.subarray(start, start + length);
     if (name === TRACK || name === VIDEO) {
-      const inner = sizeInTracks(inside);
+      const inner = sizeInTracks(inside, count);
       if (inner) found = larger(found, inner.w, inner.h);
     } else if (name === WIDTH) found = larger(found, inside.readUIntBE(0, Math.min(length, 6)), 0);
     else if (name === HEIGHT) found = larger(found, 0, inside.readUIntBE(0, Math.min(length, 6)));
@@ -86,11 +90,13 @@ function sizeInTracks(bytes: Buffer): Size | undefined {
 }
 
 async function webmSize(file: FileHandle, size: number): Promise<Size | undefined> {
+  const count = partCounter();
   for (let at = 0; at < size; ) {
+    count();
     const element = elementAt(await read(file, at, 12), 0);
     if (!element) return undefined;
     const { name, start, length } = element;
-    if (name === TRACKS) return length <= LONGEST ? sizeInTracks(await read(file, at + start, length)) : undefined;
+    if (name === TRACKS) return length <= LONGEST ? sizeInTracks(await read(file, at + start, length), count) : undefined;
     at += start + (name === SEGMENT ? 0 : length);
   }
   return undefined;

@@ -21,6 +21,8 @@ const png = Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), u32(13), 
 const notes = Buffer.concat([Buffer.from([0xff, 0xe2, 0xff, 0xff]), Buffer.alloc(0xfffd)]);
 const frame = Buffer.from([0xff, 0xc0, 0, 11, 8, 0xea, 0x60, 0xea, 0x60, 1, 1, 0x11, 0]);
 
+const small = Buffer.from([0xff, 0xc0, 0, 11, 8, 0, 9, 0, 9, 1, 1, 0x11, 0]);
+
 const gif = (side: number) => {
   const frame = Buffer.from([0x2c, 0, 0, 0, 0, side & 255, side >> 8, side & 255, side >> 8, 0, 2, 1, 0, 0, 0x3b]);
   return Buffer.concat([Buffer.from('GIF89a\x01\0\x01\0\0\0\0', 'latin1'), frame]);
@@ -55,6 +57,12 @@ test.each([
     'a.jpg',
     'image/jpeg',
     Buffer.concat([Buffer.from([0xff, 0xd8, 0, 0xff, 0xff]), frame.subarray(1)]),
+  ],
+  [
+    'a JPEG of thousands of empty parts, which take long to read',
+    'a.jpg',
+    'image/jpeg',
+    Buffer.concat([Buffer.from([0xff, 0xd8]), Buffer.alloc(80_000, Buffer.from([0xff, 0xe1, 0, 2])), small]),
   ],
   ['what only says that it is a picture', 'a.png', 'image/png', Buffer.from('Привет')],
 ])('%s is no picture for anybody', async (_, name, type, body) => {
@@ -102,11 +110,16 @@ test('a film has a size that can be drawn, or is a file', async () => {
     const all = Buffer.concat(inside);
     return Buffer.concat([u32(all.length + 8), Buffer.from(kind), all]);
   };
-  const mp4 = (side: number) => {
+  const mp4 = (side: number, before = Buffer.alloc(0)) => {
     const size = Buffer.from([side >> 8, side & 255, side >> 8, side & 255]);
     const entry = box('avc1', Buffer.alloc(24), size, Buffer.alloc(50));
     const table = box('stbl', box('stsd', Buffer.alloc(8), entry));
-    return Buffer.concat([box('ftyp'), box('mdat', Buffer.alloc(300_000)), box('moov', box('trak', box('mdia', box('minf', table))))]);
+    return Buffer.concat([
+      box('ftyp'),
+      before,
+      box('mdat', Buffer.alloc(300_000)),
+      box('moov', box('trak', box('mdia', box('minf', table)))),
+    ]);
   };
   const filler = element('ec', Buffer.alloc(16_000));
   for (const [name, type, film, mime] of [
@@ -115,6 +128,7 @@ test('a film has a size that can be drawn, or is a file', async () => {
     ['a.webm', 'video/webm', webm(12_000, Buffer.concat(Array(30).fill(filler))), 'application/octet-stream'],
     ['a.mp4', 'video/mp4', mp4(1920), 'video/mp4'],
     ['a.mp4', 'video/mp4', mp4(12_000), 'application/octet-stream'],
+    ['a.mp4', 'video/mp4', mp4(1920, Buffer.concat(Array(20_000).fill(box('free')))), 'application/octet-stream'],
     ['a.mp4', 'video/mp4', Buffer.from('film'), 'application/octet-stream'],
   ] as const)
     expect([name, film.length, (await put(anna, name, type, film)).mime]).toEqual([name, film.length, mime]);
@@ -129,8 +143,10 @@ test('what shows in every list is small', async () => {
   expect((await anna.ask('POST', `/api/stickers/packs/${id}/stickers`, { url })).status).toBe(400);
 });
 
-test('an animation that unpacks without end stops nobody', async () => {
+test('an animation that unpacks without end, or into millions of objects, stops nobody', async () => {
   const anna = await newcomer();
-  const { url } = await put(anna, 'a.tgs', '', gzipSync(Buffer.alloc(120 * 1024 * 1024, 32)));
-  expect((await fetch(`${service.url}${url}?json=1`)).status).toBe(400);
+  for (const text of [Buffer.alloc(120 * 1024 * 1024, 32), `[${'{},'.repeat(2_000_000)}0]`]) {
+    const { url } = await put(anna, 'a.tgs', '', gzipSync(text));
+    expect((await fetch(`${service.url}${url}?json=1`)).status).toBe(400);
+  }
 });

@@ -17,12 +17,15 @@ export function isHarmless(address: string): boolean {
   return !!bytes && isDrawable(Buffer.from(bytes, 'base64'));
 }
 
-/** Whether a file is an animation for stickers, and not too large once unpacked. */
+/**
+ * Whether a file is an animation for stickers, and not too large once unpacked. It isn't parsed: everybody would wait for millions of
+ * empty objects.
+ */
 export async function isAnimation(path: string): Promise<boolean> {
   if ((await stat(path)).size > LARGEST_PACKED) return false;
   try {
     const text = await promisify(gunzip)(await readFile(path), { maxOutputLength: LARGEST_ANIMATION });
-    return typeof JSON.parse(text.toString()) === 'object';
+    return /^\s*\{/.test(text.toString('latin1', 0, 100)) && text.includes('"layers"');
   } catch {
     return false;
   }
