@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import { expect, openTalk, test } from './local';
+import { awake, expect, openTalk, test } from './local';
 
 /** The focused element. */
 const focused = (page: Page) => page.locator(':focus');
@@ -70,11 +70,8 @@ test('by keys and names alone, somebody reads from the first unread message, ans
   await page.keyboard.press('Enter');
   const question = page.getByRole('dialog', { name: /^Перевести 70/ });
   await expect(question).toHaveAccessibleDescription('Получатель: Илья Кравцов');
-  // The dialog ignores keys for a moment after it has opened.
-  await expect(async () => {
-    await page.keyboard.press('Enter');
-    await expect(question).toBeHidden({ timeout: 1000 });
-  }).toPass();
+  await awake(page);
+  await page.keyboard.press('Enter');
   await expect(page.getByText(/^Отправлено 70/)).toBeVisible();
 
   const choosing = page.waitForEvent('filechooser');

@@ -156,6 +156,9 @@ export const answerUnasked = (page: Page, name: string, button: string): Promise
     await expect(dialog).toBeHidden({ timeout: 1000 });
   }).toPass();
 
+/** Waits until what is in front takes keys: a question doesn't the moment it comes. */
+export const awake = (page: Page): Promise<void> => expect(page.locator('[data-rests]')).toHaveCount(0);
+
 /** Answers the question that all new users get. */
 export const earnNothing = (page: Page): Promise<void> => answerUnasked(page, 'Хотите зарабатывать?', 'Нет, спасибо');
 

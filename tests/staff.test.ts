@@ -1,4 +1,4 @@
-import { choose, expect, openSettings, openTalk, press, showChats, test, write } from './local';
+import { awake, choose, expect, openSettings, openTalk, press, showChats, test, write } from './local';
 
 test('the staff works by keyboard alone, and people see what comes of it', async ({ signIn, service }) => {
   // This takes hundreds of key presses.
@@ -57,6 +57,7 @@ test('the staff works by keyboard alone, and people see what comes of it', async
     await press(ilya, 'Выплачено');
     // The dialog's button has the focus, so Enter confirms.
     await expect(ilya.getByRole('dialog').getByRole('button', { name: 'Выплачено' })).toBeFocused();
+    await awake(ilya);
     await ilya.keyboard.press('Enter');
     await expect(payouts).toHaveCount(left);
   }

@@ -39,7 +39,7 @@ export function routeOf(address: string): Route {
 }
 
 /** Opens an address: inside the application where it can, else outside. A page or a bot may want that, `unasked`. */
-export function openLink(address: string, unasked = false): void {
+export function openLink(address: string, unasked?: boolean): void {
   const route = routeOf(address);
   if (route.to === 'chat') return void openChat(route.id, null, { jumpTo: route.message });
   if (route.to === 'outside') return openOutside(address);

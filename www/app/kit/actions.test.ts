@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ApiError } from '#core/api';
 import { busy, onActs } from './actions';
-import { $, h, html } from './html';
+import { $, $$, h, html } from './html';
 import { toasted } from './testing';
 
 afterEach(() => $('.list')?.remove());
@@ -50,14 +50,10 @@ test('a double tap takes one thing away, and not the one that comes to its place
   document.body.append(list);
   const names = () => [...list.querySelectorAll('.grow')].map(({ textContent }) => textContent);
   onActs(list, { drop: (button) => void busy(button, async () => button.closest('.item')!.remove()) });
-  const { x, y } = $('.btn', list)!.getBoundingClientRect();
-  const tap = (detail: number, at = y + 10) =>
-    document.elementFromPoint(x + 10, at)!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail, clientX: x + 10, clientY: at }));
-  tap(1);
-  await expect.poll(names).toHaveLength(4);
-  tap(2);
-  tap(2, y + 10 + $('.item', list)!.offsetHeight);
-  await expect.poll(names).toEqual(['Глеб', 'Илья', 'Марина']);
-  tap(1);
-  await expect.poll(names).toEqual(['Илья', 'Марина']);
+  const drop = (at: number) => $$('.btn', list)[at];
+  await userEvent.dblClick(drop(0), { force: true });
+  await expect.poll(names).toEqual(['Глеб', 'Соня', 'Илья', 'Марина']);
+  await userEvent.click(drop(1), { force: true });
+  await userEvent.click(drop(2), { force: true });
+  await expect.poll(names).toEqual(['Глеб', 'Илья']);
 });

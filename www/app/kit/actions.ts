@@ -1,6 +1,5 @@
 import { ApiError } from '#core/api';
 import { awaiting, follow, giveFocus } from './focus';
-import { appRoot, sparePress } from './overlays';
 import { toast } from './toast';
 
 /** Runs for a tap. If it fails, even later, `onActs` shows the error. */
@@ -30,8 +29,6 @@ export function onActs(root: HTMLElement, acts: Record<string, Act>, options?: A
       else if (import.meta.env.DEV && element) warnUnhandled(event, element);
       if (!element || !act) return;
       new Promise((done) => done(act(element, event))).catch(showError);
-      // The pressed row is gone, and the next one lies under the finger: a second tap isn't meant for it.
-      if (!element.isConnected) sparePress(appRoot());
     },
     options,
   );
@@ -73,8 +70,6 @@ export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>
     button?.classList.remove('busy');
     button?.removeAttribute('aria-busy');
     if (button instanceof HTMLButtonElement) button.disabled = false;
-    // The next row, or the button with another meaning, may lie under the finger now: a second tap isn't meant for it.
-    if (button) sparePress(appRoot());
     // A disabled button loses the focus, and a dialog opened meanwhile could only give it back to the element around the button.
     if (focused && document.activeElement?.contains(place())) giveFocus(place());
     life.abort();

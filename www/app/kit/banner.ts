@@ -1,6 +1,7 @@
 import { after } from '#core/async';
 import { type Html, h, html } from './html';
 import { liveRegion, reveal } from './overlays';
+import { changed } from './resting';
 import { arrangeToasts } from './toast';
 
 let dismiss = (): void => {};
@@ -70,6 +71,7 @@ export function banner(
   element.addEventListener('touchmove', (event) => from - event.touches[0].clientY > 20 && hide(), { signal, passive: true });
   liveRegion().append(element);
   arrangeToasts();
+  changed(element);
   reveal([element], signal);
   let stop = after(lasts, hide, signal);
   const stay = () => stop();

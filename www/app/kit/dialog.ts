@@ -55,7 +55,9 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
       </div>`);
     el.ariaLabel = title || text || 'Вопрос';
     describe(el);
-    const { close, signal } = openPanel(el, { unasked, leave: 300, onClose: () => resolve(answer) });
+    // Where there is but one button, nobody agrees to anything.
+    const unawaited = unasked ?? (buttons.length > 1 ? undefined : false);
+    const { close, signal } = openPanel(el, { unasked: unawaited, asks: true, leave: 300, onClose: () => resolve(answer) });
     $('.modal-foot', el)!.addEventListener('click', (event) => {
       const pressed = (event.target as Element).closest<HTMLElement>('.btn');
       if (!pressed) return;
@@ -105,7 +107,14 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
  * Asks a yes-or-no question: true for yes, false for no, null when dismissed. `said` is a text by somebody else. It has its own place, so
  * that nobody takes it for a text of the application.
  */
-export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = false, unasked = false, said = ''): Promise<boolean | null> =>
+export const confirmDlg = (
+  title: string,
+  text = '',
+  okLabel = 'Да',
+  danger = false,
+  unasked?: boolean,
+  said = '',
+): Promise<boolean | null> =>
   modal<boolean>({
     title,
     text,

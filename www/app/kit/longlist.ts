@@ -2,7 +2,6 @@ import { afterFrame, perFrame } from '#core/async';
 import { untilLoaded } from '#core/net/untilanswered';
 import { showError } from './actions';
 import { drawAlone, type Html, h, html, none } from './html';
-import { appRoot, sparePress } from './overlays';
 import { renew } from './redraw';
 
 type Key = string | number;
@@ -147,7 +146,6 @@ export class LongList<T> {
     const element = target.closest<HTMLElement>('[data-act]');
     if (element && row.contains(element)) await this.options.acts![element.dataset.act!]?.(item, element);
     else await this.options.acts!.open?.(item, row);
-    if (element && !element.isConnected) sparePress(appRoot());
   }
 
   /** In a grid, the index of the first item in the same line. Otherwise rows would move sideways when others are added above. */

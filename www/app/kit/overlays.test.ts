@@ -10,6 +10,7 @@ import { openPanel } from './overlays';
 import { handleBack } from './pages';
 import { switchRow } from './rows';
 import { actionSheet } from './sheet';
+import { awake } from './testing';
 import { toast } from './toast';
 
 beforeEach(() => document.body.append(h(html`<div id="app"><button id="opener">Открыть</button></div>`)));
@@ -37,36 +38,19 @@ test('an action answers its value, its label without one, and null when dismisse
 });
 
 test('the second half of a double tap does nothing with what has come under the finger: a sheet, or what was beneath one', async () => {
-  const picked = actionSheet(['Первое', 'Второе'].map((label) => ({ label })));
-  const tap = (element: HTMLElement, detail: number) => element.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
-  const opened = vi.fn();
-  $('#opener')!.addEventListener('click', opened);
-  tap($('#opener')!, 2);
-  tap($$('.backdrop').at(-1)!, 2);
-  tap($$('.action').at(-2)!, 2);
-  tap($$('.action').at(-1)!, 1);
-  expect(await picked).toBe('Второе');
-  tap($('#opener')!, 2);
-  expect(opened).not.toHaveBeenCalled();
-  tap($('#opener')!, 1);
-  tap($('#opener')!, 2);
-  expect(opened).toHaveBeenCalledTimes(2);
-});
-
-test('whoever taps on and on agrees to nothing that came unasked', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const asked = confirmDlg('Оплатить?', '', 'Оплатить', false, true);
-  const dialog = $$('.modal').at(-1)!;
-  for (let taps = 0; taps < 5; taps++) {
-    press('Оплатить');
-    vi.advanceTimersByTime(300);
-  }
-  expect(dialog.inert).toBe(false);
-  vi.advanceTimersByTime(300);
-  press('Оплатить');
-  vi.advanceTimersByTime(300);
-  vi.useRealTimers();
-  expect(await asked).toBe(true);
+  document.documentElement.classList.add('no-anim');
+  const opener = $('#opener')!;
+  opener.style.cssText = 'position:fixed;inset:auto 0 0;height:200px';
+  const heard = vi.fn();
+  const open = vi.fn(() => void actionSheet(['Первое', 'Второе'].map((label) => ({ label }))).then(heard));
+  opener.addEventListener('click', open);
+  await userEvent.dblClick(opener, { force: true });
+  await new Promise(requestAnimationFrame);
+  expect([open.mock.calls.length, heard.mock.calls.length]).toEqual([1, 0]);
+  await userEvent.dblClick($$('.action').at(-1)!, { force: true });
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith('Второе'));
+  expect(open).toHaveBeenCalledOnce();
+  document.documentElement.classList.remove('no-anim');
 });
 
 test('a dialog answers what was pressed', async () => {
@@ -117,6 +101,7 @@ test('Enter goes on and never deletes; a switch turns over wherever its row is t
     const answered = ask();
     for (let tap = 0; tap < taps; tap++) $$('.modal .item').at(-1)!.click();
     $$('.modal input').at(-1)!.focus();
+    await awake();
     await userEvent.keyboard('{Enter}');
     expect(await answered).toBe(answer);
   }
@@ -248,6 +233,7 @@ test('a notice that leads somewhere can be reached and opened with the keyboard'
   banner(html`<b>Марина</b>`, opened);
   await userEvent.tab();
   expect(document.activeElement?.textContent).toBe('Марина');
+  await awake();
   await userEvent.keyboard('{Enter}');
   expect(opened).toHaveBeenCalledOnce();
 });

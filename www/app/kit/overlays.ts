@@ -2,6 +2,8 @@ import { onBackGesture } from './backgesture';
 import { focusedNow, follow, giveFocus, keepTab, spareHeldKey } from './focus';
 import { $, $$, discard, h, html } from './html';
 import { isStill } from './motion';
+import './meant';
+import { cameUp, frameLeft } from './resting';
 
 /** The close functions of all overlays, topmost last. A back step calls the last one. */
 export const overlayStack: (() => void)[] = [];
@@ -64,44 +66,6 @@ export function moveOut(layer: HTMLElement, ms: number, then?: () => void): void
   else setTimeout(go, ms);
 }
 
-/** Where the first of quick taps was. */
-let first = { x: 0, y: 0 };
-addEventListener(
-  'click',
-  ({ detail, clientX: x, clientY: y }) => {
-    if (detail < 2) first = { x, y };
-  },
-  { capture: true },
-);
-
-/** In px. Phones count taps on neighbouring buttons as one double tap, too, and both are meant. */
-const ONE_PLACE = 40;
-const isAgain = ({ detail, clientX, clientY }: MouseEvent): boolean =>
-  detail > 1 && Math.hypot(clientX - first.x, clientY - first.y) < ONE_PLACE;
-
-/**
- * What has just come under the finger: the second half of a double tap on what was there before isn't meant for it. What came
- * `unasked` takes no press at all so soon, nor from whoever taps on and on, as in a game.
- */
-export function sparePress(layer: HTMLElement, unasked = false): void {
-  const life = new AbortController();
-  const sift = (event: MouseEvent) => {
-    // Another tap begins.
-    if (!isAgain(event) && !unasked) return life.abort();
-    if (!layer.contains(event.target as Node)) return;
-    event.preventDefault();
-    event.stopPropagation();
-    if (unasked) wait();
-  };
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const wait = () => {
-    clearTimeout(timer);
-    timer = setTimeout(() => life.abort(), 500);
-  };
-  addEventListener('click', sift, { capture: true, signal: life.signal });
-  wait();
-}
-
 /** For each open layer, the parts of the page that it hides from screen readers. */
 const covered = new Set<Set<Element>>();
 
@@ -145,6 +109,8 @@ export interface Panel {
 interface PanelOptions {
   /** Set for panels that the user hasn't asked for. */
   unasked?: boolean;
+  /** It is a question: nobody answers one that they can't have read. */
+  asks?: boolean;
   /** Fills the window: there is nothing left to dim. */
   whole?: boolean;
   /** The length of the closing animation, in ms. */
@@ -196,7 +162,10 @@ export function leavePanels(): Promise<boolean> | null {
 }
 
 /** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
-export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, onBack, mayLeave, onClose, onGone }: PanelOptions): Panel {
+export function openPanel(
+  panel: HTMLElement,
+  { unasked, asks, whole = false, leave, onBack, mayLeave, onClose, onGone }: PanelOptions,
+): Panel {
   const backdrop = h(html`<div class="${whole ? 'backdrop clear' : 'backdrop'}"></div>`);
   const life = new AbortController();
   const { signal } = life;
@@ -207,7 +176,7 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
     panels.delete(close);
     askedPanels.delete(signal);
     takeOff();
-    sparePress(appRoot());
+    frameLeft(panel, appRoot());
     const focused = panel.contains(document.activeElement) || document.activeElement === document.body;
     moveOut(backdrop, leave);
     moveOut(panel, leave, onGone);
@@ -225,12 +194,11 @@ export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, o
 
   const takeOff = openOverlay(() => onBack?.() || dismiss());
   panels.set(close, mayLeave);
-  if (unasked) for (const layer of [backdrop, panel]) sparePress(layer, true);
-  else {
+  if (!unasked) {
     askedPanels.add(signal);
     panelsAsked++;
-    sparePress(appRoot());
   }
+  cameUp([backdrop, panel], { unasked, asks });
   spareHeldKey();
   // Until the backdrop is visible, a tap may be meant for the page beneath.
   const beside = () => backdrop.matches('.show:not(.clear)') && dismiss();

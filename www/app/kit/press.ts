@@ -5,6 +5,7 @@
 
 import { nameOf } from './focus';
 import { $$ } from './html';
+import './meant';
 
 /** Elements that react to a tap themselves. */
 const OWN = 'a, button, [data-act], [data-spoiler], [data-cmd], [data-copy]';

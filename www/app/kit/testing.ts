@@ -1,3 +1,4 @@
+import { userEvent } from 'vitest/browser';
 import { service, until } from '#core/standin';
 import { $, $$ } from './html';
 
@@ -28,6 +29,12 @@ export async function press(label: string): Promise<void> {
   );
   button.click();
 }
+
+/** A real tap, of which the application judges whether it is meant. */
+export const tap = (element: HTMLElement): Promise<void> => userEvent.click(element, { force: true });
+
+/** Waits until what came a moment ago takes presses. */
+export const awake = (): Promise<unknown> => shown(() => !$('[data-rests]'));
 
 /** Writes into a field, in the place of what is there. Of several with a name, the topmost. */
 export function write(field: HTMLInputElement | HTMLTextAreaElement | string, text: string): void {

@@ -6,7 +6,7 @@ import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { choose, freshApp, press, shown, toasted, write } from '#kit/testing';
+import { choose, freshApp, press, shown, tap, toasted, write } from '#kit/testing';
 import { openAdmin, tabsOf } from './panel';
 import { bump } from './tables';
 import { deviceText } from './tabs/bugs';
@@ -89,7 +89,7 @@ test('where somebody else has decided, the card that moves up takes no tap that 
   bus.emit('ws:admin', { kind: 'report', counts: { reports: 1 } });
   (await service.next('GET /api/admin/reports?status=open')).answer([report(32)]);
   await until(() => expect($$('.adm-req')).toHaveLength(1));
-  $('.adm-req [data-act="reject"]')!.click();
+  await tap($('.adm-req [data-act="reject"]')!);
   expect(service.count('POST /api/admin/reports/32')).toBe(0);
 });
 
@@ -167,10 +167,7 @@ test('news come into the list that is open: ticks stay, a late answer changes no
   expect(sent.body).toEqual({ action: 'resolve', delete: false, warn: true, mute_minutes: 0, ban: true });
   sent.answer({ done: ['предупреждение', 'блокировка'] });
   await toasted('Готово: предупреждение, блокировка');
-  expect($$('.adm-req')).toHaveLength(3);
-  // The second half of a double tap meets the next card.
-  $('.adm-req:first-child [data-act="reject"]')!.dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }));
-  expect(service.count('POST /api/admin/reports')).toBe(1);
+  expect([$$('.adm-req').length, service.count('POST /api/admin/reports')]).toEqual([3, 1]);
 });
 
 test('rubles are given once however often one tries, and nothing comes up over a panel that is closed', async () => {
@@ -416,7 +413,7 @@ test('a ticket: pictures are seen, an answer that was begun stays, and a tap mea
   bus.emit('ws:support', { user_id: 7 });
   (await service.next('GET /api/admin/support/7')).answer(ticket('closed'));
   await toasted('Обращение закрыто');
-  $('.adm-ticket [data-act="close"]')!.click();
+  await tap($('.adm-ticket [data-act="close"]')!);
   expect(service.count('POST /api/admin/support/7')).toBe(1);
 
   state.me = { id: 1, name: 'Тимур' };

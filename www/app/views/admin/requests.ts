@@ -6,8 +6,8 @@ import { busy } from '#kit/actions';
 import { type Choice, choices } from '#kit/choices';
 import { $, fill, type Html, html } from '#kit/html';
 import type { IconName } from '#kit/icons';
-import { sparePress } from '#kit/overlays';
 import { type Page, remoteList } from '#kit/remotelist';
+import { changed } from '#kit/resting';
 import { emptyState, skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
 import type { Tab } from './tab';
@@ -116,7 +116,7 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
     await list.reload();
     const there = new Set(list.items.map(idOf));
     // The cards have moved up where somebody else has decided: a tap on its way to one of them must not meet another.
-    if (asked === status() && before.some(({ id }) => !there.has(id) && !own.has(id))) sparePress(box, true);
+    if (asked === status() && before.some(({ id }) => !there.has(id) && !own.has(id))) changed(box);
   });
   // Updates the waiting times, unless an error or the placeholder is shown.
   bus.on('minute', () => $('.adm-req', box) && list.show(list.items), { signal });
@@ -139,8 +139,6 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
           const answer = await api.post<A>(`${path}/${id}`, decision);
           toast(typeof done === 'string' ? done : done(answer));
           if (!foreign) list.show(list.items.filter((item) => item.id !== id));
-          // The next card has come under the finger.
-          sparePress(box);
           void list.reload();
         } catch (error) {
           failed.set(id, decision);

@@ -15,10 +15,10 @@ import { autoGrow } from '#kit/autogrow';
 import { avatar } from '#kit/avatar';
 import { $, $$, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { sparePress } from '#kit/overlays';
 import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
+import { changed } from '#kit/resting';
 import { toast } from '#kit/toast';
 import { openUser, openViewer, type ViewerItem } from '#screens';
 
@@ -127,8 +127,10 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
     const { user, status } = answer.ticket;
     if (shown && shown.ticket.status !== status) {
       // The button does the opposite now: a tap on its way to it was meant for what it did before.
-      sparePress(button, !turning);
-      if (!turning) toast(TURNED[status]);
+      if (!turning) {
+        changed(button);
+        toast(TURNED[status]);
+      }
     }
     shown = answer;
     $('.page-head > .title', el)!.textContent = user?.name || 'Обращение';

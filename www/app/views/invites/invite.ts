@@ -14,7 +14,7 @@ import { avatar } from '#kit/avatar';
 import { $, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { vb } from '#kit/names';
-import { sparePress } from '#kit/overlays';
+import { cameUp } from '#kit/resting';
 import { sheet } from '#kit/sheet';
 import { emptyState, fault } from '#kit/states';
 import { toast } from '#kit/toast';
@@ -75,7 +75,7 @@ const answer = record<InvitePreview>({ chat: checkChat as Check<unknown> as Chec
  * Shows the chat behind an invite link, with a button to join. An `unasked` invitation was opened by another page, and
  * its button ignores the first click.
  */
-export async function openInvite(code: string, unasked = false): Promise<void> {
+export async function openInvite(code: string, unasked?: boolean): Promise<void> {
   const path = `/api/invite/${encodeURIComponent(code.replace(/^\+/, ''))}`;
   const { el, body, signal, close } = sheet({ title: 'Приглашение' });
   const name = (title: string) => {
@@ -95,7 +95,7 @@ export async function openInvite(code: string, unasked = false): Promise<void> {
     }
     name(`Приглашение ${kindName(invite.chat).into}`);
     fill(body, card(invite));
-    if (unasked) sparePress(body, true);
+    if (unasked) cameUp([body], { unasked });
     // An administrator may accept the user's request while the sheet is open.
     bus.on(
       `chat:${invite.chat.id}`,

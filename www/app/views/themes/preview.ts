@@ -32,7 +32,7 @@ const author = ({ author: who, installs: n }: ThemeRecord): Html | false =>
     ${avatar(who, 26)}<span class="grow"><span class="line">${nameHtml(who, 'name')}${vb(who)}</span></span><span class="value">${installs(n)}</span>
   </div>`;
 
-function show(theme: ThemeRecord, onEdit?: () => void, unasked = false): void {
+function show(theme: ThemeRecord, onEdit?: () => void, unasked?: boolean): void {
   const { name, slug, data, mine } = theme;
   const { el, body, close } = sheet({
     title: name,
@@ -66,7 +66,7 @@ function show(theme: ThemeRecord, onEdit?: () => void, unasked = false): void {
  * Shows a theme, given by its public name or record. `onEdit` runs after its author has changed it. `unasked`: another
  * page has opened it.
  */
-export async function previewTheme(theme: string | ThemeRecord, onEdit?: () => void, unasked = false): Promise<void> {
+export async function previewTheme(theme: string | ThemeRecord, onEdit?: () => void, unasked?: boolean): Promise<void> {
   if (typeof theme !== 'string') return show(theme, onEdit);
   const wanted = stillWanted();
   try {

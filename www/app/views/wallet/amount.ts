@@ -10,7 +10,6 @@ import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, $$, html } from '#kit/html';
-import { appRoot, sparePress } from '#kit/overlays';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
@@ -83,10 +82,7 @@ export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], c
     const rubles = wholeRubles();
     if (!(rubles > 0)) return send.click();
     const name = to.name || to.title;
-    const agreed = confirmDlg(`${button} ${coins(rubles)}?`, name && `Получатель: ${name}`, button);
-    // Without this, a quick second Enter would confirm a dialog that nobody has read.
-    sparePress(appRoot(), true);
-    if (await agreed) send.click();
+    if (await confirmDlg(`${button} ${coins(rubles)}?`, name && `Получатель: ${name}`, button)) send.click();
   };
   body.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement)) return;

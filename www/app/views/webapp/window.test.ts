@@ -5,9 +5,9 @@ import { SITE } from '#core/net/servers';
 import { service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
 import { handleBack } from '#kit/pages';
-import { freshApp, press, shown, toasted } from '#kit/testing';
+import { awake, freshApp, press, shown, tap, toasted } from '#kit/testing';
 import { launchAddress } from './address';
-import { payInvoiceLink, openWebApp as tap } from './screens';
+import { openWebApp as openByTap, payInvoiceLink } from './screens';
 import { themeParams, toHex } from './theme';
 import type { AppOptions } from './types';
 import { openWebApp } from './window';
@@ -56,8 +56,6 @@ const settled = async () => {
   await answer('theme_changed');
 };
 const dialog = () => shown(() => $$('.modal:not([inert])').at(-1));
-/** A dialog that came unasked takes no press at once. */
-const whenReady = () => new Promise((done) => setTimeout(done, 520));
 
 beforeEach(() => {
   freshApp();
@@ -106,8 +104,8 @@ test('colours and addresses as mini-apps expect them', () => {
 });
 
 test('one window at a time; it asks before it closes only where its page wants that', async () => {
-  void tap({ botId: 5 });
-  void tap({ botId: 5, startParam: 'second' });
+  void openByTap({ botId: 5 });
+  void openByTap({ botId: 5, startParam: 'second' });
   const first = await service.next('POST /api/webapp/open');
   const second = first.body?.start_param ? first : await service.next('POST /api/webapp/open');
   for (const request of [first, second]) request.answer({ url: PAGE, init_data: '', bot, query_id: '' });
@@ -241,10 +239,10 @@ test('a page leads nobody into a channel by accident', async () => {
   const chat = { id: 8, type: 'channel', title: 'Скидки' };
   (await service.next('GET /api/invite/abcdef12')).answer({ chat, friends: [] });
   const enter = await shown(() => $('.sheet [data-act="enter"]'));
-  enter.click();
-  await whenReady();
+  await tap(enter);
   expect([windows(), service.count('POST /api/invite')]).toEqual([0, 0]);
-  enter.click();
+  await awake();
+  await tap(enter);
   (await service.next('POST /api/invite/abcdef12/join')).answer({ requested: true });
   await toasted('Заявка отправлена');
 });
@@ -317,10 +315,10 @@ test('a page asks for money: nobody pays by accident, or twice', async () => {
   expect($('blockquote', question)!.textContent).toContain('Раф\nВаш баланс: 0 ₽');
   expect(question.scrollHeight).toBeLessThanOrEqual(question.clientHeight);
   expect(question.contains(document.activeElement) && document.activeElement !== question).toBe(false);
-  pay.click();
+  await tap(pay);
   expect(question.inert).toBe(false);
-  await whenReady();
-  pay.click();
+  await awake();
+  await tap(pay);
   const paid = await service.next('POST /api/invoice-links/first-one/pay');
   expect(paid.body).toEqual({ key: expect.any(String) });
   expect($$('.modal:not([inert])')).toHaveLength(0);

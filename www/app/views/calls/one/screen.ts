@@ -12,7 +12,6 @@ import { state } from '#core/state';
 import { avatar } from '#kit/avatar';
 import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { sparePress } from '#kit/overlays';
 import { redraw } from '#kit/redraw';
 import { ringtone } from '#kit/sounds';
 import { toast } from '#kit/toast';
@@ -222,8 +221,6 @@ export class OneScreen {
       // It keeps ringing: the user can still answer on another device.
       const refused = noCalls();
       if (refused) return void toast(refused);
-      // The controls appear under the finger, and the second half of a double tap must not press one.
-      sparePress(this.window.el);
       this.window.el.focus({ preventScroll: true });
       phone.start(call, call.peer.name);
       return call.accept();

@@ -23,12 +23,16 @@ function markOf(key: InlineButton): IconName | undefined {
   return queryOf(key) === undefined ? undefined : 'reply';
 }
 
+/** A key that pays, or leads somewhere, isn't the one that was there before, whatever both say. */
+const leadsTo = ({ pay, url, web_app }: InlineButton): Html | false =>
+  !!(pay || url || web_app) && html`data-does="${pay ? 'pay' : url ? 'url' : 'app'}"`;
+
 /** The inline keyboard below a bot's message. */
 export function keyboardHtml(message: Message): Html | null {
   const rows = message.reply_markup?.inline_keyboard;
   if (!rows?.length) return null;
   const row = (keys: InlineButton[], y: number) => {
-    const shown = keys.map((key, x) => keyHtml(key, html`data-act="botKey" data-at="${y},${x}"`, markOf(key)));
+    const shown = keys.map((key, x) => keyHtml(key, html`data-act="botKey" data-at="${y},${x}" ${leadsTo(key)}`, markOf(key)));
     return !!keys.length && html`<div>${shown}</div>`;
   };
   return drawAlone(() => html`<div class="ikb">${rows.map(row)}</div>`);

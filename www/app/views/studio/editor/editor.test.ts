@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { sleep } from '#core/async';
 import { bus } from '#core/bus';
 import { type Asked, service, until } from '#core/standin';
 import { state } from '#core/state';
@@ -233,8 +232,6 @@ test('two windows at one file: what was left alone follows, and of two texts the
     expect(request.body).toEqual({ path: 'main.js', text: 'mine', version: 'other' });
     request.answer({ error: 'main.js уже изменили' }, 409);
     await shown(() => $('.modal'));
-    // It came unasked, and takes no press at once.
-    await sleep(600);
     await press(answer);
   };
   await conflict('Отмена');

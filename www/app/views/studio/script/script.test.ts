@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { sleep } from '#core/async';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
@@ -78,8 +77,6 @@ test('what another window has saved is overwritten only when the user says so', 
   expect(save.body).toEqual({ code: 'mine();', version: 'a' });
   save.answer({ error: 'main.js уже изменили' }, 409);
   await shown(() => $$('.modal:not([inert]) p').find(({ textContent }) => textContent?.includes('«main.js»')));
-  // It came unasked, and takes no press at once.
-  await sleep(600);
   await press('Сохранить мой');
   const again = await asked('PUT script');
   expect(again.body).toEqual({ code: 'mine();' });

@@ -1,0 +1,127 @@
+/*
+ * Layers that appear unasked, or have only just appeared, ignore presses: the user can't have seen them yet. They "rest" until the user has
+ * been still for a while. `meant.ts` stops the presses; the style sheet dims the layer (`data-rests`).
+ */
+
+import { $ } from './html';
+
+/** After this time (ms) without a press, the user has stopped tapping. */
+export const QUIET = 1500;
+/** How long it takes to notice a question or notice, in ms. */
+const SEEN = 400;
+/** How long it takes to read a price, in ms. */
+const READ = 700;
+/** A layer that appears within this time (ms) after a press may be its result. */
+const ANSWERED = 5000;
+/** A layer that closes within this time (ms) after a press was closed by it. */
+const AT_ONCE = 300;
+
+interface Rest {
+  ms: number;
+  until: number;
+  /** The user hasn't asked for the layer. It rests again whenever another window may have covered it. */
+  unasked?: boolean;
+  /** Only "yes" buttons ignore presses. */
+  open?: boolean;
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+const resting = new Map<HTMLElement, Rest>();
+
+const isAtRest = ({ until }: Rest): boolean => until > performance.now();
+
+export const isResting = (layer: Element): boolean => {
+  const one = resting.get(layer as HTMLElement);
+  return !!one && isAtRest(one);
+};
+
+/** Whether a press on `target` is ignored. `agrees`: the target is a "yes" button. */
+export const rests = (target: Element, agrees: boolean): boolean =>
+  [...resting].some(([layer, one]) => isAtRest(one) && layer.contains(target) && (!one.open || agrees));
+
+export function rest(layer: HTMLElement, ms: number, { unasked, open }: Pick<Rest, 'unasked' | 'open'> = {}): void {
+  clearTimeout(resting.get(layer)?.timer);
+  if (!open) {
+    layer.dataset.rests = ms < QUIET ? 'shortly' : 'long';
+    layer.ariaDisabled = 'true';
+  }
+  const timer = setTimeout(() => {
+    if (unasked) show(layer);
+    else wake(layer);
+  }, ms);
+  resting.set(layer, { ms, until: performance.now() + ms, unasked, open, timer });
+}
+
+/** Removes the dimming. */
+function show(layer: HTMLElement): void {
+  if (!layer.dataset.rests) return;
+  delete layer.dataset.rests;
+  layer.ariaDisabled = null;
+}
+
+export function wake(layer: HTMLElement): void {
+  clearTimeout(resting.get(layer)?.timer);
+  resting.delete(layer);
+  show(layer);
+}
+
+function restAgain(which: (one: Rest) => unknown): void {
+  for (const [layer, one] of resting)
+    if (!layer.isConnected) wake(layer);
+    else if (which(one)) rest(layer, one.ms, one);
+}
+
+/** The time of the last input and of the last press in this window, frames not included. */
+let [did, pressed] = [-Infinity, -Infinity];
+/** Whether the last press was by keyboard. */
+let byKeys = false;
+
+const isAnswer = (): boolean => performance.now() - did < ANSWERED;
+
+/** Call this for each press: resting layers go on resting. */
+export function busy(keys: boolean): void {
+  [pressed, byKeys] = [performance.now(), keys];
+  restAgain(isAtRest);
+}
+
+/** Call this for each typed letter: unasked layers go on resting. */
+export const typing = (): void => restAgain((one) => one.unasked && isAtRest(one));
+
+/** Call this when the user types, moves or scrolls in a layer: they have seen it. */
+export function seen(target: Node): void {
+  for (const [layer, { unasked, open }] of resting)
+    if ((!unasked || (open && layer.matches('.page'))) && layer.contains(target)) wake(layer);
+}
+
+/** Call this for each new layer. `asks`: it is a question. Without `unasked`, a recent press tells whether the user wanted it. */
+export function cameUp(layers: HTMLElement[], { unasked = !isAnswer(), asks = false } = {}): void {
+  const isCostly = layers.some(({ textContent }) => textContent.includes('₽'));
+  for (const layer of layers)
+    if (unasked) rest(layer, QUIET, { unasked });
+    else if (asks) rest(layer, isCostly ? (byKeys ? QUIET : READ) : SEEN);
+}
+
+/** Call this for each new page. A link from another application may have opened it to have its buttons pressed. */
+export function pageCame(page: HTMLElement): void {
+  if (!isAnswer()) rest(page, QUIET, { unasked: true, open: true });
+}
+
+/** Call this when a notice appears over other elements, or when somebody else changes what a button does. */
+export const changed = (layer: HTMLElement): void => rest(layer, SEEN);
+
+/**
+ * Call this when a layer with a frame closes. Taps in the frame are invisible to this page, and may go on at the same place. So the layer
+ * beneath rests, unless a press outside the frame has closed it.
+ */
+export function frameLeft(layer: HTMLElement, beneath: HTMLElement): void {
+  if ($('iframe', layer) && performance.now() - pressed > AT_ONCE) rest(beneath, QUIET, { open: true });
+}
+
+for (const type of ['pointerdown', 'click', 'keydown', 'change', 'drop', 'paste', 'popstate'])
+  addEventListener(type, () => void (did = performance.now()), { capture: true, passive: true });
+addEventListener('blur', () => void (did = -Infinity));
+
+// The user comes back from another window. For touches, `pointerenter` comes with each tap and means nothing.
+const comeBack = (): void => restAgain(({ unasked }) => unasked);
+addEventListener('focus', comeBack);
+document.documentElement.addEventListener('pointerenter', ({ pointerType }) => pointerType === 'mouse' && comeBack());
