@@ -4,6 +4,7 @@ import { keepMe } from '#core/account/me';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$, h, html } from '#kit/html';
+import { awake, tap } from '#kit/testing';
 import { showBotcheck } from './botcheck';
 import { afterBoot } from './checks';
 import { emailGate } from './mail';
@@ -100,16 +101,11 @@ test('the offer to earn comes while somebody types or taps: neither is an answer
   void afterBoot();
   (await service.next('GET /api/me')).answer({ id: 1, name: 'Я', earn_asked: false });
   const yes = await vi.waitUntil(() => $('.modal.show .btn.primary'));
-  yes.click();
+  await tap(yes);
   expect($$('.modal:not([inert])')).toHaveLength(1);
   await userEvent.keyboard('Привет{Enter}');
   expect([document.activeElement, (field as HTMLInputElement).value]).toEqual([field, 'Привет']);
-  // A dialog ignores clicks until it has been visible for a moment.
-  await vi.waitFor(
-    () => {
-      yes.click();
-      expect(service.count('POST /api/earn/choice')).toBe(1);
-    },
-    { interval: 600, timeout: 5000 },
-  );
+  await awake();
+  await tap(yes);
+  await service.next('POST /api/earn/choice');
 });

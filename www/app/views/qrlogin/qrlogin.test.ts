@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { service, until } from '#core/standin';
+import { awake, tap } from '#kit/testing';
 import { cameraCode } from './camera';
 import { openAuthQr } from './panel';
 import { parseQr } from './parse';
@@ -77,8 +78,8 @@ test.each([
     expect(dialog.textContent).toContain('10.0.0.7');
     // The dialog ignores keys and taps at first: they were meant for what the user was doing before.
     expect(document.activeElement).toBe(dialog);
-    [...dialog.querySelectorAll('button')].at(-1)!.click();
-    await new Promise((done) => setTimeout(done, 520));
+    await tap([...dialog.querySelectorAll('button')].at(-1)!);
+    await awake();
     document.querySelector<HTMLElement>('.backdrop')!.click();
     (await service.next('POST /api/qr-login/cancel')).answer({});
   }

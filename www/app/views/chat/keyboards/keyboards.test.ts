@@ -6,6 +6,7 @@ import { state } from '#core/state';
 import { $, $$, fill, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, push } from '#kit/pages';
+import { tap } from '#kit/testing';
 import { renderComposer } from '../composer/composer';
 import { onListActs } from '../list/acts';
 import { rowHtml } from '../list/row';
@@ -123,7 +124,7 @@ test('what a bot answers is shown, and its menu follows it', async () => {
   bus.emit('ws:bot_answer', { url: 'vantiro://join/abcdef12' });
   (await service.next('GET /api/invite/abcdef12')).answer({ chat: { id: 8, type: 'channel', title: 'Скидки' }, friends: [] });
   const enter = await until(() => expect($('.sheet [data-act="enter"]')).not.toBeNull()).then(() => $('.sheet [data-act="enter"]')!);
-  enter.click();
+  await tap(enter);
   expect([enter.classList.contains('busy'), service.count('POST /api/invite/abcdef12/join')]).toEqual([false, 0]);
 
   expect(view.$('.c-menu')!.hidden).toBe(true);
