@@ -62,7 +62,7 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   const undo: (() => unknown)[] = [];
   try {
     await aloneIn(folder);
-    const door = await takePort(port, host);
+    const door = await takePort(port, host, !!settings.proxies);
     undo.push(door.close);
     mkdirSync(folder, { recursive: true });
     // Other users of the machine must not read the data.

@@ -97,8 +97,11 @@ function boundAddresses(server: Server): void {
   });
 }
 
-/** Takes the port before anything else: if it is taken, the start fails without leaving data behind. */
-export async function takePort(port: number, host: string): Promise<HeldPort> {
+/**
+ * Takes the port before anything else: if it is taken, the start fails without leaving data behind. Behind a proxy, all connections
+ * have its address, and it has bounds of its own.
+ */
+export async function takePort(port: number, host: string, proxied = false): Promise<HeldPort> {
   let open: HeldPort['open'] = () => {};
   const opened = new Promise<RequestListener>((done) => {
     open = done;
@@ -108,7 +111,7 @@ export async function takePort(port: number, host: string): Promise<HeldPort> {
   const server = createServer(times, (request, response) => {
     void opened.then((run) => run(request, response));
   });
-  boundAddresses(server);
+  if (!proxied) boundAddresses(server);
   await new Promise<void>((done, fail) => server.once('error', fail).listen({ port, host, backlog: CROWD }, done));
   const found = (server.address() as AddressInfo).port;
   // When the service listens on all addresses, the printed link leads to `localhost`.
