@@ -1,5 +1,6 @@
-/** The Russian encodings before UTF-8: that of Windows, and that of DOS, which banks still use. */
-type OldEncoding = 'windows-1251' | 'ibm866';
+/** The Russian encodings before UTF-8: that of Windows, that of DOS, which banks still use, and that of Unix. */
+const OLD = ['windows-1251', 'ibm866', 'koi8-r'] as const;
+type OldEncoding = (typeof OLD)[number];
 
 /** The encoding of a file. */
 export interface Encoding {
@@ -22,14 +23,13 @@ export function decoded(file: Uint8Array | ArrayBuffer): { text: string; encodin
 
 const SAMPLE = 100_000;
 
-/** In the wrong one of the two encodings, Russian words become symbols. */
+/** In the wrong encoding, Russian words become symbols, or their capitals and small letters change places. */
 function oldEncodingOf(bytes: Uint8Array): OldEncoding {
-  const lettersIn = (name: OldEncoding) =>
-    new TextDecoder(name)
-      .decode(bytes)
-      .match(/[а-яё]{3,}|[А-ЯЁ]{3,}/g)
-      ?.join('').length ?? 0;
-  return lettersIn('ibm866') > lettersIn('windows-1251') ? 'ibm866' : 'windows-1251';
+  const lettersIn = (name: OldEncoding, words = /[а-яё]{3,}|[А-ЯЁ]{3,}/g) =>
+    new TextDecoder(name).decode(bytes).match(words)?.join('').length ?? 0;
+  if (lettersIn('ibm866') > lettersIn('windows-1251')) return 'ibm866';
+  const [names, turned] = [/[А-ЯЁ][а-яё]{4,}/g, /[а-яё][А-ЯЁ]{4,}/g].map((words) => lettersIn('windows-1251', words));
+  return turned > names ? 'koi8-r' : 'windows-1251';
 }
 
 /** Some programs save "Unicode text" as UTF-16, which always begins with a byte order mark. */
@@ -52,7 +52,7 @@ export function encoded(text: string, { name, mark }: Encoding): Uint8Array<Arra
 /** Whether the encoding has all characters of a text. */
 export const canHold = ({ name }: Encoding, text: string): boolean => !isOld(name) || !!inOldLetters(text, name);
 
-const isOld = (name: Encoding['name']): name is OldEncoding => name === 'windows-1251' || name === 'ibm866';
+const isOld = (name: Encoding['name']): name is OldEncoding => OLD.some((old) => old === name);
 
 function inOldLetters(text: string, name: OldEncoding): Uint8Array<ArrayBuffer> | null {
   const letters = new TextDecoder(name).decode(Uint8Array.from({ length: 256 }, (_, code) => code));
