@@ -114,6 +114,24 @@ test.each<[string, string, (sheet: HTMLElement) => unknown, string]>([
     line(run('раз') + NOTE + run('два') + NOTE),
   ],
   [
+    'lines of a field that are copied and moved',
+    line(char('begin') + char('separate') + run('Глава 1')) + line(run('Глава 2')) + line(run('Глава 3') + char('end')) + line(run('да')),
+    (sheet) => {
+      sheet.append(sheet.firstElementChild!.cloneNode(true), sheet.children[1]);
+    },
+    line(char('begin') + char('separate') + run('Глава 1')) +
+      line(run('Глава 3') + char('end')) +
+      line(run('да')) +
+      line(run('Глава 1')) +
+      line(run('Глава 2')),
+  ],
+  [
+    'a field whose beginning was moved behind its end',
+    line(char('begin') + char('separate') + run('Глава 1')) + line(run('Глава 2') + char('end')),
+    (sheet) => sheet.append(sheet.firstElementChild!),
+    line(run('Глава 2')) + line(run('Глава 1')),
+  ],
+  [
     'a line that is gone, but not half a field and not the end of its section',
     line(run('раз')) + line(char('begin') + run('два') + NOTE + run('!'), SECTION) + line(char('end') + run('три')),
     (sheet) => sheet.children[1].remove(),

@@ -1,4 +1,5 @@
 import { descendants } from '../read/xml';
+import { dropHalves } from './fields';
 import { elementsOf, removeProperties, shell } from './xml';
 
 /** Elements that must not be copied, since each may exist only once: notes, comments, bookmarks, text boxes. */
@@ -14,6 +15,7 @@ export function likeness(original: Element): Element {
     // A run with a note has little more than its mark, and a drawing with a text box little more than the box.
     (one.closest('r > *') ?? one).remove();
   }
+  dropHalves(copy);
   for (const properties of descendants(copy, 'pPr')) removeProperties(properties, 'sectPr', 'pPrChange');
   for (const properties of descendants(copy, 'sdtPr')) removeProperties(properties, 'id');
   return copy;

@@ -1,3 +1,4 @@
+import { boxAround } from '../read/boxes';
 import { attribute } from '../read/xml';
 import type { Part } from './parts';
 import type { Piece } from './writer';
@@ -15,6 +16,34 @@ export function fieldsIn(parts: readonly Part[]): Map<Part, Part[]> {
     for (const own of field ?? []) fields.set(own, field!);
   }
   return fields;
+}
+
+/**
+ * The marks of fields that lack their beginning or end. A table of contents is a field from its first line to its last, so a single line
+ * that is moved or copied has only a half. Other programs may hide all text behind that.
+ */
+export function halvesIn(root: Element): Element[] {
+  const halves: Element[] = [];
+  const open = new Map<Element | null, Element[][]>();
+  for (const mark of root.querySelectorAll('fldChar, instrText')) {
+    const box = boxAround(mark);
+    if (!open.has(box)) open.set(box, []);
+    const fields = open.get(box)!;
+    const type = attribute(mark, 'fldCharType');
+    if (type === 'begin') fields.push([]);
+    (fields.at(-1) ?? halves).push(mark);
+    if (type === 'end') fields.pop();
+  }
+  return [...halves, ...[...open.values()].flat(2)];
+}
+
+/** Removes half fields. Their results stay as plain text. */
+export function dropHalves(root: Element): void {
+  for (const half of halvesIn(root)) {
+    const run = half.parentElement!;
+    half.remove();
+    if ([...run.children].every(({ localName }) => localName === 'rPr')) run.remove();
+  }
 }
 
 /** Fields whose results other programs don't recompute. */

@@ -9,6 +9,7 @@ import { MIME } from '../write/package';
 import type { Picture } from '../write/pictures';
 import { tableXml } from '../write/tables';
 import { likeness, newCell, newRow } from './copies';
+import { dropHalves, halvesIn } from './fields';
 import { increasing } from './increasing';
 import { OpenedPackage } from './package';
 import { Placing } from './placing';
@@ -100,10 +101,12 @@ export class Change {
         if (box && box !== around) this.boxes.set(mark!, box);
       }
     }
+    const hadHalves = halvesIn(body).length;
     this.fill(body, this.before.in(this.before.root), this.now.in(this.sheet));
     for (const box of new Set(this.boxes.values())) if (!this.filled.has(box)) this.fillBox(box, []);
     for (const element of this.gone) for (const words of unseenIn(element, this.source)) this.opened.lost.add(words);
     this.mendRobbed();
+    if (!hadHalves) dropHalves(body);
     return this.file.save(body.ownerDocument);
   }
 
