@@ -352,6 +352,14 @@ test('what only other programs can compute keeps the result of its file, which i
   expect(old()).toEqual([false, true]);
 });
 
+test('a formula that has lost its cells fails, and doesn’t keep its old result', () => {
+  const { sheet } = sheetOf({ A1: 2 });
+  const formulas = ['A1*#REF!', 'SUM(Склад!#REF!)', '#REF!A1+1', 'SUM(A2:A4)', 'IF(A1>1,A1,#REF!)'];
+  for (const [i, f] of formulas.entries()) sheet.cells.set(`A${i + 2}`, { f, fileF: f, v: 7, old: 1 });
+  const engine = makeEngine(sheet);
+  expect(formulas.map((_, i) => engine.value(`A${i + 2}`))).toEqual(['#REF!', '#REF!', '#REF!', '#REF!', 2]);
+});
+
 test('such a result is an old one as well when the change was early, far away or in another sheet', () => {
   const { sheet } = sheetOf({ A1: 1, B1: 5, C1: '2027-03-15' });
   for (const [address, f] of [

@@ -10,6 +10,8 @@ export const ERRORS = {
   /** The average of no numbers. */
   average: '#DIV/0!',
   cycle: '#ЦИКЛ!',
+  /** The cells that a formula needs were removed. */
+  gone: '#REF!',
 } as const;
 
 /** The errors in files, by the names that cells show. Other programs show some in Russian, and people paste these. */

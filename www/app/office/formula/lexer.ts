@@ -8,7 +8,9 @@ export type Token =
   | { kind: 'value'; value: number | string | boolean }
   | { kind: 'reference'; sheet: string | undefined; from: CellPlace; to: CellPlace | null }
   | { kind: 'name'; name: string }
-  | { kind: 'operator'; sign: string };
+  | { kind: 'operator'; sign: string }
+  /** The place of removed cells. */
+  | { kind: 'gone' };
 
 /** The first match counts, so the order matters: "LOG10(" would be the cell LOG10 and a bracket. */
 const FORMS = [
@@ -19,6 +21,7 @@ const FORMS = [
   '(true|истина)',
   '(false|ложь)',
   '(<=|>=|<>|[-+*/^&=<>(),;:%])',
+  '(#ref!)',
 ];
 const TOKEN = new RegExp(String.raw`\s*(?:${FORMS.join('|')})`, 'iuy');
 
@@ -49,7 +52,9 @@ function toToken([
   ,
   no,
   sign,
+  gone,
 ]: RegExpExecArray): Token {
+  if (gone !== undefined) return { kind: 'gone' };
   if (col !== undefined) return { kind: 'reference', sheet, from: place(col, row), to: col2 === undefined ? null : place(col2, row2) };
   if (number !== undefined) return { kind: 'value', value: Number(number.replace(',', '.')) };
   if (text !== undefined) return { kind: 'value', value: text.replaceAll('""', '"') };

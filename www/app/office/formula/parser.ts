@@ -112,6 +112,7 @@ class Parser {
     if (!token || (token.kind === 'operator' && token.sign !== '(')) return broken();
     this.at++;
     if (token.kind === 'value') return token;
+    if (token.kind === 'gone') return { kind: 'fail', error: ERRORS.gone };
     if (token.kind === 'reference') return this.reference(token);
     if (this.depth >= MAX_DEPTH) return broken();
     this.depth++;
