@@ -170,6 +170,8 @@ test('a table lists its columns as its first row has them', async () => {
   expect(wider[TABLE]).toContain('ref="A3:C4"');
   expect(wider[RATES]).toContain('<t xml:space="preserve">Столбец2</t>');
   expect(wider[RATES]).toContain('<f>SUM(Чаи[Опт])</f>');
+  // Its second column is another one, so the result from the file is outdated.
+  expect(wider[SHEET]).toContain('<f>VLOOKUP(A3,Ставки!A3:C4,2,0)</f><!--last result: 7-->');
   const narrower = await change((changes) => changes.deleteCol(1));
   expect(narrower[TABLE]).toContain('<tableColumns count="1"><tableColumn id="1" name="Товар"/></tableColumns>');
   expect(narrower[RATES]).toContain('<f>SUM(#REF!)</f>');

@@ -7,11 +7,13 @@ export type Follow = (reference: Reference) => { to: Reference | null; isChanged
 
 /** For inserted or removed rows and columns. `lost`: whether a removed one had any content. */
 export function byLine(move: LineMove, lost: boolean): Follow {
-  const { axis, at } = move;
+  const { axis, at, by } = move;
   return (reference) => {
     const [a, b] = [reference.from[axis], reference.to[axis]];
     const covers = a === null || b === null || (at >= Math.min(a, b) && at <= Math.max(a, b));
-    return { to: followed(reference, move), isChanged: lost && covers };
+    // Functions such as VLOOKUP count the columns of their range.
+    const isWider = axis === 'c' && by > 0 && a !== null && b !== null && covers && at > Math.min(a, b);
+    return { to: followed(reference, move), isChanged: isWider || (lost && covers) };
   };
 }
 
