@@ -4,11 +4,23 @@ import { own } from '../own';
 import type { MediaOf, Message, MessageType } from '../types';
 import { filesOf } from './content';
 
+/** The names of the fields with texts, at any depth. */
+type TextField<Media, Name = never> = Media extends string
+  ? Name
+  : Media extends readonly (infer One)[]
+    ? TextField<One, Name>
+    : Media extends object
+      ? { [Field in keyof Media]-?: TextField<Media[Field], Field & string> }[keyof Media]
+      : never;
+
+/** The fields with a single text, number or boolean. */
+type Plain<Media> = { [Field in keyof Media as NonNullable<Media[Field]> extends object ? never : Field]: Media[Field] };
+
 interface Kind<T extends MessageType> {
-  /** Media fields, at any depth, in which search looks besides the text. */
-  words: readonly string[];
-  /** A short description. It begins with an emoji, which also stands before a caption. */
-  label?(media: MediaOf[T]): string;
+  /** Media fields, at any depth, with words that people read: the search finds them, and filters check them. */
+  words: readonly TextField<MediaOf[T]>[];
+  /** A short description. It begins with an emoji, which also stands before a caption. Null: the text alone describes the message. */
+  label: ((media: Plain<MediaOf[T]>) => string) | null;
   /** The label never shows a caption. */
   uncaptioned?: true;
   /** Its text can be edited. */
@@ -25,7 +37,7 @@ const GAMES: Record<string, string> = { ttt: 'Крестики-нолики', rp
 const KINDS: { [T in MessageType]: Kind<T> } = {
   album: { words: [], label: () => '🖼 Альбом', edit: true },
   audio: { words: ['title', 'performer', 'name'], label: ({ title, name }) => `🎵 ${title ?? name ?? 'Аудио'}` },
-  call: { words: [] },
+  call: { words: [], label: null },
   chat_sale: { words: [], label: ({ title, price }) => `👑 Продажа ${quoted(title ?? '')} · ${coins(price)}`, stays: true },
   checklist: { words: ['title', 'text'], label: ({ title }) => `☑️ ${title ?? 'Чек-лист'}`, uncaptioned: true },
   contact: { words: ['name'], label: ({ name }) => `👤 Контакт: ${name ?? ''}` },
@@ -43,8 +55,8 @@ const KINDS: { [T in MessageType]: Kind<T> } = {
   location: { words: ['title'], label: ({ live }) => (live ? '📍 Трансляция геопозиции' : '📍 Геопозиция') },
   poll: { words: ['question', 'text'], label: ({ question }) => `📊 ${question ?? 'Опрос'}` },
   sticker: { words: [], label: ({ emoji }) => `${emoji ?? ''} Стикер` },
-  system: { words: [], stays: true },
-  text: { words: [], edit: true },
+  system: { words: [], label: null, stays: true },
+  text: { words: [], label: null, edit: true },
   transfer: { words: [], label: ({ amount }) => `💸 Перевод ${coins(amount)}`, uncaptioned: true, stays: true },
   video: { words: [], label: () => '🎬 Видео', edit: true, save: true },
   videonote: { words: [], label: () => '⏺ Видеосообщение', save: true },
@@ -80,12 +92,15 @@ export function labelOf({ type, media }: Partial<Any>, caption = ''): string {
   return caption && !uncaptioned ? `${words.split(' ')[0]} ${caption}` : words;
 }
 
-const wordsAt = (media: object, fields: readonly string[]): string[] =>
-  Object.entries(media).flatMap(([key, value]) => {
-    if (typeof value === 'string') return fields.includes(key) ? value : [];
-    return value && typeof value === 'object' ? wordsAt(value, fields) : [];
-  });
+/** All texts in a record, at any depth, whose field `takes` accepts. Those of a list stand in the list's field. */
+export function textsIn(value: unknown, takes: (field: string) => boolean, field = ''): string[] {
+  if (typeof value === 'string') return takes(field) ? [value] : [];
+  if (Array.isArray(value)) return value.flatMap((one) => textsIn(one, takes, field));
+  return value && typeof value === 'object' ? Object.entries(value).flatMap(([key, one]) => textsIn(one, takes, key)) : [];
+}
 
 /** The words of a message besides its text, as a file name or a question with its answers. Empty for paid content. */
-export const namesOf = ({ type, media, price = 0 }: Any): string[] =>
-  media && !(price > 0) ? wordsAt(media, kindOf(type).words ?? []) : [];
+export function namesOf({ type, media, price = 0 }: Any): string[] {
+  const fields: readonly string[] = kindOf(type).words ?? [];
+  return price > 0 ? [] : textsIn(media, (field) => fields.includes(field));
+}

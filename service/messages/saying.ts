@@ -1,4 +1,4 @@
-import { namesOf } from '#common/messages/kinds';
+import { namesOf, textsIn } from '#common/messages/kinds';
 import type { StoredFile } from '#common/types';
 import type { Body } from '../base/routes';
 import type { Happenings, Service } from '../base/service';
@@ -18,18 +18,14 @@ declare module '../base/service' {
   }
 }
 
-/** Fields without readable words. All others are checked. */
+/** Fields without readable words, unless a kind of message names them among its `words`. All others are checked. */
 const TECHNICAL = new Set(
   'url photo preview avatar mime kind builtin scan virus warn status source mark game board gift bg target callback_data style color color2 effect'.split(
     ' ',
   ),
 );
 
-const textsIn = (value: unknown, field = ''): string[] => {
-  if (typeof value === 'string') return TECHNICAL.has(field) ? [] : [value];
-  if (Array.isArray(value)) return value.flatMap((one) => textsIn(one, field));
-  return value && typeof value === 'object' ? Object.entries(value).flatMap(([key, one]) => textsIn(one, key)) : [];
-};
+const isRead = (field: string): boolean => !TECHNICAL.has(field);
 
 type Said = Pick<Happenings['saying'], 'text' | 'names'>;
 
@@ -37,12 +33,15 @@ type Said = Pick<Happenings['saying'], 'text' | 'names'>;
 export function wordsIn({ type = 'text', text, media, reply_markup, forward_from }: Partial<Draft>): Said {
   const { name, ...more } = (media ?? {}) as StoredFile;
   const isFile = 'url' in more;
-  const called = isFile ? namesOf({ type, media }) : [];
-  const inMedia = textsIn(isFile ? more : media).filter((words) => !called.includes(words));
+  const named = namesOf({ type, media });
+  const others = textsIn(isFile ? more : media, isRead).filter((words) => !named.includes(words));
   const buttons = [reply_markup?.inline_keyboard, reply_markup?.keyboard].flatMap((rows) => rows?.flat() ?? []);
   const leads = buttons.flatMap((key) => [key.url, key.web_app?.url]);
   const join = (all: unknown[]) => all.filter((words) => typeof words === 'string' && words).join('\n');
-  return { text: join([text, ...inMedia, ...textsIn(buttons), ...leads]), names: join([...called, forward_from?.name]) };
+  return {
+    text: join([text, ...(isFile ? [] : named), ...others, ...textsIn(buttons, isRead), ...leads]),
+    names: join([...(isFile ? named : []), forward_from?.name]),
+  };
 }
 
 /** Lets all areas check and complete a message before it is sent. */

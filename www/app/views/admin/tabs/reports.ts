@@ -1,8 +1,8 @@
 import { ago } from '#common/format';
-import { labelOf } from '#common/messages/kinds';
+import { labelOf, namesOf } from '#common/messages/kinds';
 import { own } from '#common/own';
-import type { AbuseReport } from '#common/records/admin';
-import type { ChecklistMedia, FileMedia, MessageType, PollMedia, StickerMedia, StoredFile } from '#common/types';
+import type { AbuseReport, ReportSnapshot } from '#common/records/admin';
+import type { FileMedia, MessageType, StickerMedia, StoredFile } from '#common/types';
 import { mediaUrl } from '#core/address';
 import { all, checkUser, type Fields, flag, number, object, PERSON, record, text, word } from '#core/records';
 import { avatar } from '#kit/avatar';
@@ -55,10 +55,13 @@ export function picturesOf({ snapshot }: Pick<AbuseReport, 'snapshot'>): StoredF
   return (type === 'image' || type === 'gif') && media?.url ? [media] : [];
 }
 
-/** The options of a reported poll, or the items of a checklist. */
-function linesOf({ snapshot }: AbuseReport): string[] {
-  const { options, items } = (snapshot?.media ?? {}) as PollMedia & ChecklistMedia;
-  return (snapshot?.type === 'poll' ? options : snapshot?.type === 'checklist' ? items : undefined)?.map(({ text }) => text) ?? [];
+const messageOf = ({ type, media }: ReportSnapshot) => ({ type: type as MessageType, media: Array.isArray(media) ? undefined : media });
+
+/** What a reported message says besides its text and its label, as the options of a poll. */
+function linesOf(snapshot: ReportSnapshot): string[] {
+  const message = messageOf(snapshot);
+  const [, ...label] = labelOf(message).split(' ');
+  return namesOf(message).filter((words) => words !== label.join(' '));
 }
 
 /** The reported media that aren't pictures, in a form that can be checked here. */
@@ -78,15 +81,15 @@ function othersOf({ snapshot }: AbuseReport): (Html | false | null | undefined)[
 function quote(report: AbuseReport): Html | false {
   const { kind, snapshot } = report;
   if (!snapshot) return false;
-  const { name, username, bio, title, description, chat, from, imported, text, type, media } = snapshot;
+  const { name, username, bio, title, description, chat, from, imported, text, type } = snapshot;
   const about = kind === 'user' ? bio : description;
   const pictures = picturesOf(report);
   return html`
     <div class="adm-quote">${
       kind === 'user' || kind === 'chat'
         ? html`<b>${kind === 'user' ? name : title}</b>${kind === 'user' && ` @${username}`}${about && html`<br>${about}`}`
-        : html`${chat && html`<small>${chat}</small>`}${from && html`<small>${imported ? 'Из импортированной истории, автор' : 'Переслано от'}: <b>${from}</b></small>`}${text || html`<i>[${type ? labelOf({ type: type as MessageType, media: Array.isArray(media) ? undefined : media }) : 'медиа'}]</i>`}`
-    }${linesOf(report).map((line) => html`<br>— ${line}`)}${
+        : html`${chat && html`<small>${chat}</small>`}${from && html`<small>${imported ? 'Из импортированной истории, автор' : 'Переслано от'}: <b>${from}</b></small>`}${text || html`<i>[${type ? labelOf(messageOf(snapshot)) : 'медиа'}]</i>`}`
+    }${linesOf(snapshot).map((line) => html`<br>— ${line}`)}${
       !!pictures.length &&
       html`<div>${pictures.map(
         (picture, at) =>
