@@ -1,61 +1,14 @@
 import { LENGTHS, MOST_OF } from '#common/limits';
 import type { NewChecklist, NewPoll } from '#common/types';
-import { after } from '#core/async';
-import { postToChat } from '#core/chats/opentopics';
-import { inLine } from '#core/messages/outbox';
-import { resender } from '#core/net/resend';
-import { busy, onActs } from '#kit/actions';
+import { onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
-import { confirmDlg } from '#kit/dialog';
 import { field } from '#kit/form';
-import { $, $$, type Html, html } from '#kit/html';
+import { $, type Html, html } from '#kit/html';
 import { flip, switchRow } from '#kit/rows';
-import { sheet } from '#kit/sheet';
-import { toast } from '#kit/toast';
+import { compose } from '../sending/compose';
 import type { ChatView } from '../view';
 import { manyFields } from './manyfields';
 import './polls.css';
-
-interface Dialog {
-  title: string;
-  send: string;
-  body: Html;
-}
-
-/**
- * Opens a sheet that puts a message together. `collect` returns the message's media, or a text that says what is
- * missing. The sheet closes only after the service has the message, so that nothing typed is lost.
- */
-function compose<T extends 'poll' | 'checklist'>(
-  { id }: ChatView,
-  type: T,
-  { title, send, body }: Dialog,
-  collect: () => (T extends 'poll' ? NewPoll : NewChecklist) | string,
-): HTMLElement {
-  const { el, close, signal } = sheet({
-    title,
-    full: true,
-    body: html`<div class="poll-new">${body}</div>`,
-    foot: html`<button class="btn primary wide">${send}</button>`,
-    mayLeave() {
-      const begun = $$<HTMLInputElement>('input, textarea', el).some(({ value }) => value.trim());
-      return begun ? confirmDlg('Закрыть без отправки?', 'Введённое не сохранится.', 'Закрыть', true).then((agreed) => !!agreed) : null;
-    },
-  });
-  const resend = resender();
-  const button = $('.sheet-foot > .btn', el)!;
-  button.addEventListener('click', () => {
-    const media = collect();
-    if (typeof media === 'string') return void toast(media);
-    void busy(button, async () => {
-      await resend(media, (key) => inLine(id, () => postToChat(id, { type, media, key })));
-      close();
-    });
-  });
-  // Focusing the field earlier would disturb the sheet's opening animation. The user may have tapped another field meanwhile.
-  after(300, () => !$(':focus', el) && $('input', el)?.focus({ preventScroll: true }), signal);
-  return el;
-}
 
 const isOn = (dialog: HTMLElement, act: string): boolean => $(`[data-act="${act}"]`, dialog)?.ariaChecked === 'true';
 
@@ -77,13 +30,10 @@ export function pollDialog(view: ChatView): void {
     // Empty fields aren't sent, so `correct` counts only the filled ones before it.
     return { ...poll, quiz, correct: texts.slice(0, correct).filter(Boolean).length, explanation: value('explanation') };
   };
-  const el = compose(
-    view,
-    'poll',
-    {
-      title: 'Новый опрос',
-      send: 'Создать опрос',
-      body: html`${field('question', 'Вопрос', { max: LENGTHS.question })}
+  const el = compose(view, 'poll', {
+    title: 'Новый опрос',
+    send: 'Создать опрос',
+    body: html`<div class="poll-new">${field('question', 'Вопрос', { max: LENGTHS.question })}
         <h2 class="section">Варианты</h2><div class="poll-options"></div>
         <div class="list">${switchRow('anonymous', 'Анонимный опрос', true)}${switchRow('multiple', 'Несколько ответов', false)}${switchRow(
           'quiz',
@@ -91,10 +41,9 @@ export function pollDialog(view: ChatView): void {
           false,
           { sub: 'Один правильный ответ — отметьте его кружком' },
         )}</div>
-        <div class="poll-explain" hidden>${field('explanation', 'Пояснение (покажем после ответа)', { lines: true, max: LENGTHS.explanation })}</div>`,
-    },
+        <div class="poll-explain" hidden>${field('explanation', 'Пояснение (покажем после ответа)', { lines: true, max: LENGTHS.explanation })}</div></div>`,
     collect,
-  );
+  });
   const options = $('.poll-options', el)!;
   const optionTexts = manyFields(options, {
     label: 'Вариант',
@@ -125,18 +74,14 @@ export function checklistDialog(view: ChatView): void {
     return { title, items, others_mark: isOn(el, 'mark'), others_add: isOn(el, 'add') };
   };
   const others = view.chat.type === 'private' ? 'Собеседник может' : 'Участники могут';
-  const el = compose(
-    view,
-    'checklist',
-    {
-      title: 'Новый чек-лист',
-      send: 'Отправить чек-лист',
-      body: html`${field('title', 'Название списка', { max: LENGTHS.checklist })}
+  const el = compose(view, 'checklist', {
+    title: 'Новый чек-лист',
+    send: 'Отправить чек-лист',
+    body: html`<div class="poll-new">${field('title', 'Название списка', { max: LENGTHS.checklist })}
         <h2 class="section">Пункты</h2><div class="poll-options"></div>
-        <div class="list">${switchRow('mark', 'Участники могут отмечать пункты', true)}${switchRow('add', `${others} добавлять пункты`, true)}</div>`,
-    },
+        <div class="list">${switchRow('mark', 'Участники могут отмечать пункты', true)}${switchRow('add', `${others} добавлять пункты`, true)}</div></div>`,
     collect,
-  );
+  });
   const itemTexts = manyFields($('.poll-options', el)!, {
     label: 'Пункт',
     more: 'Добавить пункт',
