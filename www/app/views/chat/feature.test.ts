@@ -1,4 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest';
+import { isKind } from '#common/messages/content';
 import type { Message } from '#common/types';
 import { service } from '#core/standin';
 import { state } from '#core/state';
@@ -12,7 +13,12 @@ const done = vi.fn();
 const choice = { icon: 'poll', when: () => true, run: (...about: unknown[]) => done(about.at(-1)) } as const;
 
 addFeature({
-  bubbles: { poll: ({ message }) => ({ content: html`<button data-act="vote">${message.media?.question}</button>` }) },
+  covers: [
+    {
+      when: (message) => isKind(message, 'poll'),
+      body: ({ message }) => ({ content: html`<button data-act="vote">${(message as Message<'poll'>).media?.question}</button>` }),
+    },
+  ],
   messageActs: { vote: (_, message) => done(message.id) },
   messageMenu: [{ ...choice, key: 'closePoll', label: 'Завершить опрос' }],
   chatMenu: [{ ...choice, key: 'polls', label: 'Все опросы' }],

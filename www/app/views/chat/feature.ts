@@ -1,3 +1,4 @@
+import { own } from '#common/own';
 import type { Message, MessageType } from '#common/types';
 import { type Act, showError } from '#kit/actions';
 import type { Html } from '#kit/html';
@@ -45,9 +46,7 @@ export interface Cover {
  * finds it. State for one conversation lies in a `WeakMap` by view; what opens on a tap loads with `import()`.
  */
 export interface Feature {
-  /** Draws the messages of these kinds. */
-  bubbles?: { [T in MessageType]?: Body<T> };
-  /** Draws messages that match a condition in place of their kind's own bubble, as view-once and paid media. */
+  /** Draws messages that match a condition in place of their kind's own bubble (`BUBBLES`), as view-once and paid media. */
   covers?: Cover[];
   /** What a tap on an element of a sent message does, by the `data-act` of the element. */
   messageActs?: Record<string, MessageAct>;
@@ -72,16 +71,23 @@ export interface Feature {
 }
 
 const features: Feature[] = [];
-const bubbles = new Map<string, Body>();
+let bubbles: Record<string, Body> = {};
 const covers: Cover[] = [];
 
 export function addFeature(feature: Feature): void {
   features.push(feature);
-  for (const [kind, body] of Object.entries(feature.bubbles ?? {})) bubbles.set(kind, body as Body);
   covers.push(...(feature.covers ?? []));
 }
 
-export const bubbleOf = (message: Message): Body | undefined => covers.find(({ when }) => when(message))?.body ?? bubbles.get(message.type);
+/** What draws each kind of message. Lines of the service (`system`) have no bubble. */
+export type Bubbles = { [T in Exclude<MessageType, 'system'>]: Body<T> };
+
+export function setBubbles(all: Bubbles): void {
+  bubbles = all as Record<string, Body>;
+}
+
+export const bubbleOf = (message: Message): Body | undefined =>
+  covers.find(({ when }) => when(message))?.body ?? own(bubbles, message.type);
 
 type Item<T> = T extends readonly (infer I)[] ? I : NonNullable<T>;
 

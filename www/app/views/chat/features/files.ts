@@ -6,7 +6,6 @@ import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { saveFile } from '#kit/outside';
 import { addToMusic } from '#screens';
-import { file } from '../bubbles/file';
 import { attachMenu } from '../composer/attach';
 import { pickInto, renderTray, trayActs } from '../composer/tray';
 import type { Feature } from '../feature';
@@ -17,7 +16,6 @@ import type { ChatView } from '../view';
 export const sendBack = (view: ChatView) => (view.canPost ? (file: Blob, name: string) => sendMedia(view, 'file', file, name) : undefined);
 
 export const feature: Feature = {
-  bubbles: { file },
   messageActs: {
     file: (view, message) => openFile(message, sendBack(view)),
   },

@@ -6,7 +6,7 @@ import { html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { games, pickGame } from '#screens';
-import { ending, headBubble } from '../bubbles/frame';
+import { type Body, ending, headBubble } from '../bubbles/frame';
 import { metaHtml } from '../bubbles/meta';
 import type { Feature, MessageAct } from '../feature';
 import { later } from '../list/later';
@@ -35,24 +35,24 @@ async function play({ id, media }: Message<'game'>): Promise<void> {
   else toast('Запускаем игру…');
 }
 
+export const dice: Body<'dice'> = later(async () => {
+  const { diceHtml } = await games();
+  return (frame) => {
+    const { view, message, own } = frame;
+    const above = (message.reply_to || message.forward_from) && headBubble(frame);
+    return {
+      look: 'clean',
+      content: html`${above}${diceHtml(message.media ?? {}, isFresh(message))}${metaHtml(view, message, own, 'below')}`,
+    };
+  };
+});
+
+export const game: Body<'game'> = later(async () => {
+  const { gameHtml } = await games();
+  return (frame) => ({ look: 'plain', content: html`${frame.sender}${frame.head}${gameHtml(frame.message)}${ending(frame)}` });
+});
+
 export const feature: Feature = {
-  bubbles: {
-    dice: later(async () => {
-      const { diceHtml } = await games();
-      return (frame) => {
-        const { view, message, own } = frame;
-        const above = (message.reply_to || message.forward_from) && headBubble(frame);
-        return {
-          look: 'clean',
-          content: html`${above}${diceHtml(message.media ?? {}, isFresh(message))}${metaHtml(view, message, own, 'below')}`,
-        };
-      };
-    }),
-    game: later(async () => {
-      const { gameHtml } = await games();
-      return (frame) => ({ look: 'plain', content: html`${frame.sender}${frame.head}${gameHtml(frame.message)}${ending(frame)}` });
-    }),
-  },
   messageActs: {
     cell: move('', ({ dataset }) => ({ cell: Number(dataset.i) })),
     hand: move('', ({ dataset }) => ({ pick: dataset.pick })),

@@ -3,7 +3,7 @@ import { findMessage } from '#core/messages/loaded';
 import { busy } from '#kit/actions';
 import { html } from '#kit/html';
 import { createGiveaway, giveaways, openUser } from '#screens';
-import { ending } from '../bubbles/frame';
+import { type Body, ending } from '../bubbles/frame';
 import type { Feature, MenuChoice } from '../feature';
 import { updateRow } from '../list/draw';
 import { later } from '../list/later';
@@ -29,32 +29,32 @@ async function join(view: ChatView, message: Message<'giveaway'>, button: HTMLEl
   redraw(view, message);
 }
 
+export const giveaway: Body<'giveaway'> = later(async () => {
+  const { giveawayHtml, giveawayState, takingIn } = await giveaways();
+  return (frame) => {
+    const { view, message, sender, head } = frame;
+    const about = message.media ?? {};
+    const { giveaway_id: id = 0, status } = about;
+    const taking = takingIn(id);
+    if (!taking && id && status !== 'done')
+      giveawayState(id).then(
+        () => redraw(view, message),
+        () => {},
+      );
+    return { look: 'plain', width: WIDTH, content: html`${sender}${head}${giveawayHtml(about, taking ?? 'none')}${ending(frame)}` };
+  };
+});
+
+export const giveaway_result: Body<'giveaway_result'> = later(async () => {
+  const { giveawayResultHtml } = await giveaways();
+  return (frame) => ({
+    look: 'plain',
+    width: WIDTH,
+    content: html`${frame.sender}${frame.head}${giveawayResultHtml(frame.message.media ?? {})}${ending(frame)}`,
+  });
+});
+
 export const feature: Feature = {
-  bubbles: {
-    giveaway: later(async () => {
-      const { giveawayHtml, giveawayState, takingIn } = await giveaways();
-      return (frame) => {
-        const { view, message, sender, head } = frame;
-        const giveaway = message.media ?? {};
-        const { giveaway_id: id = 0, status } = giveaway;
-        const taking = takingIn(id);
-        if (!taking && id && status !== 'done')
-          giveawayState(id).then(
-            () => redraw(view, message),
-            () => {},
-          );
-        return { look: 'plain', width: WIDTH, content: html`${sender}${head}${giveawayHtml(giveaway, taking ?? 'none')}${ending(frame)}` };
-      };
-    }),
-    giveaway_result: later(async () => {
-      const { giveawayResultHtml } = await giveaways();
-      return (frame) => ({
-        look: 'plain',
-        width: WIDTH,
-        content: html`${frame.sender}${frame.head}${giveawayResultHtml(frame.message.media ?? {})}${ending(frame)}`,
-      });
-    }),
-  },
   messageActs: {
     join,
     winner: (_, __, { dataset }) => openUser(Number(dataset.user)),

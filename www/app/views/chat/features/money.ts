@@ -1,6 +1,7 @@
 import type { Message } from '#common/types';
 import { busy } from '#kit/actions';
 import { buyChatSale, payInvoice } from '#screens';
+import type { Body } from '../bubbles/frame';
 import type { Feature } from '../feature';
 import { later } from '../list/later';
 
@@ -9,14 +10,13 @@ const paid = () => import('../money/paid');
 const offers = () => import('../money/offers');
 const answers = () => import('../money/answers');
 
+export const transfer: Body<'transfer'> = later(async () => (await paid()).transfer);
+export const gift: Body<'gift'> = later(async () => (await paid()).gift);
+export const invoice: Body<'invoice'> = later(async () => (await paid()).invoice);
+export const chat_sale: Body<'chat_sale'> = later(async () => (await offers()).chatSale);
+export const import_req: Body<'import_req'> = later(async () => (await offers()).importRequest);
+
 export const feature: Feature = {
-  bubbles: {
-    transfer: later(async () => (await paid()).transfer),
-    gift: later(async () => (await paid()).gift),
-    invoice: later(async () => (await paid()).invoice),
-    chat_sale: later(async () => (await offers()).chatSale),
-    import_req: later(async () => (await offers()).importRequest),
-  },
   messageActs: {
     payInvoice: (_, { media }: Message<'invoice'>, button) => busy(button, () => payInvoice(media?.invoice_id ?? 0, media ?? {})),
     buyChat: (_, { media }: Message<'chat_sale'>, button) => busy(button, () => buyChatSale(media?.sale_id ?? 0, media ?? {})),

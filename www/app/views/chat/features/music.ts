@@ -2,7 +2,6 @@ import { parseName } from '#common/trackname';
 import { mayOpen } from '#components/files';
 import { ignore } from '#core/async';
 import { pickFiles, videoMeta } from '#kit/files';
-import { audio } from '../bubbles/audio';
 import type { Feature } from '../feature';
 import { seekMusic, toggleMusic } from '../players/music';
 import { sendMedia } from '../sending/media';
@@ -21,7 +20,6 @@ async function sendMusic(view: ChatView, files: readonly File[]): Promise<void> 
 }
 
 export const feature: Feature = {
-  bubbles: { audio },
   messageActs: {
     music: async (view, message) => (await mayOpen(message)) && toggleMusic(view, message),
     seekMusic,

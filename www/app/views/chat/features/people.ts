@@ -7,8 +7,6 @@ import { resender } from '#core/net/resend';
 import { isMe } from '#core/state';
 import { toast } from '#kit/toast';
 import { muteMember, openPrivate, openUser, sendGift, sendTransfer, startCall } from '#screens';
-import { call } from '../bubbles/call';
-import { contact } from '../bubbles/contact';
 import type { Feature } from '../feature';
 import { showReaders } from '../menu/readers';
 import type { ChatView } from '../view';
@@ -24,7 +22,6 @@ async function sendContact({ id }: ChatView): Promise<void> {
 }
 
 export const feature: Feature = {
-  bubbles: { call, contact },
   attachMenu: [
     { key: 'contact', icon: 'user', label: 'Контакт', run: sendContact },
     {

@@ -1,9 +1,7 @@
 import { isKind } from '#common/messages/content';
 import type { Message } from '#common/types';
 import { addToStickers, openViewer, saveGif } from '#screens';
-import { album } from '../bubbles/album';
 import { dsLoaded } from '../bubbles/held';
-import { media } from '../bubbles/media';
 import { pickInto } from '../composer/tray';
 import type { Feature } from '../feature';
 import { updateRow } from '../list/draw';
@@ -13,7 +11,6 @@ function openMedia(message: Message<'image' | 'gif' | 'video' | 'album'>, index:
 }
 
 export const feature: Feature = {
-  bubbles: { image: media, gif: media, video: media, album },
   messageActs: {
     media: (_view, message: Message<'image' | 'gif' | 'video' | 'album'>, { dataset }) => openMedia(message, Number(dataset.i ?? 0)),
     load: (view, message) => {

@@ -2,7 +2,6 @@ import type { Message } from '#common/types';
 import { openMap } from '#components/map';
 import { confirmDlg } from '#kit/dialog';
 import { livePlaces, openLiveMap, sendPlace } from '#screens';
-import { location } from '../bubbles/location';
 import type { Feature } from '../feature';
 
 async function stop({ id }: Message): Promise<void> {
@@ -12,7 +11,6 @@ async function stop({ id }: Message): Promise<void> {
 
 /** Locations, also live ones. */
 export const feature: Feature = {
-  bubbles: { location },
   messageActs: {
     map: (_, message: Message<'location'>) =>
       message.media?.live ? openLiveMap(message) : openMap(Number(message.media?.lat), Number(message.media?.lng)),

@@ -3,6 +3,7 @@ import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { typingDots } from '#kit/people';
 import { startSecretChat } from '#screens';
+import type { Body } from '../bubbles/frame';
 import type { Feature } from '../feature';
 import { retryFiles, reveal } from '../secret/reveal';
 import type { ChatView } from '../view';
@@ -14,14 +15,13 @@ function open(view: ChatView): void {
   bus.on('resync', () => void retryFiles(view), { signal: view.signal });
 }
 
+export const enc: Body<'enc'> = ({ view, message }) => {
+  void reveal(view, message);
+  return { content: html`<span class="m-sealed" aria-label="Расшифровка">${icon('lock', 16)}${typingDots}</span>` };
+};
+
 /** End-to-end encrypted messages. */
 export const feature: Feature = {
-  bubbles: {
-    enc: ({ view, message }) => {
-      void reveal(view, message);
-      return { content: html`<span class="m-sealed" aria-label="Расшифровка">${icon('lock', 16)}${typingDots}</span>` };
-    },
-  },
   chatMenu: [
     {
       key: 'secret',

@@ -1,8 +1,6 @@
 import type { Message } from '#common/types';
 import { bus } from '#core/bus';
 import { editMessage } from '#core/messages/loaded';
-import { videonote } from '../bubbles/videonote';
-import { voice } from '../bubbles/voice';
 import type { Feature } from '../feature';
 import { nextSpeed, seekByKeys, seekVoice, stopPlayers, toggleNote, toggleVoice } from '../players';
 import type { ChatView } from '../view';
@@ -13,7 +11,6 @@ const transcribe = async (view: ChatView, message: Message) => (await import('..
 bus.on('ws:transcript', ({ chat_id, id, text }) => editMessage(chat_id, id, (message) => ({ ...message, transcript: text })));
 
 export const feature: Feature = {
-  bubbles: { voice, videonote },
   messageActs: {
     voice: toggleVoice,
     seek: seekVoice,

@@ -1,14 +1,12 @@
 import type { Message } from '#common/types';
 import { state } from '#core/state';
 import { copyText } from '#kit/clipboard';
-import { text } from '../bubbles/text';
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
 
 const translate = async (view: ChatView, message: Message) => (await import('../words/ask')).translate(view, message);
 
 export const feature: Feature = {
-  bubbles: { text },
   messageActs: { untranslate: translate },
   messageMenu: [
     {
