@@ -22,10 +22,14 @@ const isOnline = (chat: Chat): boolean => {
 /** Draws the contacts who are online above the list, for quick access. */
 export function onlineStrip(root: HTMLElement): void {
   let drawn = '';
+  /** Whether there were chats below that somebody may be about to tap. */
+  let listed = false;
   /** Whether removing the strip would move the chats on screen: the tab isn't scrolled far enough to make up for it. */
   const holdsRows = () => root.checkVisibility({ visibilityProperty: true }) && root.closest('.tab')!.scrollTop < root.offsetHeight;
 
-  const draw = (aimed = true) => {
+  const draw = (seen = true) => {
+    const aimed = seen && listed;
+    listed = state.chatsLoaded;
     const online = [...state.chats.values()]
       .filter(isOnline)
       .sort(compareChats)
