@@ -99,12 +99,15 @@ test.each<[what: string, reason: string, status: string, end: (anna: Person, bor
   ],
 ])('a call ends unheld: %s', async (what, reason, status, end) => {
   const [anna, boris] = await comers(2);
+  const tablet = await deviceOf(boris);
   const call_id = what;
   anna.send('call:start', { call_id, to: boris.me.id, video: false });
   await hears(boris, 'call:incoming');
   await end(anna, boris, call_id);
   const other = status === 'cancelled' ? boris : anna;
   expect(await hears(other, 'call:end')).toEqual({ call_id, reason });
+  // On the called person's other device, a busy line would seem to be the caller's.
+  expect(await hears(tablet, 'call:end')).toEqual({ call_id, reason: reason === 'busy' ? 'hangup' : reason });
   const message = (await hears(boris, 'message')) as Message;
   expect(message).toMatchObject({ type: 'call', media: { status } });
   // Somebody who has declined a call doesn't get it as unread.

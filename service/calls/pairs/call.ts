@@ -113,9 +113,15 @@ export class PairCall {
     timers.cancel('call unanswered', id);
     timers.cancel('call line lost', id);
     timers.set('call forgotten', Date.now() + LINE_KEPT * 3, { id }, id);
-    const links = [...from.links, ...(since ? to.links : realtime.linksOf(to.user_id))];
-    const others = links.filter((link) => link !== knows);
-    realtime.pass(others, 'call:end', { call_id: id, reason });
+    const tell = (links: Iterable<Link>, why: CallEnd) =>
+      realtime.pass(
+        [...links].filter((link) => link !== knows),
+        'call:end',
+        { call_id: id, reason: why },
+      );
+    tell(from.links, reason);
+    // The busy line is that of the called person: their other windows would say it of the caller.
+    tell(since ? to.links : realtime.linksOf(to.user_id), reason === 'busy' ? 'hangup' : reason);
     if (!since && this.meetsAnother()) return;
     const media = since ? { status: 'done', video, duration: Math.round((at - since) / 1000) } : { status, video };
     post(service, { chat_id: this.chatId, sender_id: from.user_id, type: 'call', media });
