@@ -3,15 +3,14 @@ import './largefilms';
 
 afterEach(() => document.body.replaceChildren());
 
-/** A packed WebM that says it has 100 × 100 pixels. Its frames have 7200 × 7200. */
+/** A packed WebM that says it has 100 × 100 pixels. Its frames have 4000 × 4000. */
 const FILM =
-  'H4sIAAAAAAACA+3Py2tUZxgH4O+kIoKLoqAUGXC8oBAhjIp46aJxzCwsHZXMeNmJScwgURHGS6GbfDOJGY0iBTdGxUtWoogXVHA2gojBtZBCFxUEBXFhFclK' +
-  '8SRaqn+Au+fl+RY/zu+c7z3zCv+MXsgfjUl+Ij1v47T8uzgjXxs4srtrX34otuQHY8tPpf5KEtJJyq9mFc8ebBabw6WrA3M2XuktXYuXPqe55et9afqr2DyR' +
-  'ptnlh5XStVqSLTZPpjFTaqYP60n56eupD4WwI3ynmdzqVuv4zfqP+fZi/8nfdh3uXbW2bcXqtuW53Pb13+aOY432U+1Tr02u//D6l+XWjcek+qixZCxzINv5' +
-  '6/tzMSy8c65+aH9PI4ajg9t2btuyph6TRc/rAz+PPAnPhm/UQs/99IzElskf/1CtXux+0F8ZGymMDhU2bdjcUejsGPr26mp1vPvBcPf/l1TGLn3dPp22u9P2' +
-  'yql2du+ersMHfq+MXS6MNjq2dq4vb9y8KS3lcusmLW/L/TchzN9w99CC0rKXMYwuKC2OIfRv6Wo9n7RmM9nMzMczBgcbZwYav9TC9LnTJqbHngt9f59duuYP' +
-  'AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAACA76MnfHxx' +
-  'J2RKzb4/m6dux3Dv+ERM/q0ll9/EHz4Bep9zMBpVAQA=';
+  'H4sIAAAAAAACA+3dzWsTQRjH8dlYSlEkKBiKCAY9CD2ErSKt9WC6zR4KpindWPEkNrHbN6WwbRU8mNkkzdooRfBiWmnanMRSfKEKzaVQxaB/QAQPCoJePPhy' +
+  'CB4UdxtF+wd4ke/DZw4/5tmZZ/6C3au/KS1o01LRau76Ihu0r7JJszOXzg9c0HLSp2Wlr9lImYrwamRmV3RuYi1azhv3Mnu67w4ay3KxngLxlVE3vYqWr7tp' +
+  'd3zDNJZtJViP+4yyu2mPTHysnyPOiH9V3lQPW6oP0n4tHE3dOHluavDosdDhtlCrqp7u3Joj15zwbHjzM2/8jZVf03VUpWI9c9q2Dye+XR2PzUtxYHU+PXkx' +
+  '6Ugxne0/29/bnpbKwXfpzPHCC/E2f98WyTV3FaTPe/h3yyom1lNmpaCXcnpPVyyi90VyW6+2rGpiPZ/4c4lZWfy7+5bbnXC7j2x2B8eGB6bGL5uVJb3kRE71' +
+  'dca7Yz1uk6p2eFpD6u8SYn/X48ng0MsPUpSCQ0+lEKnewM47SkvRX/TveN6UzTq3M84JWzQGGmqNMrkw+nruUPsVAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA' +
+  'AAAAAAAAAAAAAAAAAADwv0iKH+9Xhff3qJvl2UdSPJmpSeWzrSx9ktt+Air6iCm6agAA';
 
 test('a video whose frames are far larger than its file says loses its source, also the next time', async () => {
   const packed = Uint8Array.from(atob(FILM), (sign) => sign.charCodeAt(0));

@@ -1,13 +1,19 @@
 import { MOST_PIXELS } from '#common/pictures';
 
+/** The service knows only the size that a video's file tells. Recordings of a screen may grow beyond it, up to this many pixels. */
+const MOST_GROWN = 10_000_000;
+
+const told = new WeakMap<HTMLVideoElement, number>();
 /** The addresses of videos whose frames are much larger than their files say. */
 const large = new Set<string>();
 
 /** Takes the source away from such a video: its frames would fill the memory of everybody who sees it. */
-function guard({ target }: Event): void {
+function guard({ type, target }: Event): void {
   if (!(target instanceof HTMLVideoElement) || target.srcObject) return;
   const source = target.currentSrc;
-  if (target.videoWidth * target.videoHeight > MOST_PIXELS) large.add(source);
+  const pixels = target.videoWidth * target.videoHeight;
+  if (type === 'loadedmetadata') told.set(target, pixels);
+  if (pixels > Math.min(MOST_PIXELS, Math.max(MOST_GROWN, 4 * (told.get(target) ?? pixels)))) large.add(source);
   if (!large.has(source)) return;
   target.removeAttribute('src');
   target.load();
