@@ -1,10 +1,11 @@
 import { filesOf } from '#common/messages/content';
-import type { Chat, Me, Message, MessageType, StickerMedia, StoredFile, UploadResult } from '#common/types';
+import type { Chat, Me, Message, MessageType, StickerMedia, UploadResult } from '#common/types';
 import type { UploadProgress, upload } from '../net/upload';
 import { checkMessage } from '../records';
 import { state } from '../state';
 import { decryptEnvelope, encryptFor, type SecretPayload } from './envelope';
-import { decryptBlobUrl, encryptBlob, type FileKey } from './files';
+import { encryptBlob, type FileKey } from './files';
+import { soundMedia, withFile } from './media';
 
 /** The allowed types of secret messages. Others, such as a payment receipt, would be forged by the sender. */
 const KINDS: MessageType[] = ['text', 'sticker', 'image', 'gif', 'video', 'file', 'voice', 'videonote'];
@@ -42,21 +43,15 @@ async function plainOf({ id, text = '' }: Pick<Message, 'id' | 'text'>, chatId: 
   if ('error' in payload) return closed(payload.error);
   const { t = 'text', text: words = '', media } = payload;
   if (!KINDS.includes(t)) return { type: 'text', text: words, media: null };
-  const { url, preview } = filesOf({ media }) as StickerMedia;
+  const sound = soundMedia(media);
+  const { url, preview } = filesOf({ media: sound }) as StickerMedia;
   if ([url, preview].some((address) => address && !UPLOADED.test(address))) return UNAVAILABLE;
-  return { type: t, text: words, media: media ? { ...media } : null };
+  return { type: t, text: words, media: sound };
 }
 
 /** Decrypts a message for display. The received record isn't changed. Never rejects. */
 export async function decryptView(message: Message, chatId: number): Promise<Message> {
-  let plain = await plainOf(message, chatId);
-  const { url, mime, fk, fiv = '' } = filesOf(plain) as StoredFile & Partial<FileKey>;
-  if (url && fk)
-    try {
-      filesOf(plain).url = await decryptBlobUrl(url, fk, fiv, mime);
-    } catch {
-      plain = UNAVAILABLE;
-    }
+  const plain = await withFile(await plainOf(message, chatId)).catch(() => UNAVAILABLE);
   const { reply_to: reply } = message;
   // The text of the answered message is encrypted, too.
   const reply_to = reply?.type === 'enc' && !reply.deleted ? { ...reply, ...(await plainOf(reply, chatId)) } : reply;

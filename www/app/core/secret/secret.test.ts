@@ -138,8 +138,16 @@ test('who writes from another device is answered there', async () => {
   expect(await recipient()).toBe((await ownKey(lida.id)).pub.x);
 });
 
+/** The text and type of a local file. */
+function read(address: string): [string, string | null] {
+  const request = new XMLHttpRequest();
+  request.open('GET', address, false);
+  request.send();
+  return [request.responseText, request.getResponseHeader('Content-Type')];
+}
+
 test('a file is fetched and opened once; a failed try is no last word', async () => {
-  const { blob, fk, fiv } = await encryptBlob(new Blob(['Карта'], { type: 'text/plain' }));
+  const { blob, fk, fiv } = await encryptBlob(new Blob(['OggS: Карта'], { type: 'text/plain' }));
   expect([blob.type, fromBase64(fk).length, (await blob.text()).includes('Карта')]).toEqual(['application/octet-stream', 32, false]);
   const fetched = vi.spyOn(window, 'fetch').mockResolvedValueOnce(new Response('', { status: 404 }));
   await expect(decryptBlobUrl('/uploads/a', fk, fiv)).rejects.toThrow('HTTP 404');
@@ -148,10 +156,7 @@ test('a file is fetched and opened once; a failed try is no last word', async ()
   expect(second).toBe(first);
   expect(fetched).toHaveBeenCalledTimes(2);
   fetched.mockRestore();
-  const request = new XMLHttpRequest();
-  request.open('GET', await first, false);
-  request.send();
-  expect([request.responseText, request.getResponseHeader('Content-Type')]).toEqual(['Карта', 'audio/ogg']);
+  expect(read(await first)).toEqual(['OggS: Карта', 'audio/ogg']);
 });
 
 test.each([
@@ -186,4 +191,33 @@ test.each([
   expect(await decryptView(message, CHAT)).toMatchObject({ ...shown, __enc: true });
   vi.restoreAllMocks();
   expect(message).toMatchObject({ type: 'enc', text });
+});
+
+/** A PNG that says how large it is, and has no more. */
+const png = (width: number): Uint8Array<ArrayBuffer> => {
+  const bytes = new Uint8Array(33);
+  bytes.set(new TextEncoder().encode('?PNG\r\n\x1a\n????IHDR'));
+  bytes[0] = 0x89;
+  for (const at of [16, 20]) new DataView(bytes.buffer).setUint32(at, width);
+  return bytes;
+};
+const page = new TextEncoder().encode('<script>alert(1)</script>');
+
+test.each([
+  ['a picture', png(9), 'image/png', 'image', 'image/png'],
+  ['a page', page, 'image/,text/html', 'file', 'application/octet-stream'],
+  ['a page', page, 'image/png', 'file', 'application/octet-stream'],
+  ['a picture of gigabytes', png(60_000), 'image/png', 'file', 'application/octet-stream'],
+])('%s, sent as a picture, is shown as what it is', async (_, bytes, told, type, mime) => {
+  await arrive(ANNA);
+  await arrive(BORIS);
+  const { blob, fk, fiv } = await encryptBlob(new Blob([bytes]));
+  const media = { url: `/uploads/${Math.random()}`.replace('0.', ''), fk, fiv, mime: told, name: 'Отпуск', size: 5, scan: 'clean' };
+  const text = await encryptFor(ANNA, BORIS.id, CHAT, { t: 'image', media });
+  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(blob));
+  const shown = await decryptView({ id: null, chat_id: CHAT, type: 'enc', text, created_at: 1 }, CHAT);
+  vi.restoreAllMocks();
+  expect(shown).toMatchObject({ type, media: { mime, name: 'Отпуск', size: bytes.length } });
+  expect(shown.media, 'nobody but the service can check files').not.toHaveProperty('scan');
+  expect(read((shown.media as { url: string }).url)[1]).toBe(mime);
 });

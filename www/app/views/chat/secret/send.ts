@@ -72,7 +72,7 @@ export function deliverSecret(view: ChatView, parcel: Parcel, reply: Message | n
       const [file] = await prepare(parcel, signal);
       const report = (fraction: number) => noteProgress(temp, fraction, fraction * file.blob.size, file.blob.size);
       const sealed = await secretUpload(file.blob, uploadAsIs, report, signal);
-      keepCopy(sealed.url, local);
+      keepCopy(sealed, local);
       await turn;
       return { type, text, media: { ...sentMedia(parcel, [file], [{ ...sealed, name: file.name }]), ...sealed } };
     };
