@@ -13,9 +13,9 @@ export interface StaffTab {
   icon: IconName;
   /** The line below the title. */
   sub?: string;
-  /** The place in the menu. A tab without one is only opened from others. */
-  place?: [group: (typeof GROUPS)[number], at: number];
-  /** The duty that a role needs for this tab. */
+  /** The place in the menu. Null for a tab that only opens from others. */
+  place: [group: (typeof GROUPS)[number], at: number] | null;
+  /** The duty that a role needs for this tab. The service decides for itself about each request (`service/duty/roles.ts`). */
   duty: Duty;
   /** The field of `StaffCounts` with the number of open requests. */
   waits?: keyof StaffCounts;
