@@ -23,6 +23,7 @@ import { Events, type Service } from './base/service';
 import { Shares } from './base/shares';
 import { takeSteps } from './base/steps';
 import { Timers } from './base/timers';
+import { admit } from './duty/roles';
 import { settingsFrom } from './environment';
 import { userByName } from './people/names';
 import { storeUpload } from './uploads/files';
@@ -99,7 +100,7 @@ function begin(
   const later = new Later(print);
   const events = new Events();
   const url = address ? new URL(address).origin : door.url;
-  const routes = new Routes(db, url);
+  const routes = new Routes(db, url, admit);
   const timers = new Timers(db, print);
   const guests: Guests = {
     find: (token) => findSession(db, token),

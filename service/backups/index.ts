@@ -8,7 +8,6 @@ import { Sealing } from '../base/sealing';
 import type { Area, Service } from '../base/service';
 import { sendFile } from '../base/web';
 import { logForStaff } from '../duty/log';
-import { onDuty } from '../duty/roles';
 
 /** Daily backups of the database, sealed with `secrets.key`. Uploaded files aren't part of them. */
 
@@ -90,14 +89,10 @@ function start(service: Service): void {
     });
   });
 
-  routes.on('GET /api/admin/backups', ({ me }) => {
-    onDuty(me, 'service');
-    return { list: list(), keep: KEEP, keep_own: KEEP_OWN };
-  });
+  routes.on('GET /api/admin/backups', () => ({ list: list(), keep: KEEP, keep_own: KEEP_OWN }));
   routes.async(
     'POST /api/admin/backups',
-    async ({ me }) => {
-      onDuty(me, 'service');
+    async () => {
       await make('own').catch((error) => {
         print(`Backup: ${inspect(error)}`);
         if (isFull(error)) throw error;
@@ -107,7 +102,6 @@ function start(service: Service): void {
     ({ me }) => logForStaff(db, 'backup', { by: me }),
   );
   routes.on('GET /api/admin/backups/:name', ({ me, name, request, response }) => {
-    onDuty(me, 'service');
     if (!list().some((file) => file.name === name)) refuse(404, 'Такой копии нет');
     logForStaff(db, 'backup_fetched', { by: me, details: [name] });
     return () =>

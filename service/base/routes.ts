@@ -69,6 +69,8 @@ export class Routes {
   constructor(
     private db: Database,
     private site: string,
+    /** Refuses whoever may not send requests to this path at all. */
+    private admit: (path: string, me?: Person) => void,
   ) {}
 
   /** Translates the `id` of paths that begin with `start`: devices may still know an earlier number. */
@@ -135,11 +137,16 @@ export class Routes {
     this.add(path, run, { open: true, wait, stream: true });
   }
 
-  /** Runs the steps of a request, each when its sender's turn has come. `call` looks the sender up anew for each step. */
-  async answer({ wait, run }: Route, call: () => Call, inTurn: <T>(work: () => T | Promise<T>) => Promise<T>): Promise<unknown> {
+  /** Runs the steps of a request, each when its sender's turn has come. `caller` looks the sender up anew for each step. */
+  async answer({ path, wait, run }: Route, caller: () => Call, inTurn: <T>(work: () => T | Promise<T>) => Promise<T>): Promise<unknown> {
     const tests: ((me: Person) => unknown)[] = [];
     const undoing: (() => unknown)[] = [];
     const waiting: Waiting = { still: (test) => void tests.push(test), undo: (step) => void undoing.push(step) };
+    const call = () => {
+      const now = caller();
+      this.admit(path, now.me);
+      return now;
+    };
     try {
       let result: unknown;
       if (wait) result = await inTurn(() => onlyWaiting(() => wait({ ...call(), ...waiting } as never)));
@@ -163,6 +170,7 @@ export class Routes {
     const { route, parts } = this.find(method, pathname) ?? refuse(404, 'Такой возможности здесь пока нет');
     const { run, wait } = route;
     if (!run || wait) throw new Error(`${line} takes its time: nobody can ask for it within a change`);
+    this.admit(route.path, me);
     const session: Session = { id: '', user_id: me.id, device: '', created_at: 0 };
     const from: Caller = { ip: '', site: this.site };
     return this.db.transaction(() =>

@@ -3,7 +3,6 @@ import type { CallMode } from '#common/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { onDuty } from '../duty/roles';
 import { changeSettings, setting } from '../duty/settings';
 import { faceOf } from '../people/records';
 import { chatOf } from './places';
@@ -63,7 +62,6 @@ export function ways(service: Service): void {
     };
   });
   routes.on('POST /api/admin/livekit', ({ me, body }) => {
-    onDuty(me, 'service');
     changeSettings(service, me, 'settings', { media_server: body.enabled });
   });
 

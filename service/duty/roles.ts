@@ -1,4 +1,5 @@
 import { DUTIES, type Duty } from '#common/duties';
+import { own } from '#common/own';
 import type { StaffRole } from '#common/records/admin';
 import type { Person } from '../base/guests';
 import { refuse } from '../base/refusal';
@@ -34,9 +35,14 @@ export const serves = ({ staff_role }: Person, duty: Duty): boolean => !!staff_r
 export const staffFor = ({ db }: Service, duty: Duty): Person[] =>
   db.all<Person>`SELECT * FROM users WHERE staff_role IS NOT NULL`.filter((user) => serves(user, duty));
 
-/** Refuses everybody without this duty. Every request of the staff begins with it. */
-export function onDuty(me: Person, duty: Duty): void {
-  if (!serves(me, duty)) refuse(403, me.staff_role ? 'У вашей роли нет на это прав' : 'Это могут только сотрудники сервиса');
+/** The requests under `/api/admin/` that aren't for administrators alone, by the next part of their path. */
+const SHARED: Record<string, Duty> = { reports: 'reports', stats: 'support', support: 'support' };
+
+/** Every request passes here before it is carried out. Those of the staff's panel need a duty. */
+export function admit(path: string, me?: Person): void {
+  const [, part] = /^\/api\/admin\/([^/]+)/.exec(path) ?? [];
+  if (!part || (me && serves(me, own(SHARED, part) ?? 'service'))) return;
+  refuse(403, me?.staff_role ? 'У вашей роли нет на это прав' : 'Это могут только сотрудники сервиса');
 }
 
 /**

@@ -7,7 +7,6 @@ import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { privateChat } from '../chats/members';
 import { logForStaff } from '../duty/log';
-import { onDuty } from '../duty/roles';
 import { changeSettings, setting } from '../duty/settings';
 import { post } from '../messages/posting';
 import { userByName } from '../people/names';
@@ -45,8 +44,7 @@ export function office(service: Service): void {
     active: !retired,
   });
 
-  routes.on('GET /api/admin/gifts', ({ me }): GiftOffice => {
-    onDuty(me, 'service');
+  routes.on('GET /api/admin/gifts', (): GiftOffice => {
     const kinds = db.all<KindRow>`SELECT * FROM gift_kinds ORDER BY place`;
     return { sell_pct: setting(service, 'gift_sell_pct'), list: kinds.map(recordOf) };
   });
@@ -91,8 +89,7 @@ export function office(service: Service): void {
     };
   };
 
-  routes.on('POST /api/admin/gifts', ({ me, body }) => {
-    onDuty(me, 'service');
+  routes.on('POST /api/admin/gifts', ({ body }) => {
     const before = body.key === undefined ? undefined : known(check.text(body.key, 'Подарок', 40));
     const kind = kindOf(body, before);
     const found = before ?? db.one<KindRow>`SELECT * FROM gift_kinds WHERE name = ${kind.name} AND retired IS NOT TRUE`;
@@ -108,15 +105,13 @@ export function office(service: Service): void {
     changed();
   });
 
-  routes.on('POST /api/admin/gifts/:key/active', ({ me, key, body }) => {
-    onDuty(me, 'service');
+  routes.on('POST /api/admin/gifts/:key/active', ({ key, body }) => {
     db.change('gift_kinds', known(key), { retired: !check.flag(body.active, 'Продажа') });
     changed();
   });
 
   // A gift that somebody has is only taken from the shop.
-  routes.on('DELETE /api/admin/gifts/:key', ({ me, key }) => {
-    onDuty(me, 'service');
+  routes.on('DELETE /api/admin/gifts/:key', ({ key }) => {
     const kind = known(key);
     if (issued(service, key)) db.change('gift_kinds', kind, { retired: true });
     else {
@@ -127,13 +122,11 @@ export function office(service: Service): void {
   });
 
   routes.on('POST /api/admin/gifts/settings', ({ me, body }) => {
-    onDuty(me, 'service');
     changeSettings(service, me, 'prices', { gift_sell_pct: body.sell_pct });
     changed();
   });
 
   routes.keyed('POST /api/admin/gifts/grant', ({ me, body }) => {
-    onDuty(me, 'service');
     const user = userByName(db, check.text(body.username, 'Логин', 64, 1));
     if (!user || user.gone || user.is_bot) refuse(404, 'Пользователь не найден');
     const kind = known(check.text(body.gift, 'Подарок', 40, 1));

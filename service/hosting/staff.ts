@@ -2,7 +2,7 @@ import type { HostedProject, HostingLog, HostingState } from '#common/records/ad
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logForStaff } from '../duty/log';
-import { needAbove, onDuty } from '../duty/roles';
+import { needAbove } from '../duty/roles';
 import { changeSettings } from '../duty/settings';
 import type { UserRow } from '../people/tables';
 import type { Hosted } from './hosted';
@@ -40,20 +40,15 @@ export function staff(service: Service, hosting: Hosting): void {
   };
 
   const known = (me: UserRow, id: number): Hosted => {
-    onDuty(me, 'service');
     const hosted = db.get('bot_projects', id) ? hosting.find(id) : refuse(404, 'У этого бота нет проекта');
     const owner = db.get('users', hosted.bot.owner_id);
     if (owner) needAbove(me, owner);
     return hosted;
   };
 
-  routes.on('GET /api/admin/bothost', ({ me }) => {
-    onDuty(me, 'service');
-    return state();
-  });
+  routes.on('GET /api/admin/bothost', () => state());
 
   routes.on('POST /api/admin/bothost', ({ me, body }) => {
-    onDuty(me, 'service');
     const { enabled, max, mem_mb, quota_mb, fetch_min, cpu_pct } = body;
     const limits = { host_max: max, host_mem_mb: mem_mb, host_quota_mb: quota_mb, host_fetch_min: fetch_min, host_cpu_pct: cpu_pct };
     changeSettings(service, me, 'settings', 'enabled' in body ? { host_enabled: enabled } : limits);

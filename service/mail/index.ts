@@ -5,7 +5,6 @@ import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
 import type { Area, Service } from '../base/service';
 import { logForStaff } from '../duty/log';
-import { onDuty } from '../duty/roles';
 import { isMailUp, MAIL, mailboxOf } from './letter';
 import { addressOf, type MailFault, sendMail, tryMailbox } from './smtp';
 
@@ -21,7 +20,6 @@ function start(service: Service): void {
   const mailbox = () => mailboxOf(service) ?? refuse(400, 'Сначала укажите сервер SMTP и сохраните');
 
   routes.on('POST /api/admin/mail', ({ me, body }) => {
-    onDuty(me, 'service');
     const port = check.id(body.port, 'Порт');
     if (port < 1 || port > 65_535) refuse(400, 'Порт: от 1 до 65535');
     const from_name = line(body.from, 'Отправитель');
@@ -37,8 +35,7 @@ function start(service: Service): void {
     logForStaff(db, 'settings', { by: me, details: ['Почта для кодов'] });
   });
 
-  routes.async('POST /api/admin/mail/test', async ({ me, body }) => {
-    onDuty(me, 'service');
+  routes.async('POST /api/admin/mail/test', async ({ body }) => {
     const to = check.text(body.to, 'Почта', LENGTHS.email);
     if (!MAIL.test(to)) refuse(400, 'Проверьте адрес почты');
     const failed = (error: Error) => refuse(502, `Письмо не отправлено: ${error.message}`);
@@ -47,8 +44,7 @@ function start(service: Service): void {
 
   routes.async(
     'POST /api/admin/mail/diagnose',
-    async ({ me }) => {
-      onDuty(me, 'service');
+    async () => {
       const box = mailbox();
       const probe = async (port: number): Promise<MailProbe> => {
         const secure = port === 465 ? 'tls' : 'starttls';
@@ -63,8 +59,7 @@ function start(service: Service): void {
       // The current port comes first.
       return { host: box.host, results: await Promise.all([...new Set([box.port, ...PORTS])].map(probe)) };
     },
-    ({ me }, { host, results }) => {
-      onDuty(me, 'service');
+    (_, { host, results }) => {
       // If only another port works, it becomes the current one.
       const row = db.get('mail', 1);
       const working = results.find(({ ok }) => ok)?.port;

@@ -1,7 +1,6 @@
 import type { PlanPrice, PremiumPrices } from '#common/records/admin';
 import { merged } from '../base/merged';
 import type { Service } from '../base/service';
-import { onDuty } from '../duty/roles';
 import { changeSettings, normally, setting } from '../duty/settings';
 import { PLANS } from './term';
 
@@ -16,12 +15,8 @@ export function prices(service: Service): void {
     };
   };
 
-  routes.on('GET /api/admin/premium-prices', ({ me }) => {
-    onDuty(me, 'service');
-    return now();
-  });
+  routes.on('GET /api/admin/premium-prices', () => now());
   routes.on('POST /api/admin/premium-prices', ({ me, body }) => {
-    onDuty(me, 'service');
     changeSettings(service, me, 'prices', { plans: merged(body, setting(service, 'plans')) });
     return now();
   });

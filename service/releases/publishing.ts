@@ -7,7 +7,6 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { logForStaff } from '../duty/log';
-import { onDuty } from '../duty/roles';
 import { Archive } from '../importer/archive';
 import { uploaded, uploadFolder } from '../uploads/files';
 import { type PackageInfo, versionIn } from './package';
@@ -72,26 +71,22 @@ export function publishing(service: Service): void {
     };
   };
 
-  routes.async('POST /api/admin/apk-info', async ({ me, body }) => {
-    onDuty(me, 'service');
+  routes.async('POST /api/admin/apk-info', async ({ body }) => {
     return packageInfo(fileOf(body));
   });
   // Every device would install this, so the file's content is checked, not its name.
   routes.async(
     'POST /api/admin/app-release',
-    async ({ me, body }) => {
-      onDuty(me, 'service');
+    async ({ body }) => {
       return packageInfo(fileOf(body));
     },
     ({ me, body }, { version_code, version_name: own }) => {
-      onDuty(me, 'service');
       const version_name = own || check.text(body.version_name, 'Версия', LENGTHS.version, 1);
       publish(service, { version_name, version_code, ...about(body) });
       logForStaff(db, 'release', { by: me, details: [named({ version_name, version_code })] });
     },
   );
   routes.on('POST /api/admin/desktop-release', ({ me, body }) => {
-    onDuty(me, 'service');
     if (!isProgram(fileOf(body))) refuse(400, 'Это не установщик для Windows');
     const version = check.text(body.version, 'Версия', LENGTHS.version, 1);
     if (!NUMBERS.test(version)) refuse(400, 'Версия в формате 1.9.0');
@@ -103,7 +98,6 @@ export function publishing(service: Service): void {
     ['desktop-release', 'computer'],
   ] as const)
     routes.on(`DELETE /api/admin/${path}`, ({ me }) => {
-      onDuty(me, 'service');
       const taken = db.get('releases', program);
       if (!taken) return;
       db.delete('releases', program);

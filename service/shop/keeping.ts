@@ -7,7 +7,6 @@ import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { onDuty } from '../duty/roles';
 import { Archive, type ArchiveEntry } from '../importer/archive';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, stickersOf } from '../stickers/tables';
@@ -58,8 +57,7 @@ export function keeping(service: Service): void {
     return rubles >= 0 && rubles <= 100_000 ? rubles : refuse(400, 'Цена: от 0 до 100 000 ₽');
   };
 
-  routes.on('GET /api/admin/stickers', ({ me }): OfficialPack[] => {
-    onDuty(me, 'service');
+  routes.on('GET /api/admin/stickers', (): OfficialPack[] => {
     const packs = db.all<PackRow>`SELECT * FROM packs WHERE official AND type = 'stickers' ORDER BY ifnull(sort, 0), id DESC`;
     return packs.map(({ id, title, price, premium, hidden, sort }) => {
       const stickers = stickersOf(service, id);
@@ -84,8 +82,7 @@ export function keeping(service: Service): void {
 
   routes.async(
     'POST /api/admin/stickers/import',
-    async ({ me, body }) => {
-      onDuty(me, 'service');
+    async ({ body }) => {
       termsIn(body);
       const { file } = uploaded(service, body.url);
       const archive = await Archive.open(join(uploadFolder(service), file.id));
@@ -99,7 +96,6 @@ export function keeping(service: Service): void {
       return packs;
     },
     (call, packs) => {
-      onDuty(call.me, 'service');
       const terms = termsIn(call.body);
       const add = onlyOnce(
         db,
@@ -121,8 +117,7 @@ export function keeping(service: Service): void {
     },
   );
 
-  routes.on('POST /api/admin/stickers/:id', ({ me, id, body }) => {
-    onDuty(me, 'service');
+  routes.on('POST /api/admin/stickers/:id', ({ id, body }) => {
     const pack = found(id);
     const { title, sort = 0, premium, hidden } = pack;
     const wanted = merged(body, { title, price: pack.price, sort, premium: !!premium, active: !hidden });
@@ -136,8 +131,7 @@ export function keeping(service: Service): void {
     realtime.send(usersOf(id), 'stickers_changed', {});
   });
 
-  routes.on('DELETE /api/admin/stickers/:id', ({ me, id }) => {
-    onDuty(me, 'service');
+  routes.on('DELETE /api/admin/stickers/:id', ({ id }) => {
     const pack = found(id);
     // A pack that somebody has bought is only taken from the shop.
     if (isSold(id)) return void db.change('packs', pack, { hidden: true });

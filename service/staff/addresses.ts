@@ -4,7 +4,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { logForStaff } from '../duty/log';
-import { needAbove, onDuty } from '../duty/roles';
+import { needAbove } from '../duty/roles';
 import { personAt } from '../people/faces';
 import type { UserRow } from '../people/tables';
 import { ban, unban } from './bans';
@@ -47,7 +47,6 @@ export function addresses(service: Service): void {
   events.on('leaving', ({ id }) => void db.run`DELETE FROM addresses WHERE user_id = ${id}`);
 
   routes.on('GET /api/admin/users/:id/ip', ({ me, id }): UserAddresses => {
-    onDuty(me, 'service');
     const user = personAt(service, id);
     needAbove(me, user);
     const ips = addressesOf(id);
@@ -64,7 +63,6 @@ export function addresses(service: Service): void {
   });
 
   routes.keyed('POST /api/admin/ipbans', ({ me, body }) => {
-    onDuty(me, 'service');
     const user = personAt(service, check.id(body.user_id, 'Пользователь'));
     const reason = check.text(body.reason, 'Причина', LENGTHS.reason);
     needAbove(me, user);
@@ -80,13 +78,9 @@ export function addresses(service: Service): void {
     return { ip: named, banned: found.length };
   });
 
-  routes.on('GET /api/admin/ipbans', ({ me }) => {
-    onDuty(me, 'service');
-    return db.all`SELECT ip, reason, created_at FROM address_bans ORDER BY created_at DESC, ip`;
-  });
+  routes.on('GET /api/admin/ipbans', () => db.all`SELECT ip, reason, created_at FROM address_bans ORDER BY created_at DESC, ip`);
 
   routes.on('DELETE /api/admin/ipbans/:ip', ({ me, ip }) => {
-    onDuty(me, 'service');
     if (!db.delete('address_bans', ip)) refuse(404, 'Этот адрес не заблокирован');
     logForStaff(db, 'ip_unban', { by: me, details: [ip] });
     // Frees the accounts that were banned with it, unless another address of theirs is still banned.

@@ -4,7 +4,7 @@ import { beginOf, DAY, dayIn, dayOf } from '../base/days';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import { countsFor } from '../duty/counts';
-import { onDuty, serves } from '../duty/roles';
+import { serves } from '../duty/roles';
 import type { UserRow } from '../people/tables';
 
 /** Figures for the staff. Days are those of Moscow, money is in rubles. */
@@ -36,13 +36,9 @@ export function figures(service: Service): void {
     };
   };
 
-  routes.on('GET /api/admin/stats', ({ me }) => {
-    onDuty(me, 'support');
-    return serves(me, 'service') ? allOf(me) : countsFor(service, me);
-  });
+  routes.on('GET /api/admin/stats', ({ me }) => (serves(me, 'service') ? allOf(me) : countsFor(service, me)));
 
-  routes.on('GET /api/admin/charts', ({ me, query }): AdminCharts => {
-    onDuty(me, 'service');
+  routes.on('GET /api/admin/charts', ({ query }): AdminCharts => {
     const length = check.number(query.get('days'), 30, 365) || 30;
     const last = dayOf();
     const first = last - length + 1;

@@ -4,7 +4,6 @@ import { refuse } from '../base/refusal';
 import type { Area } from '../base/service';
 import { tellChat } from '../chats/members';
 import { logForStaff } from '../duty/log';
-import { onDuty } from '../duty/roles';
 import { addresses } from './addresses';
 import { markBanned } from './bans';
 import { figures } from './figures';
@@ -37,7 +36,6 @@ export default {
     });
 
     routes.on('POST /api/admin/chats/:id/verify', ({ me, id, body }) => {
-      onDuty(me, 'service');
       const chat = db.get('chats', id) ?? refuse(404, 'Чат не найден');
       const verified = check.flag(body.verified, 'Галочка');
       const target_id = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;

@@ -9,7 +9,7 @@ import type { ChatRow } from '../chats/tables';
 import { eraseComments } from '../comments/index';
 import { logForStaff } from '../duty/log';
 import { countOf } from '../duty/pages';
-import { isAbove, needAbove, onDuty } from '../duty/roles';
+import { isAbove, needAbove } from '../duty/roles';
 import { unpublish } from '../feed/posts';
 import type { PostRow } from '../feed/tables';
 import { erase } from '../messages/deleting';
@@ -58,8 +58,7 @@ export function users(service: Service): void {
   });
 
   // The account with exactly this name or id comes first, then the newest. `after` is the last id of the page before.
-  routes.on('GET /api/admin/users', ({ me, query }): AdminUserRow[] => {
-    onDuty(me, 'service');
+  routes.on('GET /api/admin/users', ({ query }): AdminUserRow[] => {
     const filter = check.oneOf(query.get('filter') ?? '', Object.keys(FILTERS), 'Фильтр');
     const after = check.number(query.get('after'), Number.MAX_SAFE_INTEGER);
     const text = (query.get('q') ?? '').trim();
@@ -71,7 +70,6 @@ export function users(service: Service): void {
   });
 
   routes.on('GET /api/admin/users/:id', ({ me, id }): AdminUserCard => {
-    onDuty(me, 'service');
     const user = personAt(service, id);
     const account = accountOf(service, id).id;
     const entries = db.all<EntryRow>`
@@ -99,7 +97,6 @@ export function users(service: Service): void {
   });
 
   routes.keyed('POST /api/admin/users/:id/balance', ({ me, id, body }) => {
-    onDuty(me, 'service');
     const rubles = typeof body.amount === 'number' ? body.amount : 0;
     const amount = Math.round(rubles * 100);
     if (!amount) refuse(400, 'Сумма: нужно число, не ноль');
@@ -108,7 +105,6 @@ export function users(service: Service): void {
   });
 
   routes.keyed('POST /api/admin/users/:id/premium', ({ me, id, body }) => {
-    onDuty(me, 'service');
     const { days } = body;
     if (!Number.isSafeInteger(days)) refuse(400, 'Срок: нужно число дней');
     if ((days as number) > MOST_DAYS) refuse(400, `Срок: не больше ${MOST_DAYS} дней`);
@@ -121,7 +117,6 @@ export function users(service: Service): void {
   });
 
   routes.keyed('POST /api/admin/users/:id/verify', ({ me, id, body }) => {
-    onDuty(me, 'service');
     const verified = check.flag(body.verified, 'Галочка');
     const user = personAt(service, id);
     const waiting = db.number`SELECT id FROM verifications WHERE user_id = ${id} AND status = 'pending'`;
@@ -133,7 +128,6 @@ export function users(service: Service): void {
   });
 
   routes.keyed('POST /api/admin/users/:id/ban', ({ me, id, body }) => {
-    onDuty(me, 'service');
     const user = personAt(service, id);
     if (!check.flag(body.banned, 'Блокировка')) return unban(service, me, user);
     ban(service, me, user, check.text(body.reason, 'Причина', LENGTHS.reason));
@@ -148,7 +142,6 @@ export function users(service: Service): void {
 
   // Deletes everything that somebody has written, also comments and scheduled texts.
   routes.keyed('POST /api/admin/users/:id/purge', ({ me, id, body }) => {
-    onDuty(me, 'service');
     needAbove(me, personAt(service, id));
     db.run`DELETE FROM scheduled WHERE user_id = ${id}`;
     let messages = eraseComments(service, id) + db.run`DELETE FROM post_comments WHERE user_id = ${id}`;

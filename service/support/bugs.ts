@@ -5,7 +5,6 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { tellStaff } from '../duty/counts';
 import { pageOf } from '../duty/pages';
-import { onDuty } from '../duty/roles';
 import { faceAt } from '../people/faces';
 import { uploaded } from '../uploads/files';
 import { writeFromSupport } from './account';
@@ -43,16 +42,14 @@ export function bugs(service: Service): void {
     return { id };
   });
 
-  routes.on('GET /api/admin/bugs', ({ me, query }): BugReports => {
-    onDuty(me, 'service');
+  routes.on('GET /api/admin/bugs', ({ query }): BugReports => {
     const rows = db.all<BugRow>`SELECT * FROM bugs WHERE ${pageOf(query, STATUSES)}`;
     const counts = db.all<{ status: BugStatus; n: number }>`SELECT status, count(*) AS n FROM bugs GROUP BY status`;
     const list = rows.map(({ user_id, ...bug }): BugReport => ({ ...bug, user: faceAt(service, user_id) }));
     return { list, counts: Object.fromEntries(counts.map(({ status, n }) => [status, n])) };
   });
 
-  routes.on('POST /api/admin/bugs/:id', ({ me, id, body }) => {
-    onDuty(me, 'service');
+  routes.on('POST /api/admin/bugs/:id', ({ id, body }) => {
     const bug = find(id);
     if ('reply' in body) {
       const reply = check.text(body.reply, 'Ответ', LENGTHS.reply, 1);
@@ -71,8 +68,7 @@ export function bugs(service: Service): void {
     tellStaff(service, 'bug');
   });
 
-  routes.on('DELETE /api/admin/bugs/:id', ({ me, id }) => {
-    onDuty(me, 'service');
+  routes.on('DELETE /api/admin/bugs/:id', ({ id }) => {
     find(id);
     db.delete('bugs', id);
     tellStaff(service, 'bug');
