@@ -1,4 +1,5 @@
 import type { Chat } from '#common/types';
+import { prove } from '../auth/proof';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -7,6 +8,8 @@ import { changePlace } from '../chatlist/places';
 import { mayMeet } from '../chats/access';
 import { join } from '../chats/members';
 import { type MemberRow, secretPairOf } from '../chats/tables';
+import { note, verb } from '../messages/posting';
+import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 
 /** Secret chats with end-to-end encryption. The service only has public keys and encrypted messages. */
@@ -46,10 +49,39 @@ function publicKey(value: unknown): string {
   return pub;
 }
 
+function isSame(one: string, other: string): boolean {
+  const [a, b] = [parse(one, 'Ключ'), parse(other, 'Ключ')];
+  return a.x === b.x && a.y === b.y;
+}
+
 function start(service: Service): void {
   const { db, events, routes } = service;
 
-  routes.on('PUT /api/keys', ({ me, body }) => void db.put('device_keys', { user_id: me.id, pub: publicKey(body.pub) }));
+  const keyOf = (userId: number) => db.get('device_keys', userId)?.pub;
+  const noteNewKey = (user: UserRow) => {
+    const chats = db.values<number>`
+      SELECT id FROM chats CROSS JOIN members ON chat_id = id
+      WHERE pair > 'secret ' AND pair < 'secret!' AND user_id = ${user.id}
+        AND NOT EXISTS (SELECT 1 FROM members AS either WHERE either.chat_id = id AND either.away)`;
+    for (const id of chats)
+      note(service, id, `${user.name} ${verb(user, 'сменил')} устройство для секретных чатов: ключи шифрования новые`);
+  };
+
+  routes.async(
+    'PUT /api/keys',
+    async (call) => {
+      const known = keyOf(call.me.id);
+      call.still(({ id }) => keyOf(id) === known || refuse(409, 'Секретные чаты уже на другом устройстве'));
+      // Whoever replaces the key reads all that is written from then on, and a stolen session must not be enough for that.
+      if (known && !isSame(known, publicKey(call.body.pub))) await prove(call, call.body.password);
+    },
+    ({ me, body }) => {
+      const [known, pub] = [keyOf(me.id), publicKey(body.pub)];
+      if (known && isSame(known, pub)) return;
+      db.put('device_keys', { user_id: me.id, pub });
+      if (known) noteNewKey(me);
+    },
+  );
   routes.on('GET /api/users/:id/key', ({ id }) => ({ pub: db.get('device_keys', id)?.pub ?? '' }));
 
   routes.on('POST /api/secret', ({ me, body }): Chat => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Chat, Message } from '#common/types';
-import { newcomer, useService } from '../testing';
+import { newcomer, PASSWORD, useService } from '../testing';
 
 useService();
 
@@ -43,8 +43,27 @@ test('everybody has one public key, and no private one ever gets there', async (
   expect(await boris.get(path)).toEqual({ pub: '' });
   for (const pub of ['', 'key', key({ d: 'secret' }), key({ kty: 'RSA' })])
     expect((await anna.ask('PUT', '/api/keys', { pub })).status).toBe(400);
-  for (const x of ['first', 'second']) {
-    expect((await anna.ask('PUT', '/api/keys', { pub: key({ x }) })).status).toBe(200);
-    expect(await boris.get(path)).toEqual({ pub: key({ x }) });
-  }
+  expect((await anna.ask('PUT', '/api/keys', { pub: key() })).status).toBe(200);
+  expect(await boris.get(path)).toEqual({ pub: key() });
+});
+
+test('another key takes the password, and both sides read that it is new', async () => {
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const chat = await anna.post<Chat>('/api/secret', { user_id: boris.me.id });
+  await anna.post(`/api/chats/${chat.id}/messages`, enc(JSON.stringify({ iv: 'aXY=', ct: 'eA==' })));
+  const put = async (x: string, password?: string) => (await anna.ask('PUT', '/api/keys', { pub: key({ x }), password })).status;
+  expect([await put('first'), await put('first'), await put('second'), await put('second', 'не тот')]).toEqual([200, 200, 400, 403]);
+  const path = `/api/users/${anna.me.id}/key`;
+  expect(await boris.get(path)).toEqual({ pub: key({ x: 'first' }) });
+  expect(await put('second', PASSWORD)).toBe(200);
+  expect(await boris.get(path)).toEqual({ pub: key({ x: 'second' }) });
+  expect(await boris.hear('message', ({ type }: Message) => type === 'system')).toMatchObject({ chat_id: chat.id });
+  const notes = (await anna.get<Message[]>(`/api/chats/${chat.id}/messages`)).filter(({ type }) => type === 'system');
+  expect(notes.map(({ text }) => text)).toEqual([expect.stringContaining('ключи шифрования новые')]);
+
+  // Of two devices that make the account's first key at once, one stays.
+  const racing = ['one', 'two'].map((x) => boris.ask('PUT', '/api/keys', { pub: key({ x }) }));
+  const answers = (await Promise.all(racing)).map(({ status }) => status).sort();
+  expect(answers[0]).toBe(200);
+  expect(answers[1]).toBeGreaterThanOrEqual(400);
 });

@@ -68,17 +68,17 @@ export async function publishedKey(userId: number): Promise<PublicKey | null> {
   return pub ? (JSON.parse(pub) as PublicKey) : null;
 }
 
-async function publish(me: Pick<Me, 'id'>, force = false): Promise<void> {
+async function publish(me: Pick<Me, 'id'>, force = false, password?: string): Promise<void> {
   const { pub } = await ownKey(me.id);
-  if (!(await publishedKey(me.id)) || force) await api.put('/api/keys', { pub: JSON.stringify(pub) });
+  if (!(await publishedKey(me.id)) || force) await api.put('/api/keys', { pub: JSON.stringify(pub), password });
 }
+
+/** Takes the user's secret chats over from another device. Fails when the password is wrong. */
+export const takeOver = (me: Pick<Me, 'id'>, password: string): Promise<void> => publish(me, true, password);
 
 const giveUp = (error: unknown): void => console.error('e2e init', error);
 
-/**
- * Makes a key for this device, and publishes it if the user has none yet. With `force`, this device takes the secret chats over from
- * another one. Never fails.
- */
+/** Makes a key for this device, and publishes it if the user has none yet, or always with `force`. Never fails. */
 export async function initE2E(me: Pick<Me, 'id'> | null, force = false): Promise<void> {
   if (e2eSupported() && me) await publish(me, force).catch(giveUp);
 }
