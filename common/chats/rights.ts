@@ -196,9 +196,13 @@ export const rightsWith = (fits: (right: Declared & { section: Section }) => boo
 
 type GroupOf<R> = R extends { group: infer G } ? G : R extends { was: infer W extends First } ? GroupOf<(typeof FIRST)[W]> : 'never';
 
-/** Rights that the administrators of a group give or take for all members. `my_perms` of a chat has those of the user. */
+/** Rights that the administrators of a group give or take for all members. */
 export type GroupRight = { [K in Right]: [GroupOf<(typeof FIRST & typeof LATER)[K]>] extends [0 | 1] ? K : never }[Right];
 export const GROUP_RIGHTS = rightsWith(({ group }) => group === 0 || group === 1) as GroupRight[];
+
+/** Rights of which `my_perms` of a chat says whether the user has them, so that a button can go by it. */
+export type ToldRight = GroupRight | keyof typeof LATER;
+export const TOLD_RIGHTS = [...new Set([...GROUP_RIGHTS, ...Object.keys(LATER)])] as ToldRight[];
 
 /** Rights that a server gives to everybody or to roles, by section. */
 export const SERVER_RIGHTS: [title: string, keys: Right[]][] = [...new Set(Object.values(RIGHTS).map(({ section }) => section))]

@@ -1,4 +1,4 @@
-import type { AdminRight, GroupRight } from '../chats/rights';
+import type { AdminRight, ToldRight } from '../chats/rights';
 import type { Message } from './messages';
 import type { ActivityStatus, Face, User } from './people';
 
@@ -89,8 +89,8 @@ export interface Chat extends Face {
   my_rights?: Partial<Record<AdminRight, 0 | 1>> | null;
   /** What all members may do. */
   perms?: RightMap | null;
-  /** What the user may do of that, by any right. */
-  my_perms?: Partial<Record<GroupRight, 0 | 1>>;
+  /** What the user may do, whether as a member, by a role or by their rank. */
+  my_perms?: Partial<Record<ToldRight, 0 | 1>>;
   roles?: Role[];
   /** The first members, or all of a small group. The client loads the rest itself. */
   members?: ChatMember[];

@@ -1,4 +1,4 @@
-import { GROUP_RIGHTS } from '#common/chats/rights';
+import { GROUP_RIGHTS, TOLD_RIGHTS } from '#common/chats/rights';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { logOnServer } from '../chats/audit';
@@ -32,7 +32,7 @@ function start(service: Service): void {
     if (chat.type === 'group') record.perms = everyoneIn(chat);
     if (!member) return;
     const own = rights.of(member);
-    record.my_perms = Object.fromEntries(GROUP_RIGHTS.map((right) => [right, own.has(right) ? 1 : 0]));
+    record.my_perms = Object.fromEntries(TOLD_RIGHTS.map((right) => [right, own.has(right) ? 1 : 0]));
     record.my_rights = adminRightsOf(service, chat, member);
     record.admin_title = member.admin_title ?? null;
     if (!chat.server) return;

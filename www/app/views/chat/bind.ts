@@ -161,7 +161,7 @@ function showRead(view: ChatView): void {
 
 /** Everything that decides what stands at the foot of the conversation, as a text to compare. */
 const standing = ({ role, member, muted, i_blocked, write_restricted, silenced_until, cant_write, my_perms }: Chat): string =>
-  JSON.stringify([role, member, my_perms?.send_messages, !!muted, !!i_blocked, !!write_restricted, silenced_until ?? 0, cant_write ?? 0]);
+  JSON.stringify([role, member, my_perms, !!muted, !!i_blocked, !!write_restricted, silenced_until ?? 0, cant_write ?? 0]);
 
 /** Draws the text field when a newcomer's waiting time is over. The service's clock may be half a second behind. */
 function openLater(view: ChatView): void {
