@@ -1,4 +1,4 @@
-import type { SWITCHES } from '../people/switches';
+import type { AccountSwitch } from '../people/switches';
 import type { PostPicture } from './posts';
 
 /** What avatars, badges and names need. Users and chats both have it. */
@@ -61,7 +61,7 @@ export type PrivacyRule =
 export type Audience = 'all' | 'contacts' | 'friends' | 'nobody';
 
 /** Missing rules have their default. */
-export interface PrivacySettings extends Partial<Record<PrivacyRule, Audience>>, Partial<Record<(typeof SWITCHES)[number], boolean>> {
+export interface PrivacySettings extends Partial<Record<PrivacyRule, Audience>>, Partial<Record<AccountSwitch, boolean>> {
   /** Ids of people whom a rule always allows, or never. */
   exc?: Partial<Record<PrivacyRule, { allow: number[]; deny: number[] }>>;
   /** When the rule for messages was set: whoever the user has written to since may answer. */

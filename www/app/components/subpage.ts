@@ -1,4 +1,4 @@
-import type { SWITCHES } from '#common/people/switches';
+import type { AccountSwitch } from '#common/people/switches';
 import { privacyNow, setPrivacy } from '#core/account/changeme';
 import { bus } from '#core/bus';
 import { type Settings, saveSettings, settings } from '#core/settings';
@@ -11,7 +11,6 @@ import { flip, switchRow } from '#kit/rows';
 /** The names of boolean fields. */
 type SwitchOf<T> = { [K in keyof T]-?: NonNullable<T[K]> extends boolean ? K : never }[keyof T];
 type Switch = SwitchOf<Settings>;
-type AccountSwitch = (typeof SWITCHES)[number];
 type Options = Parameters<typeof switchRow>[3];
 
 /** A switch for a setting of this device. It works on every `subPage`. */

@@ -1,3 +1,4 @@
+import type { AccountSwitch } from '#common/people/switches';
 import type { PrivacyRule } from '#common/types';
 import { hero } from '#components/hero';
 import { privacyLabel } from '#components/privacylabel';
@@ -29,6 +30,18 @@ const DO: Rule[] = [
   ['discover', 'Найти меня по номеру и почте', 'search', 'grey'],
 ];
 
+/** The switches, each with the part of the page in which it stands. */
+const SWITCHED: Record<AccountSwitch, [part: 'profile' | 'see', label: string, sub: string, IconName, Tint]> = {
+  closed: ['profile', 'Закрытый профиль', 'Не друзья увидят только имя, логин и фото', 'lock', 'blue'],
+  hide_birth_year: ['see', 'Скрывать год рождения', 'Другие увидят только день и месяц', 'eyeOff', 'grey'],
+};
+
+const switches = (part: 'profile' | 'see'): Html[] =>
+  (Object.keys(SWITCHED) as AccountSwitch[]).flatMap((key) => {
+    const [at, label, sub, icon, tint] = SWITCHED[key];
+    return at === part ? accountToggle(key, label, { sub, icon, tint }) : [];
+  });
+
 const rules = (title: string, list: readonly Rule[]): Html =>
   html`
     <h2 class="section">${title}</h2>
@@ -36,14 +49,14 @@ const rules = (title: string, list: readonly Rule[]): Html =>
 
 const content = (): Html => html`
   ${hero('lock', 'blue', 'Решите, кто видит ваш профиль, фото, музыку и подарки')}
-  <div class="list">${accountToggle('closed', 'Закрытый профиль', { sub: 'Не друзья увидят только имя, логин и фото', icon: 'lock', tint: 'blue' })}</div>
+  <div class="list">${switches('profile')}</div>
   <p class="note">${
     privacyNow().closed
       ? '🔒 Профиль закрыт: посты, музыка, подарки, друзья и день рождения видны только друзьям.'
       : 'В закрытом профиле остальное увидят только ваши друзья.'
   }</p>
   ${rules('Кто видит', SEE)}
-  <div class="list set-after">${accountToggle('hide_birth_year', 'Скрывать год рождения', { sub: 'Другие увидят только день и месяц', icon: 'eyeOff', tint: 'grey' })}</div>
+  <div class="list set-after">${switches('see')}</div>
   ${rules('Кто может', DO)}
   <div class="set-after"></div>
   ${listOf(lead('blacklist', 'Чёрный список', { icon: 'block', tint: 'red', sub: 'Заблокированные пользователи' }))}`;
