@@ -12,8 +12,8 @@ interface Fn {
   ru: string;
   /** The least and the greatest number of arguments that other programs accept. */
   takes: [least: number, most: number];
-  /** Missing for functions that only other programs compute, and for IF, which doesn't compute all of its arguments. */
-  run?: (args: Value[]) => Scalar;
+  /** Null for functions that only other programs compute, and for IF, which doesn't compute all of its arguments. */
+  run: ((args: Value[]) => Scalar) | null;
   /** The description in the list of functions. Others are not in the list. */
   about?: string;
   /** The prefix of its name in files. */
@@ -42,7 +42,7 @@ const COMPUTED: [name: string, Fn][] = Object.entries({
   COUNT: { ru: 'СЧЁТ', about: 'Количество чисел', takes: ANY, takesErrors: true, run: (args) => totals(args).numbers },
   COUNTA: { ru: 'СЧЁТЗ', takes: ANY, takesErrors: true, run: (args) => totals(args).filled },
 
-  IF: { ru: 'ЕСЛИ', about: 'Условие', takes: [2, 3] },
+  IF: { ru: 'ЕСЛИ', about: 'Условие', takes: [2, 3], run: null },
   AND: { ru: 'И', takes: ANY, run: (args) => args.every(allTrue) },
   OR: { ru: 'ИЛИ', takes: ANY, run: (args) => args.some(anyTrue) },
   NOT: { ru: 'НЕ', takes: [1, 1], run: (args) => !truthy(nth(args, 0) ?? '') },
@@ -78,10 +78,10 @@ const COMPUTED: [name: string, Fn][] = Object.entries({
 
 const LINE = /^((?:_xl\w+\.)*)(\S+) (\S+) (\d+) (\d+)$/gm;
 
-/** All known functions. If `OTHERS` has one that is computed here, the entry above counts. */
+/** All known functions. For those that are computed here and stand in `OTHERS` as well, names and arguments are taken from there. */
 export const FUNCTIONS = new Map(COMPUTED);
 for (const [, prefix, name, ru, least, most] of OTHERS.matchAll(LINE)) {
-  FUNCTIONS.set(name, { ru, prefix, takes: [Number(least), Number(most)], ...FUNCTIONS.get(name) });
+  FUNCTIONS.set(name, { run: null, ...FUNCTIONS.get(name), ru, prefix, takes: [Number(least), Number(most)] });
 }
 
 /** Ё is often typed as Е, and the Latin X in some names as the Russian Х. */

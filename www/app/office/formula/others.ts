@@ -1,6 +1,6 @@
 /**
- * Functions that only other programs compute, so that formulas with them are recognised: the name in files, with its prefix; the Russian
- * name; the least and the greatest number of arguments.
+ * Functions of other programs, so that formulas with them are recognised even where they aren't computed here: the name in files, with
+ * its prefix; the Russian name; the least and the greatest number of arguments.
  */
 export const OTHERS = `
 VLOOKUP ВПР 3 4
