@@ -114,6 +114,12 @@ test.each<[string, string, (sheet: HTMLElement) => unknown, string]>([
     line(run('раз') + NOTE + run('два') + NOTE),
   ],
   [
+    'a note that was moved into a text box, which can’t have any',
+    line(run('раз') + FOOTNOTE) + line(run('два') + BOX),
+    (sheet) => sheet.lastElementChild!.append(sheet.querySelector('[data-for]')!),
+    line(run('раз')) + line(run('два') + BOX),
+  ],
+  [
     'lines of a field that are copied and moved',
     line(char('begin') + char('separate') + run('Глава 1')) + line(run('Глава 2')) + line(run('Глава 3') + char('end')) + line(run('да')),
     (sheet) => {

@@ -2,6 +2,7 @@ import { boxAround } from '../read/boxes';
 import { attribute } from '../read/xml';
 import type { Part } from './parts';
 import type { Piece } from './writer';
+import { dropPart } from './xml';
 
 /** Groups the parts that belong to the code of the same field, for fields that begin and end among `parts`. Their results don't count. */
 export function fieldsIn(parts: readonly Part[]): Map<Part, Part[]> {
@@ -39,11 +40,7 @@ export function halvesIn(root: Element): Element[] {
 
 /** Removes half fields. Their results stay as plain text. */
 export function dropHalves(root: Element): void {
-  for (const half of halvesIn(root)) {
-    const run = half.parentElement!;
-    half.remove();
-    if ([...run.children].every(({ localName }) => localName === 'rPr')) run.remove();
-  }
+  for (const half of halvesIn(root)) dropPart(half);
 }
 
 /** Fields whose results other programs don't recompute. */

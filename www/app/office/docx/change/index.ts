@@ -8,6 +8,7 @@ import { type Block, blockXml } from '../write/blocks';
 import { MIME } from '../write/package';
 import type { Picture } from '../write/pictures';
 import { tableXml } from '../write/tables';
+import { dropBoxedNotes } from './boxednotes';
 import { likeness, newCell, newRow } from './copies';
 import { dropHalves, halvesIn } from './fields';
 import { increasing } from './increasing';
@@ -107,6 +108,7 @@ export class Change {
     for (const element of this.gone) for (const words of unseenIn(element, this.source)) this.opened.lost.add(words);
     this.mendRobbed();
     if (!hadHalves) dropHalves(body);
+    if (dropBoxedNotes(body)) this.opened.lost.add('сноски в рамках');
     return this.file.save(body.ownerDocument);
   }
 

@@ -64,3 +64,10 @@ export function shell(old: Element): Element {
   for (const one of old.children) if (DESCRIBES.test(one.localName)) made.append(one.cloneNode(true));
   return made;
 }
+
+/** Removes a part of a run, and the run if nothing else was in it. */
+export function dropPart(part: Element): void {
+  const run = part.parentElement!;
+  part.remove();
+  if ([...run.children].every(({ localName }) => localName === 'rPr')) run.remove();
+}
