@@ -16,8 +16,8 @@ interface Dialog<T extends MessageType> {
   title: string;
   send: string;
   body: Html;
-  /** Returns the message's media, or a text that says what is missing. */
-  collect: () => Sent<T> | string;
+  /** Returns the message's media from the sheet's element, or a text that says what is missing. */
+  collect: (el: HTMLElement) => Sent<T> | string;
 }
 
 /**
@@ -38,7 +38,7 @@ export function compose<T extends MessageType>({ id }: ChatView, type: T, { titl
   const resend = resender();
   const button = $('.sheet-foot > .btn', el)!;
   button.addEventListener('click', () => {
-    const media = collect();
+    const media = collect(el);
     if (typeof media === 'string') return void toast(media);
     void busy(button, async () => {
       await resend(media, (key) => inLine(id, () => postToChat(id, { type, media, key })));
