@@ -82,3 +82,23 @@ test('on a slow line secret texts arrive in the order in which they were written
   first.release();
   await expect(his.locator('.msg-list')).toContainText(/Раз.*Два.*Три/);
 });
+
+test('a secret text whose answer is lost arrives once, and stays out of the field', async ({ line, signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya', { url: line.url }), signIn('ilya')]);
+  await openTalk(anya, 'Илья Кравцов');
+  const hers = await whisper(anya, 'Первое');
+  await ilya.getByRole('button', { name: '🔒 Секретное сообщение' }).click();
+  const his = talk(ilya, 'Аня Ветрова').filter({ hasText: 'секретный чат' });
+  await expect(hers.getByLabel('Прочитано')).toBeVisible();
+
+  line.deafen();
+  await write(hers, 'Клад выкопан');
+  await expect(his.getByText('Клад выкопан')).toBeVisible();
+  await line.cut();
+  await line.open();
+  await write(hers, 'Закапываю обратно');
+  await expect(his.getByText('Закапываю обратно')).toBeVisible();
+  for (const chat of [hers, his]) await expect(chat.getByRole('group').getByText('Клад выкопан')).toHaveCount(1);
+  await expect(hers.getByPlaceholder('Секретное сообщение')).toHaveValue('');
+  await expect(hers.locator('.msg-list')).toContainText(/Клад выкопан.*Закапываю обратно/);
+});

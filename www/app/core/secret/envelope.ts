@@ -11,6 +11,9 @@ export interface SecretPayload {
   media?: MediaOf[MessageType] | null;
 }
 
+/** What is encrypted: the content, and the sender's public key (its `x`). */
+type Sealed = SecretPayload & { by?: string };
+
 /** The text of an encrypted message. Other clients read it, so its names, their order and the kinds of base64 are fixed. */
 interface Envelope {
   v: 1;
@@ -70,36 +73,50 @@ export async function encryptFor(me: User, peerId: number, chatId: number, paylo
   const peer = await peerPub(peerId);
   const key = await sharedKey(privateKey, peer, chatId);
   const iv = crypto.getRandomValues(new Uint8Array(12));
-  const ct = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, bytes(JSON.stringify(payload)));
+  const ct = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, bytes(JSON.stringify({ ...payload, by: pub.x })));
   const envelope: Envelope = { v: 1, s: { x: pub.x, y: pub.y }, r: { x: peer.x, y: peer.y }, iv: toBase64(iv), ct: toBase64(ct) };
   return JSON.stringify(envelope);
 }
 
-const opened = new Map<number, SecretPayload>();
+/** What is known of an envelope that was opened. */
+interface Seal {
+  /** Whether the user's own key has sealed it. */
+  mine: boolean;
+  /** Differs for each envelope, and can't be changed without the key. */
+  mark: string;
+}
+
+const seals = new WeakMap<SecretPayload, Seal>();
+export const sealOf = (payload: SecretPayload): Seal => seals.get(payload) as Seal;
+
+/** By the text of the envelope: the service could give another message the same id. */
+const opened = new Map<string, { reader: string; payload: SecretPayload }>();
+
+export const BROKEN = 'Не удалось расшифровать сообщение';
 
 /** The content of an encrypted message, or the reason why it can't be read. Never rejects. */
-export async function decryptEnvelope(
-  me: User,
-  chatId: number,
-  text: string,
-  messageId?: number | null,
-): Promise<SecretPayload | { error: string }> {
-  const known = opened.get(messageId ?? 0);
-  if (known) return known;
+export async function decryptEnvelope(me: User, chatId: number, text: string): Promise<SecretPayload | { error: string }> {
+  const reader = `${me.id} ${chatId}`;
+  const known = opened.get(text);
+  if (known?.reader === reader) return known.payload;
   if (!e2eSupported()) return { error: UNSUPPORTED };
   try {
     const { pub, privateKey } = await ownKey(me.id);
-    const { s, r, iv, ct } = JSON.parse(text) as Envelope;
-    const peer = s.x === pub.x ? r : r.x === pub.x ? s : null;
+    const { s, r, iv: given, ct } = JSON.parse(text) as Envelope;
+    const mine = s.x === pub.x;
+    const peer = mine ? r : r.x === pub.x ? s : null;
     if (!peer) return { error: 'Сообщение зашифровано для другого устройства' };
     const key = await sharedKey(privateKey, peer, chatId);
-    const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(iv) }, key, fromBase64(ct));
-    const payload = JSON.parse(new TextDecoder().decode(plain)) as SecretPayload | null;
-    if (typeof payload !== 'object' || !payload) throw new TypeError('No record');
-    if (messageId) opened.set(messageId, payload);
-    if (peer === s) noteSender(chatId, s);
+    const iv = fromBase64(given);
+    const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, fromBase64(ct));
+    const { by, ...payload } = JSON.parse(new TextDecoder().decode(plain)) as Sealed;
+    // Both sides have the same key, so the names on the envelope could be exchanged. Earlier versions have no name inside.
+    if (by !== undefined && by !== s.x) throw new TypeError('Sealed by the other side');
+    seals.set(payload, { mine, mark: toBase64(iv) });
+    opened.set(text, { reader, payload });
+    if (!mine) noteSender(chatId, s);
     return payload;
   } catch {
-    return { error: 'Не удалось расшифровать сообщение' };
+    return { error: BROKEN };
   }
 }

@@ -1,8 +1,8 @@
-import type { Me, Message } from '#common/types';
+import type { Message } from '#common/types';
 import * as answers from '../answers';
 import { api } from '../api';
-import { state } from '../state';
-import { decryptEnvelope, type SecretPayload } from './envelope';
+import { believed } from './believed';
+import type { SecretPayload } from './envelope';
 import { decryptView } from './payload';
 
 const PAGE = 40;
@@ -18,7 +18,7 @@ export async function findSecret(
 ): Promise<{ items: Message[]; next?: number }> {
   const open = async (message: Message): Promise<Message | null> => {
     if (message.type !== 'enc') return null;
-    const content = await decryptEnvelope(state.me as Me, chatId, message.text ?? '', message.id);
+    const content = await believed(message, chatId);
     return 'error' in content || !fits(content) ? null : decryptView(message, chatId);
   };
   for (let from = before; ; ) {

@@ -1,9 +1,10 @@
 import { filesOf } from '#common/messages/content';
-import type { Chat, Me, Message, MessageType, StickerMedia, UploadResult } from '#common/types';
+import type { Chat, Me, Message, MessageType, ReplyRef, StickerMedia, UploadResult } from '#common/types';
 import type { UploadProgress, upload } from '../net/upload';
 import { checkMessage } from '../records';
 import { state } from '../state';
-import { decryptEnvelope, encryptFor, type SecretPayload } from './envelope';
+import { authorOf, believed, countedOnce } from './believed';
+import { encryptFor, type SecretPayload } from './envelope';
 import { encryptBlob, type FileKey } from './files';
 import { soundMedia, withFile } from './media';
 
@@ -38,8 +39,7 @@ export const UNAVAILABLE = closed('Файл недоступен');
 /** The addresses of uploaded files. Any other address could tell the sender who reads the message, and when. */
 const UPLOADED = /^\/uploads\/[\w-]+(?:\.\w+)?$/;
 
-async function plainOf({ id, text = '' }: Pick<Message, 'id' | 'text'>, chatId: number): Promise<Plain> {
-  const payload = await decryptEnvelope(state.me as Me, chatId, text, id);
+function plainOf(payload: SecretPayload | { error: string }): Plain {
   if ('error' in payload) return closed(payload.error);
   const { t = 'text', text: words = '', media } = payload;
   if (!KINDS.includes(t)) return { type: 'text', text: words, media: null };
@@ -49,12 +49,18 @@ async function plainOf({ id, text = '' }: Pick<Message, 'id' | 'text'>, chatId: 
   return { type: t, text: words, media: sound };
 }
 
+/** A quote with its decrypted text, and with the name of whoever has sealed it. */
+async function quoteOf(reply: ReplyRef, chatId: number): Promise<ReplyRef> {
+  const payload = await countedOnce(reply, chatId);
+  const sender_name = ('error' in payload ? null : authorOf(payload, chatId)?.name) ?? reply.sender_name;
+  return { ...reply, sender_name, ...plainOf(payload) };
+}
+
 /** Decrypts a message for display. The received record isn't changed. Never rejects. */
 export async function decryptView(message: Message, chatId: number): Promise<Message> {
-  const plain = await withFile(await plainOf(message, chatId)).catch(() => UNAVAILABLE);
+  const plain = await withFile(plainOf(await believed(message, chatId))).catch(() => UNAVAILABLE);
   const { reply_to: reply } = message;
-  // The text of the answered message is encrypted, too.
-  const reply_to = reply?.type === 'enc' && !reply.deleted ? { ...reply, ...(await plainOf(reply, chatId)) } : reply;
+  const reply_to = reply?.type === 'enc' && !reply.deleted ? await quoteOf(reply, chatId) : reply;
   const view = { ...message, ...plain, reply_to, __enc: true };
   // The content comes unchecked from the other device.
   return checkMessage(view) ?? view;

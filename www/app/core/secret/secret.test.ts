@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Message } from '#common/types';
+import type { Face, Me, Message } from '#common/types';
 import { bus } from '../bus';
 import { fromBase64, toBase64 } from '../codes/base64';
 import { ls } from '../ls';
@@ -84,9 +84,9 @@ test('both devices read a message, in its own chat only, and notice when it was 
   const bytes = fromBase64(envelope.ct);
   bytes[3] ^= 1;
   for (const odd of [JSON.stringify({ ...envelope, ct: toBase64(bytes) }), '', 'null', '{}'])
-    expect(await decryptEnvelope(BORIS, CHAT, odd, 77)).toEqual(broken);
-  expect(await decryptEnvelope(VERA, CHAT, text, 77)).toEqual({ error: 'Сообщение зашифровано для другого устройства' });
-  expect(await decryptEnvelope(BORIS, CHAT, text, 77), 'what failed is tried again').toHaveProperty('text');
+    expect(await decryptEnvelope(BORIS, CHAT, odd)).toEqual(broken);
+  expect(await decryptEnvelope(VERA, CHAT, text)).toEqual({ error: 'Сообщение зашифровано для другого устройства' });
+  expect(await decryptEnvelope(BORIS, CHAT, text), 'what failed is tried again').toHaveProperty('text');
 });
 
 test('the keys are derived as other clients derive them', async () => {
@@ -220,4 +220,49 @@ test.each([
   expect(shown).toMatchObject({ type, media: { mime, name: 'Отпуск', size: bytes.length } });
   expect(shown.media, 'nobody but the service can check files').not.toHaveProperty('scan');
   expect(read((shown.media as { url: string }).url)[1]).toBe(mime);
+});
+
+test('whatever the service says, the key that has sealed words says whose they are, and they count once', async () => {
+  const peer = { ...BORIS, name: 'Борис' };
+  await arrive(BORIS);
+  await arrive(ANNA);
+  state.chats.set(CHAT, { id: CHAT, type: 'secret', title: '', peer });
+  const me = state.me as Me;
+  let last = Date.now();
+  const shown = async (text: string, sender: Face | null, more: Partial<Message> = {}, chat = CHAT) =>
+    (await decryptView({ id: ++last, chat_id: chat, type: 'enc', text, sender, created_at: 1, ...more } as Message, chat)).text;
+  const swapped = (text: string) => {
+    const { s, r, ...rest } = JSON.parse(text);
+    return JSON.stringify({ ...rest, s: r, r: s });
+  };
+  const [mine, his] = [await encryptFor(ANNA, BORIS.id, CHAT, { text: 'Моё' }), await encryptFor(BORIS, ANNA.id, CHAT, { text: 'Его' })];
+
+  const broken = '🔒 Не удалось расшифровать сообщение';
+  for (const [text, sender] of [
+    [mine, peer],
+    [swapped(mine), peer],
+    [mine, null],
+    [his, me],
+    [swapped(his), me],
+    [his, { id: 77, name: 'Борис' }],
+  ] as const)
+    expect(await shown(text, sender)).toBe(broken);
+  expect(await shown(his, peer, {}, CHAT + 1)).toBe(broken);
+
+  const id = ++last;
+  expect([await shown(his, peer, { id }), await shown(his, peer, { id })]).toEqual(['Его', 'Его']);
+  const again = '🔒 Повтор более раннего сообщения';
+  // Base64 can be written in several ways.
+  const { iv, ...rest } = JSON.parse(his);
+  for (const text of [his, JSON.stringify({ ...rest, iv: ` ${iv}` })]) expect(await shown(text, peer)).toBe(again);
+  const reloaded = './believed.ts?reloaded';
+  const { believed }: typeof import('./believed') = await import(/* @vite-ignore */ reloaded);
+  expect(await believed({ id: ++last, text: his, sender: peer }, CHAT), 'after a reload').toHaveProperty('error');
+  expect(await believed({ id, text: his, sender: peer }, CHAT)).toHaveProperty('text', 'Его');
+  expect(await shown(mine, me, { id }), 'another message with the same id').toBe('Моё');
+
+  const answer = await encryptFor(ANNA, BORIS.id, CHAT, { text: 'Да' });
+  const reply_to = { id, sender_name: 'Анна', type: 'enc' as const, text: his };
+  const message = { id: ++last, chat_id: CHAT, type: 'enc' as const, text: answer, sender: me, created_at: 1, reply_to };
+  expect(await decryptView(message, CHAT)).toMatchObject({ text: 'Да', reply_to: { sender_name: 'Борис', text: 'Его' } });
 });

@@ -121,3 +121,16 @@ export function returnDraft(view: ChatView, text: string, answer?: Answering): v
   keepDraft(view, all);
   if (signal.aborted) bus.emit('chats', view.id);
 }
+
+/** Takes a text out of the draft that `returnDraft` has put there, unless the user has changed it. */
+export function dropReturned(view: ChatView, text: string): void {
+  const { writing } = view;
+  const { draft, returned } = writing;
+  const lines = `\n${returned}\n`;
+  const at = lines.indexOf(`\n${text}\n`);
+  if (at < 0 || !`${draft}\n`.startsWith(`${returned}\n`)) return;
+  writing.returned = `${lines.slice(0, at)}${lines.slice(at + text.length + 1)}`.slice(1, -1);
+  const all = [writing.returned, draft.slice(returned.length).trimStart()].filter(Boolean).join('\n');
+  if (writing.editing) keepDraft(view, all);
+  else setText(view, all);
+}

@@ -3,6 +3,7 @@ import { renderBar } from '../composer/bar';
 import { updateRow } from '../list/draw';
 import type { ChatView } from '../view';
 import { openedIn, shownOf } from './shown';
+import { foundAfterAll } from './unsure';
 
 const load = () => import('#core/secret/payload');
 
@@ -11,7 +12,8 @@ export async function reveal(view: ChatView, message: Message): Promise<void> {
   const { id } = message;
   if (!id) return;
   const { decryptView } = await load();
-  openedIn(view).set(id, await decryptView(message, view.id));
+  openedIn(view).set(id, { record: message, plain: await decryptView(message, view.id) });
+  foundAfterAll(view, message);
   // A draft from an earlier visit may answer this message.
   if (view.writing.follow(shownOf(view, message))) renderBar(view);
   redraw(view, id);
@@ -28,8 +30,8 @@ function redraw(view: ChatView, id: number): void {
 /** Tries again to load files that weren't available. */
 export async function retryFiles(view: ChatView): Promise<void> {
   const { UNAVAILABLE } = await load();
-  for (const [id, { text }] of openedIn(view)) {
-    if (typeof id !== 'number' || text !== UNAVAILABLE.text) continue;
+  for (const [id, { plain }] of openedIn(view)) {
+    if (typeof id !== 'number' || plain.text !== UNAVAILABLE.text) continue;
     openedIn(view).delete(id);
     redraw(view, id);
   }

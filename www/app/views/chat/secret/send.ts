@@ -1,12 +1,12 @@
 import { filesOf } from '#common/messages/content';
 import type { Message, SendBody, StoredFile } from '#common/types';
 import { ApiError } from '#core/api';
-import { postToChat } from '#core/chats/opentopics';
 import { resolvePending } from '#core/messages/messages';
 import { addPending, failPending, waitingIn } from '#core/messages/pending';
 import { resender } from '#core/net/resend';
 import { uploadAsIs } from '#core/net/upload';
 import { endUpload, noteProgress, trackUpload } from '#core/net/uploadjobs';
+import { countAs } from '#core/secret/believed';
 import { e2eSupported, UNSUPPORTED } from '#core/secret/devicekey';
 import { peerPub } from '#core/secret/envelope';
 import { type FileKey, keepCopy } from '#core/secret/files';
@@ -18,6 +18,7 @@ import { canceled, tellFailure } from '../sending/deliver';
 import { localMedia, nameOf, type Parcel, prepare, sentMedia } from '../sending/parcel';
 import type { ChatView } from '../view';
 import { openedIn } from './shown';
+import { noteReturned, postSurely } from './unsure';
 
 type Content = Pick<Message, 'type' | 'text' | 'media'>;
 
@@ -36,23 +37,27 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
   const { id, chat } = view;
   const row = addPending(id, { ...content, reply_to: refTo(reply), key, __enc: true });
   const temp = row.temp as number;
-  openedIn(view).set(key, row);
   try {
     if (!e2eSupported()) throw new ApiError(UNSUPPORTED);
     const { type: t, text, media } = await seal(temp);
     await inTurn(`secret ${id}`, async () => {
-      const body: SendBody = { type: 'enc', text: await secretPayload(chat, { t, text, media }), key };
+      const envelope = await secretPayload(chat, { t, text, media });
+      const record = { id: null, text: envelope, sender: row.sender };
+      openedIn(view).set(key, { record, plain: row, onSent: (sent) => countAs(sent, envelope) });
+      const body: SendBody = { type: 'enc', text: envelope, key };
       // The service gets the file's address in clear, so that it can delete the file with the message.
       const { url, fk } = filesOf({ media }) as StoredFile & Partial<FileKey>;
       if (fk) body.media = { url };
       if (reply?.id) body.reply_to = reply.id;
-      resolvePending(temp, await postToChat(id, body, { once: true }));
+      resolvePending(temp, await postSurely(id, body));
     });
     beep('out');
   } catch (error) {
     // The pending copy is gone, so the message has arrived over the realtime channel, and only the answer was lost.
     if (!waitingIn(id).some((copy) => copy.temp === temp)) return;
     failPending(id, temp);
+    openedIn(view).delete(key);
+    noteReturned(key, content.text, error);
     tellFailure(error);
     throw error;
   }

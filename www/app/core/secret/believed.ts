@@ -1,0 +1,42 @@
+import type { Face, Me, Message } from '#common/types';
+import { keepFirst } from '../device/vault';
+import { isMe, state } from '../state';
+import { BROKEN, decryptEnvelope, type SecretPayload, sealOf } from './envelope';
+
+/** The message as which each envelope has come first, by the envelope's mark. */
+const first = new Map<string, Promise<number>>();
+
+/** Whether an envelope has come with this message first, on this visit or an earlier one. */
+async function isFirst(mark: string, id: number): Promise<boolean> {
+  let known = first.get(mark);
+  if (!known) first.set(mark, (known = keepFirst(`said ${mark}`, async () => id).catch(() => id)));
+  return (await known) === id;
+}
+
+/** The envelope of a message that was sent from here counts from now on as this message alone. */
+export const countAs = (id: number, envelope: string): void => void isFirst(JSON.parse(envelope).iv, id);
+
+type Content = SecretPayload | { error: string };
+
+/**
+ * The content of an envelope, as long as it comes with this message alone. A "yes" that comes a second time would answer another
+ * question.
+ */
+export async function countedOnce({ id, text = '' }: Pick<Message, 'id' | 'text'>, chatId: number): Promise<Content> {
+  const payload = await decryptEnvelope(state.me as Me, chatId, text);
+  if ('error' in payload || !id || (await isFirst(sealOf(payload).mark, id))) return payload;
+  return { error: 'Повтор более раннего сообщения' };
+}
+
+/** Whose words these are. The key that has sealed them says so, not the service. */
+export const authorOf = (payload: SecretPayload, chatId: number): Face | null | undefined =>
+  sealOf(payload).mine ? state.me : state.chats.get(chatId)?.peer;
+
+/** The content of a message, or the reason why it can't be read or isn't believed. Never rejects. */
+export async function believed(message: Pick<Message, 'id' | 'text' | 'sender'>, chatId: number): Promise<Content> {
+  const payload = await decryptEnvelope(state.me as Me, chatId, message.text ?? '');
+  if ('error' in payload) return payload;
+  const [author, told] = [authorOf(payload, chatId), message.sender];
+  if (isMe(told) !== sealOf(payload).mine || (author && told && author.id !== told.id)) return { error: BROKEN };
+  return countedOnce(message, chatId);
+}
