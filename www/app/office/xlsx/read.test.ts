@@ -108,8 +108,14 @@ test('formulas that the program behind the file has never computed don’t show 
     'xl/worksheets/sheet1.xml':
       '<worksheet><row><c><v>5</v></c><c><f>A1*2</f><v>0</v></c><c><f>B1+1</f><v>0</v></c><c><f>UNKNOWN(A1)</f><v>0</v></c></row></worksheet>',
   });
-  const [sheet] = (await readXlsx(file)).sheets;
+  const book = await readXlsx(file);
+  const [sheet] = book.sheets;
   expect([1, 2, 3].map((c) => makeEngine(sheet).at(c, 0))).toEqual([10, 11, 0]);
+  // Our own zeros are results.
+  const zero = { f: 'UNKNOWN(A1)', fileF: 'UNKNOWN(A1)', v: 0 };
+  sheet.cells.set('E1', zero);
+  const [again] = (await readXlsx(await (await writeXlsx(book)).arrayBuffer())).sheets;
+  expect([again.cells.get('D1')?.old, again.cells.get('E1')?.old]).toEqual([1, undefined]);
 });
 
 test('sheets are found in any namespace and wherever their relation leads', async () => {

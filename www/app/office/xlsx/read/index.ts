@@ -24,7 +24,9 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
   const targets = readTargets(await partOf(files, 'xl/_rels/workbook.xml.rels'));
   const strings = await inTurns(readStrings(await partOf(files, 'xl/sharedStrings.xml')));
   const days = readDays(workbook);
-  const isComputed = !elements(workbook, 'calcPr').some((settings) => isTrue(settings.getAttribute('fullCalcOnLoad')));
+  const isComputed = !elements(workbook, 'calcPr').some(
+    (settings) => isTrue(settings.getAttribute('fullCalcOnLoad')) && !isTrue(settings.getAttribute('calcCompleted')),
+  );
   const styles = readStyles(parseXml(await partOf(files, 'xl/styles.xml')));
 
   const macros = /macroEnabled/.test(await partOf(files, '[Content_Types].xml'));

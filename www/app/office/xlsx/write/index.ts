@@ -124,6 +124,8 @@ async function listSheets(parts: Package, workbook: Document, sheets: readonly B
   const settings = calculation ?? create(root, 'calcPr', { calcId: 191029 });
   if (!calculation) last.after(settings);
   settings.setAttribute('fullCalcOnLoad', '1');
+  // Tells our reader that the file has results, which others leave out when they ask for this.
+  settings.setAttribute('calcCompleted', '1');
   return paths;
 }
 
