@@ -12,6 +12,7 @@ function guard({ type, target }: Event): void {
   if (!(target instanceof HTMLVideoElement) || target.srcObject) return;
   const source = target.currentSrc;
   const pixels = target.videoWidth * target.videoHeight;
+  if (type === 'loadstart') told.delete(target);
   if (type === 'loadedmetadata') told.set(target, pixels);
   if (pixels > Math.min(MOST_PIXELS, Math.max(MOST_GROWN, 4 * (told.get(target) ?? pixels)))) large.add(source);
   if (!large.has(source)) return;
