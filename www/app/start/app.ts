@@ -10,6 +10,7 @@ import { state } from '#core/state';
 // `messages` must be loaded before the connection opens: each message arrives once.
 import '#core/messages/messages';
 import '#core/people/friends';
+import '#kit/frameflood';
 import '#kit/largefilms';
 import '#kit/mediafallback';
 import { boot, loadMe } from './boot';
