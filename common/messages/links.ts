@@ -35,6 +35,29 @@ function addressEnd(address: string, text: string, at: number): number {
   }
 }
 
+/** An address in a label, with or without its scheme. A whole label may be the bare name of a site. */
+const NAMED = /(?:https?:\/\/|www\.)[^\s/?#]+[^\s?#]*|^\s*[\p{L}\d-]+(?:\.[\p{L}\d-]+)*\.\p{L}{2,}(?:\/\S*)?\s*$/giu;
+/** Characters that nobody sees, which could keep an address from being recognised. */
+const UNSEEN = /\p{Cf}/gu;
+
+function siteOf(address: string): [host: string, path: string] {
+  const whole = /^https?:/i.test(address) ? address : `https://${address}`;
+  if (!URL.canParse(whole)) return ['', ''];
+  const { hostname, pathname } = new URL(whole);
+  return [hostname.replace(/^www\./, ''), pathname.replace(/\/$/, '')];
+}
+
+/** The label of a link as people see it. If it names another address than the link's, they see the real one. */
+export function honestLabel(label: string, address: string): string {
+  const [host, path] = siteOf(address);
+  const named = label.replace(UNSEEN, '').match(NAMED) ?? [];
+  const isTrue = named.every((one) => {
+    const [site, place] = siteOf(one.trim());
+    return site === host && path.startsWith(place);
+  });
+  return isTrue ? label : address;
+}
+
 /** Replaces each piece of a text by what `hold` returns for it, which begins with `HELD`. */
 export const setAside = (text: string, hold: (piece: Piece) => string): string =>
   text

@@ -16,6 +16,22 @@ const block = (text: string): string => `<pre class="code-block">${text}</pre>`;
 const token = (id: string): string =>
   `\u{E0065}${Array.from(id, (digit) => String.fromCodePoint(0xe0030 + Number(digit))).join('')}\u{E007F}`;
 
+test('a label that is an address is the address of its link', () => {
+  const drawn = (label: string) => draw(`[${label}](https://a.ru/x)`);
+  for (const label of [
+    'https://bank.ru',
+    'HTTP://www.bank.ru/login',
+    'bank.ru',
+    'Вход: www.bank.ru',
+    'https://ba\u200Bnk.ru',
+    'a.ru.bank.ru/x',
+    'a.ru/y',
+  ])
+    expect(drawn(label)).toBe(a('https://a.ru/x'));
+  for (const label of ['https://a.ru/x', 'a.ru', 'www.a.ru/x/', 'Вход на www.a.ru', 'т. е. сюда', 'Версия 2.10'])
+    expect(drawn(label)).toBe(a('https://a.ru/x', label));
+});
+
 describe('markup', () => {
   test.each([
     [null, ''],

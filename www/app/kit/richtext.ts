@@ -1,4 +1,4 @@
-import { HELD, type Piece, setAside } from '#common/messages/links';
+import { HELD, honestLabel, type Piece, setAside } from '#common/messages/links';
 import { esc, type Html, none, trusted } from './html';
 
 /* Finished pieces of markup wait in a list. In the text, their numbers stand for them, written in Unicode noncharacters. */
@@ -33,7 +33,7 @@ const link = (address: string, label: string): string =>
   `<a href="${esc(address)}" data-ext="1" target="_blank" rel="noopener noreferrer">${esc(label)}</a>`;
 
 const drawn = (piece: Piece): string => {
-  if (piece.kind === 'link') return link(piece.address, piece.label);
+  if (piece.kind === 'link') return link(piece.address, honestLabel(piece.label, piece.address));
   if (piece.kind === 'emoji') return `<span class="cemoji" data-ce="${piece.id}">${piece.fallback}</span>`;
   if (piece.kind === 'code') return `<code class="mono" data-copy>${esc(piece.words)}</code>`;
   return `<pre class="code-block">${esc(piece.words.replace(/^\n+|\n+$/g, ''))}</pre>`;

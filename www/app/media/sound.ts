@@ -1,4 +1,6 @@
 import { mediaBlobUrl, mediaUrl } from '#core/address';
+import { bus } from '#core/bus';
+import { $$ } from '#kit/html';
 
 interface SoundOptions {
   /** In seconds, for files without a length of their own. */
@@ -15,6 +17,22 @@ let current: { pause(): void } | null = null;
 
 const windows = new BroadcastChannel('sound');
 windows.onmessage = () => current?.pause();
+
+/** The application is locked: whoever holds the device hears nobody speak. Music and calls go on. */
+let isLocked = false;
+
+function muteVideo(video: EventTarget | null): void {
+  if (isLocked && video instanceof HTMLVideoElement && !video.srcObject && !video.closest('[data-above-gates]')) video.pause();
+}
+bus.on('applock:shut', () => {
+  isLocked = true;
+  if (current instanceof Sound) current.pause();
+  for (const video of $$('video')) muteVideo(video);
+});
+bus.on('applock:opened', () => {
+  isLocked = false;
+});
+document.addEventListener('play', ({ target }) => muteVideo(target), { capture: true });
 
 /** Pauses all sounds, as for a call or a video. */
 export function pauseSound(): void {
@@ -82,6 +100,8 @@ export class Sound {
 
   /** Plays on from where it was paused, and pauses all other sounds. */
   play(rate = 1): void {
+    // The next voice message begins by itself.
+    if (isLocked) return;
     playAlone(this);
     this.rate = rate;
     this.audio.play().catch((error: DOMException) => {
