@@ -39,7 +39,7 @@ async function shareText(text: string): Promise<void> {
 /** Opens what a link names. Any web page may have opened the link, so its questions are `unasked`: no tap meant for something else accepts them. */
 export async function openNameLink(text: string): Promise<void> {
   if (text.startsWith('+')) return openInvite(text.slice(1), true);
-  if (text.startsWith('qr:')) return confirmCode(text.slice(3));
+  if (text.startsWith('qr:')) return confirmCode(text.slice(3), true);
   if (text.startsWith('proxy:')) return offerProxy(text.slice(6));
   const post = new RegExp(`^@?(${NAME})/(\\d+)$`).exec(text);
   const { openMention } = await import('#components/links');

@@ -10,9 +10,10 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import './qrlogin.css';
 
-export async function confirmCode(code: string): Promise<void> {
+/** Has somebody let another device in, whose code they have read, or a link has `linked` here. */
+export async function confirmCode(code: string, linked = false): Promise<void> {
   try {
-    const { device, ip, created_at } = await api.post<QrLoginDevice>('/api/qr-login/scan', { code });
+    const { device, ip, created_at } = await api.post<QrLoginDevice>('/api/qr-login/scan', { code, linked });
     const agreed = await modal<boolean>({
       title: 'Войти на другом устройстве?',
       // A link may have opened this dialog, so it ignores the first tap.

@@ -1,3 +1,4 @@
+import { quoted } from '#common/format';
 import { own } from '#common/own';
 import { openLink, openMention, routeOf } from '#components/links';
 import { api, parseJson } from '#core/api';
@@ -138,10 +139,15 @@ const ANSWERS: { [Name in keyof FromPage]?: Answer } = {
   web_app_switch_inline_query: hintInline,
 };
 
+/** How many messages of a page are handled in a second, and for how many ms of it. Games send a few with each frame. */
+const MOST = 300;
+const LONGEST = 200;
+/** A page that sends so many in a second slows down everything else, even if nobody reads them. */
+const FLOOD = 5000;
+
 /** Handles messages from the mini-app's page until its window closes. Messages from other windows are ignored. */
 export function listen(app: AppWindow): void {
-  const receive = async ({ source, data }: MessageEvent): Promise<void> => {
-    if (!source || source !== app.frame.contentWindow) return;
+  const receive = async (data: unknown): Promise<void> => {
     const { eventType, eventData } = Object(typeof data === 'string' ? parseJson(data) : data) as Given;
     try {
       await own<Answer | undefined>(ANSWERS, eventType)?.(app, Object(eventData ?? {}));
@@ -149,5 +155,19 @@ export function listen(app: AppWindow): void {
       showError(error);
     }
   };
-  addEventListener('message', (event) => void receive(event), { signal: app.signal });
+  let second = { since: 0, messages: 0, spent: 0 };
+  const take = (event: MessageEvent): void => {
+    if (!event.source || event.source !== app.frame.contentWindow) return;
+    const now = performance.now();
+    if (now - second.since > 1000) second = { since: now, messages: 0, spent: 0 };
+    if (++second.messages > FLOOD) {
+      app.close();
+      toast(`Приложение ${quoted(app.bot.name)} закрыто: оно мешало работе Vantiro`, 4000);
+    } else if (second.messages <= MOST && second.spent < LONGEST) {
+      // The browser unpacks a message when its data are read, so a large one takes its time here, too.
+      void receive(event.data);
+      second.spent += performance.now() - now;
+    }
+  };
+  addEventListener('message', take, { signal: app.signal });
 }

@@ -17,7 +17,9 @@ const PAGE = URL.createObjectURL(
   new Blob(
     [
       `<script>
-        addEventListener('message', ({ data }) => parent.postMessage(data.say ?? { heard: JSON.parse(data) }, '*'));
+        addEventListener('message', ({ data }) => {
+          for (let times = data.times ?? 1; times--; ) parent.postMessage(data.say ?? { heard: JSON.parse(data) }, '*');
+        });
         parent.postMessage({ heard: { eventType: 'loaded' } }, '*');
       </script>`,
     ],
@@ -265,6 +267,22 @@ test('a page that asks again and again leaves room to close it', async () => {
   expect(open()).toBe(0);
   await press('Закрыть');
   await until(() => expect([windows(), open()]).toEqual([0, 0]));
+});
+
+test('a page that floods the application with messages is closed, and what it says in between goes unheard', async () => {
+  await opened();
+  const flood = (times: number) => frame()!.contentWindow!.postMessage({ say: { eventType: 'web_app_request_theme' }, times }, '*');
+  flood(2000);
+  await answer('theme_changed');
+  // A second later it is listened to again.
+  await until(() => {
+    say('web_app_request_viewport');
+    expect(heard.some(({ eventType }) => eventType === 'viewport_changed')).toBe(true);
+  });
+  expect([heard.length < 1500, windows()]).toEqual([true, 1]);
+  flood(20_000);
+  await toasted('Приложение «Кофе рядом» закрыто: оно мешало работе Vantiro');
+  expect(windows()).toBe(0);
 });
 
 test('only a page from the keyboard sends something to its bot, and only once', async () => {
