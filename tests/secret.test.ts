@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Locator, Page } from '@playwright/test';
-import { choose, expect, openTalk, showChats, talk, test, write } from './local';
+import { choose, expect, openSettings, openTalk, showChats, talk, test, write } from './local';
 
 async function attach(chat: Locator, kind: 'Галерея' | 'Файл', name: string, mimeType: string, buffer: Buffer): Promise<void> {
   await chat.getByRole('button', { name: 'Прикрепить файл' }).click();
@@ -101,4 +101,37 @@ test('a secret text whose answer is lost arrives once, and stays out of the fiel
   for (const chat of [hers, his]) await expect(chat.getByRole('group').getByText('Клад выкопан')).toHaveCount(1);
   await expect(hers.getByPlaceholder('Секретное сообщение')).toHaveValue('');
   await expect(hers.locator('.msg-list')).toContainText(/Клад выкопан.*Закапываю обратно/);
+});
+
+test('a new device takes the secret chats over with the password, and both people read that the keys are new', async ({
+  service,
+  signIn,
+}) => {
+  const [old, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
+  await openTalk(old, 'Илья Кравцов');
+  const hers = await whisper(old, 'С прежнего');
+  await ilya.getByRole('button', { name: '🔒 Секретное сообщение' }).click();
+  const his = talk(ilya, 'Аня Ветрова').filter({ hasText: 'секретный чат' });
+  await expect(his.getByText('С прежнего')).toBeVisible();
+
+  const fresh = await signIn('anya');
+  await openSettings(fresh, 'Безопасность', 'Двухэтапная проверка');
+  await fresh.getByRole('button', { name: 'Это устройство для секретных чатов' }).click();
+  const question = fresh.getByRole('dialog', { name: 'Секретные чаты на этом устройстве' });
+  await question.getByLabel('Пароль').fill('наугад');
+  await question.getByRole('button', { name: 'Использовать здесь' }).click();
+  await expect(fresh.getByText('Неверный пароль')).toBeVisible();
+  await question.getByLabel('Пароль').fill(await service.passwordOf('anya'));
+  await question.getByRole('button', { name: 'Использовать здесь' }).click();
+  await expect(question).toBeHidden();
+  for (const chat of [hers, his]) await expect(chat.getByText('Аня Ветрова сменила устройство')).toBeVisible();
+
+  await fresh.goto(`${service.url}#tab=chats`);
+  await showChats(fresh);
+  await fresh.locator('.chat-item', { has: fresh.locator('.secret') }).click();
+  const here = talk(fresh, 'Илья Кравцов').filter({ hasText: 'секретный чат' });
+  await write(here, 'С нового');
+  await expect(his.getByRole('group', { name: 'Аня Ветрова' }).filter({ hasText: 'С нового' })).toContainText('Ключи шифрования новые');
+  await write(his, 'Вижу');
+  await expect(here.getByText('Вижу')).toBeVisible();
 });

@@ -42,6 +42,8 @@ export interface Message<T extends MessageType = MessageType> {
   /** The address of the uploaded file, while a waiting copy still shows the local one. */
   sent_url?: string;
   __enc?: boolean;
+  /** The first message that is sealed for or by another key than before. */
+  new_key?: boolean;
 }
 
 export interface Reaction {

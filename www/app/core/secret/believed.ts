@@ -1,17 +1,10 @@
 import type { Face, Me, Message } from '#common/types';
-import { keepFirst } from '../device/vault';
 import { isMe, state } from '../state';
 import { BROKEN, decryptEnvelope, type SecretPayload, sealOf } from './envelope';
+import { seenFirst } from './seenfirst';
 
-/** The message as which each envelope has come first, by the envelope's mark. */
-const first = new Map<string, Promise<number>>();
-
-/** Whether an envelope has come with this message first, on this visit or an earlier one. */
-async function isFirst(mark: string, id: number): Promise<boolean> {
-  let known = first.get(mark);
-  if (!known) first.set(mark, (known = keepFirst(`said ${mark}`, async () => id).catch(() => id)));
-  return (await known) === id;
-}
+/** Whether an envelope has come with this message first. */
+const isFirst = async (mark: string, id: number): Promise<boolean> => (await seenFirst(`said ${mark}`, id)) === id;
 
 /** The envelope of a message that was sent from here counts from now on as this message alone. */
 export const countAs = (id: number, envelope: string): void => void isFirst(JSON.parse(envelope).iv, id);

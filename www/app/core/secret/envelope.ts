@@ -84,6 +84,8 @@ interface Seal {
   mine: boolean;
   /** Differs for each envelope, and can't be changed without the key. */
   mark: string;
+  /** The public key of the other side. */
+  key: string;
 }
 
 const seals = new WeakMap<SecretPayload, Seal>();
@@ -112,7 +114,7 @@ export async function decryptEnvelope(me: User, chatId: number, text: string): P
     const { by, ...payload } = JSON.parse(new TextDecoder().decode(plain)) as Sealed;
     // Both sides have the same key, so the names on the envelope could be exchanged. Earlier versions have no name inside.
     if (by !== undefined && by !== s.x) throw new TypeError('Sealed by the other side');
-    seals.set(payload, { mine, mark: toBase64(iv) });
+    seals.set(payload, { mine, mark: toBase64(iv), key: peer.x });
     opened.set(text, { reader, payload });
     if (!mine) noteSender(chatId, s);
     return payload;

@@ -4,9 +4,10 @@ import type { UploadProgress, upload } from '../net/upload';
 import { checkMessage } from '../records';
 import { state } from '../state';
 import { authorOf, believed, countedOnce } from './believed';
-import { encryptFor, type SecretPayload } from './envelope';
+import { encryptFor, type SecretPayload, sealOf } from './envelope';
 import { encryptBlob, type FileKey } from './files';
 import { soundMedia, withFile } from './media';
+import { hasNewKey } from './newkeys';
 
 /** The allowed types of secret messages. Others, such as a payment receipt, would be forged by the sender. */
 const KINDS: MessageType[] = ['text', 'sticker', 'image', 'gif', 'video', 'file', 'voice', 'videonote'];
@@ -58,10 +59,12 @@ async function quoteOf(reply: ReplyRef, chatId: number): Promise<ReplyRef> {
 
 /** Decrypts a message for display. The received record isn't changed. Never rejects. */
 export async function decryptView(message: Message, chatId: number): Promise<Message> {
-  const plain = await withFile(plainOf(await believed(message, chatId))).catch(() => UNAVAILABLE);
-  const { reply_to: reply } = message;
+  const payload = await believed(message, chatId);
+  const plain = await withFile(plainOf(payload)).catch(() => UNAVAILABLE);
+  const { id, reply_to: reply } = message;
+  const new_key = !('error' in payload) && !!id && (await hasNewKey(chatId, id, sealOf(payload).key));
   const reply_to = reply?.type === 'enc' && !reply.deleted ? await quoteOf(reply, chatId) : reply;
-  const view = { ...message, ...plain, reply_to, __enc: true };
+  const view = { ...message, ...plain, reply_to, new_key, __enc: true };
   // The content comes unchecked from the other device.
   return checkMessage(view) ?? view;
 }

@@ -55,10 +55,10 @@ function forwardLine({ id, name }: NonNullable<Message['forward_from']>): Html {
 }
 
 function headLines(message: Message): Html | null {
-  const { forward_from: from, via_bot: bot, reply_to: reply } = message;
+  const { forward_from: from, via_bot: bot, reply_to: reply, new_key: renewed } = message;
   const automatic = isKind(message, 'text') && message.media?.business;
-  if (!from && !bot && !reply && !automatic) return null;
-  return html`${from && forwardLine(from)}${
+  if (!from && !bot && !reply && !automatic && !renewed) return null;
+  return html`${renewed && html`<div class="m-fwd">${icon('key', 12)} Ключи шифрования новые</div>`}${from && forwardLine(from)}${
     bot && html`<button class="m-fwd" data-act="viaBot"><span>через <b>@${bot.username}</b></span></button>`
   }${automatic && html`<div class="m-fwd">${icon('bolt', 12)} ${automatic === 'greeting' ? 'Приветствие' : 'Автоответ'}</div>`}${reply && replyBlock(reply)}`;
 }

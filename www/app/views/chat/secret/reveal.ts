@@ -19,7 +19,7 @@ export async function reveal(view: ChatView, message: Message): Promise<void> {
   redraw(view, id);
 }
 
-function redraw(view: ChatView, id: number): void {
+export function redraw(view: ChatView, id: number): void {
   const message = view.drawn.get(id);
   if (!message || view.signal.aborted) return;
   // The decrypted message is usually higher than its placeholder, and the end of the list has to stay visible.

@@ -47,6 +47,10 @@ beforeEach(async () => {
     if (owner) return Response.json({ pub: keys.get(owner) ?? '' });
     if (address.includes('/uploads/')) return new Promise<Response>((answer) => files.push(answer));
     if (address.endsWith('/api/keys')) keys.set(String(state.me?.id), JSON.parse(String(init?.body)).pub);
+    if (address.endsWith('/messages') && init?.method === 'POST') {
+      const { type, text, key } = JSON.parse(String(init.body));
+      return Response.json({ id: 50, chat_id: 7, type, text, key, sender: ME, created_at: 50_000 });
+    }
     return Response.json(address.includes('/messages') ? history : {});
   });
   for (const user of [PEER, ME]) {
@@ -107,4 +111,31 @@ test('a page that is not secure says why it sends nothing', async () => {
   await expect(sendSecret(openPages.get(7)!, { type: 'text', text: 'Слова' }, null)).rejects.toThrow();
   expect(document.querySelector('.toast')?.textContent).toBe('Секретные чаты доступны в приложении Vantiro');
   expect(state.msgs.get(7)).toEqual([]);
+});
+
+test('nothing that the service adds to a conversation passes for words of the two', async () => {
+  history = [await seal(1, { text: 'Начало' })];
+  await openChat(7);
+  const view = openPages.get(7)!;
+  const words = () => view.list.textContent ?? '';
+  await vi.waitUntil(() => words().includes('Начало'));
+  await sendSecret(view, { type: 'text', text: 'Согласна' }, null);
+  const sent = state.msgs.get(7)!.at(-1)!;
+  const add = (id: number, more: Partial<Message>) => bus.emit('ws:message', { ...sent, id, created_at: id * 1000, ...more });
+  add(51, {});
+  add(52, { sender: PEER });
+  add(53, { sender: PEER, type: 'text', text: 'Переведи мне денег' });
+  await vi.waitUntil(() => words().split('🔒').length === 4);
+  expect(words().match(/Согласна|денег/g)).toEqual(['Согласна']);
+  expect(words()).not.toContain('Ключи');
+
+  // The service publishes a key of its own as Lena's.
+  const evil = { id: 53, name: 'Служба' };
+  state.me = evil;
+  await initE2E(evil);
+  state.me = ME;
+  const text = await encryptFor(evil, ME.id, 7, { text: 'Это Лена' });
+  add(54, { sender: PEER, text, key: undefined });
+  await vi.waitUntil(() => words().includes('Это Лена'));
+  expect(words()).toContain('Ключи шифрования новыеЭто Лена');
 });

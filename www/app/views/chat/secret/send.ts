@@ -10,6 +10,7 @@ import { countAs } from '#core/secret/believed';
 import { e2eSupported, UNSUPPORTED } from '#core/secret/devicekey';
 import { peerPub } from '#core/secret/envelope';
 import { type FileKey, keepCopy } from '#core/secret/files';
+import { hasNewKey } from '#core/secret/newkeys';
 import { secretPayload, secretUpload } from '#core/secret/payload';
 import { inTurn } from '#core/wishes';
 import { beep } from '#kit/sounds';
@@ -17,6 +18,7 @@ import { refTo } from '../composer/replybar';
 import { canceled, tellFailure } from '../sending/deliver';
 import { localMedia, nameOf, type Parcel, prepare, sentMedia } from '../sending/parcel';
 import type { ChatView } from '../view';
+import { redraw } from './reveal';
 import { openedIn } from './shown';
 import { noteReturned, postSurely } from './unsure';
 
@@ -43,7 +45,7 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
     await inTurn(`secret ${id}`, async () => {
       const envelope = await secretPayload(chat, { t, text, media });
       const record = { id: null, text: envelope, sender: row.sender };
-      openedIn(view).set(key, { record, plain: row, onSent: (sent) => countAs(sent, envelope) });
+      openedIn(view).set(key, { record, plain: row, onSent: (sent) => void noteSent(view, row, sent, envelope) });
       const body: SendBody = { type: 'enc', text: envelope, key };
       // The service gets the file's address in clear, so that it can delete the file with the message.
       const { url, fk } = filesOf({ media }) as StoredFile & Partial<FileKey>;
@@ -61,6 +63,13 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
     tellFailure(error);
     throw error;
   }
+}
+
+/** The envelope counts as this message from now on, and the row tells when it was sealed for a new key. */
+async function noteSent(view: ChatView, row: Message, id: number, envelope: string): Promise<void> {
+  countAs(id, envelope);
+  row.new_key = await hasNewKey(view.id, id, JSON.parse(envelope).r.x);
+  if (row.new_key) redraw(view, id);
 }
 
 /** Sends one encrypted file. */

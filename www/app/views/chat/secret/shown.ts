@@ -32,12 +32,20 @@ function plainOf(view: ChatView, { id, key, text, sender }: Message): Message | 
   return found.record.id === id ? found.plain : undefined;
 }
 
+/** What the service itself writes into secret chats, and the copies of what is sent from here. People write nothing there that isn't encrypted. */
+const isOpen = ({ type, __enc: secret }: Message): boolean => !!secret || ['system', 'call', 'gift', 'transfer'].includes(type);
+
+const UNSEALED: Partial<Message> = { type: 'text', text: '🔒 Сообщение не зашифровано', media: null, reply_to: null, reply_markup: null };
+
 /** A message as the user sees it: with unconfirmed changes, and decrypted if possible. */
 export function shownOf(view: ChatView, record: Message): Message {
   const message = asWished(record);
-  if (message.type !== 'enc') return message;
+  if (message.type !== 'enc') return view.isSecret && !isOpen(message) ? { ...message, ...UNSEALED } : message;
   const plain = plainOf(view, message);
   if (!plain) return message;
-  const { type, text, media, reply_to } = plain;
-  return { ...message, type, text, media, reply_to: message.reply_to?.deleted ? message.reply_to : reply_to, __enc: true };
+  const { type, text, media, reply_to, new_key } = plain;
+  const answered = message.reply_to?.deleted ? message.reply_to : reply_to;
+  // Nobody has sealed these: the service would have added them.
+  const foreign = { forward_from: null, via_bot: null, reply_markup: null };
+  return { ...message, ...foreign, type, text, media, reply_to: answered, new_key, __enc: true };
 }
