@@ -1,5 +1,7 @@
 import type { FileHandle } from 'node:fs/promises';
+import { setImmediate as pause } from 'node:timers/promises';
 import { partCounter, type Size } from '#common/pictures';
+import { vp8Sizes, vp9Sizes } from './vpx';
 
 /**
  * Reads the size of videos from their headers, wherever these are in the file. A browser allocates that much before it shows
@@ -55,6 +57,18 @@ async function boxedSize(file: FileHandle, size: number): Promise<Size | undefin
 }
 
 const [SEGMENT, TRACKS, TRACK, VIDEO, WIDTH, HEIGHT] = [0x18538067, 0x1654ae6b, 0xae, 0xe0, 0xb0, 0xba];
+const [NUMBER, CLUSTER, GROUP, BLOCK, SIMPLE_BLOCK] = [0xd7, 0x1f43b675, 0xa0, 0xa1, 0xa3];
+/** How much of a WebM is searched for frames that are larger than its header says. Stickers and avatars are much smaller. */
+const SEARCHED = 32 << 20;
+/** So many elements are read before other requests have their turn. */
+const AT_ONCE = 5000;
+
+/** A number whose first byte tells its length, as at the beginning of a block. */
+function elementNumber(bytes: Buffer, at: number): { number: number; end: number } {
+  const length = Math.clz32(bytes[at]) - 23;
+  const end = at + length;
+  return { number: length > 4 || end > bytes.length ? 0 : bytes.readUIntBE(at, length) & (2 ** (7 * length) - 1), end };
+}
 
 /** The id and length of a WebM element, and where its content begins. An unknown length counts as infinite. */
 function elementAt(bytes: Buffer, at: number): { name: number; start: number; length: number } | undefined {
@@ -89,6 +103,47 @@ function sizeInTracks(bytes: Buffer, count: () => void): Size | undefined {
   return found;
 }
 
+/** How the frames of the video tracks are read, by the number of the track. */
+function framesIn(tracks: Buffer): Map<number, (block: Buffer) => Size[]> {
+  const found = new Map<number, (block: Buffer) => Size[]>();
+  for (let at = 0; at < tracks.length; ) {
+    const track = elementAt(tracks, at);
+    if (!track) break;
+    const inside = tracks.subarray(track.start, track.start + track.length);
+    for (let next = 0; next < inside.length; ) {
+      const element = elementAt(inside, next);
+      if (!element) break;
+      const { name, start, length } = element;
+      if (name === NUMBER) {
+        const number = inside.readUIntBE(start, Math.min(length, 6));
+        if (inside.includes('V_VP9')) found.set(number, vp9Sizes);
+        else if (inside.includes('V_VP8')) found.set(number, vp8Sizes);
+      }
+      next = start + length;
+    }
+    at = track.start + track.length;
+  }
+  return found;
+}
+
+/** The largest frame in the clusters of a WebM. Other requests are answered in between. */
+async function sizeInClusters(bytes: Buffer, frames: ReturnType<typeof framesIn>): Promise<Size | undefined> {
+  let found: Size | undefined;
+  for (let at = 0, parts = 1; at < bytes.length; parts++) {
+    if (parts % AT_ONCE === 0) await pause();
+    const element = elementAt(bytes, at);
+    if (!element) break;
+    const { name, start, length } = element;
+    const track = name === BLOCK || name === SIMPLE_BLOCK ? elementNumber(bytes, start) : undefined;
+    const sizesOf = track && frames.get(track.number);
+    // After the number of the track stand a time and some flags, three bytes in all. The last block may be cut off.
+    if (sizesOf && start + length <= bytes.length)
+      for (const { w, h } of sizesOf(bytes.subarray(track.end + 3, start + length))) found = larger(found, w, h);
+    at = start + (name === CLUSTER || name === GROUP ? 0 : length);
+  }
+  return found;
+}
+
 async function webmSize(file: FileHandle, size: number): Promise<Size | undefined> {
   const count = partCounter();
   for (let at = 0; at < size; ) {
@@ -96,7 +151,14 @@ async function webmSize(file: FileHandle, size: number): Promise<Size | undefine
     const element = elementAt(await read(file, at, 12), 0);
     if (!element) return undefined;
     const { name, start, length } = element;
-    if (name === TRACKS) return length <= LONGEST ? sizeInTracks(await read(file, at + start, length), count) : undefined;
+    if (name === TRACKS) {
+      if (length > LONGEST) return undefined;
+      const tracks = await read(file, at + start, length);
+      const told = sizeInTracks(tracks, count);
+      const rest = await read(file, at + start + length, Math.min(size - at - start - length, SEARCHED));
+      const largest = told && (await sizeInClusters(rest, framesIn(tracks)));
+      return largest ? larger(told, largest.w, largest.h) : told;
+    }
     at += start + (name === SEGMENT ? 0 : length);
   }
   return undefined;

@@ -122,10 +122,21 @@ test('a film has a size that can be drawn, or is a file', async () => {
     ]);
   };
   const filler = element('ec', Buffer.alloc(16_000));
+  /** A WebM whose header says 100 × 100, with one key frame of VP8 in another size. */
+  const grown = (side: number) => {
+    const number = Buffer.from([0, 100]);
+    const video = element('e0', element('b0', number), element('ba', number));
+    const track = element('ae', element('d7', Buffer.from([1])), element('86', Buffer.from('V_VP8')), video);
+    const frame = Buffer.from([0x81, 0, 0, 0x80, 0x10, 0, 0, 0x9d, 1, 0x2a, side & 255, side >> 8, side & 255, side >> 8]);
+    const begin = Buffer.concat([element('1a45dfa3'), Buffer.from('1853806701ffffffffffffff', 'hex')]);
+    return Buffer.concat([begin, element('1654ae6b', track), element('1f43b675', element('a3', frame))]);
+  };
   for (const [name, type, film, mime] of [
     ['a.webm', 'video/webm', webm(1920), 'video/webm'],
     ['a.webm', 'video/webm', webm(12_000), 'application/octet-stream'],
     ['a.webm', 'video/webm', webm(12_000, Buffer.concat(Array(30).fill(filler))), 'application/octet-stream'],
+    ['a.webm', 'video/webm', grown(1920), 'video/webm'],
+    ['a.webm', 'video/webm', grown(12_000), 'application/octet-stream'],
     ['a.mp4', 'video/mp4', mp4(1920), 'video/mp4'],
     ['a.mp4', 'video/mp4', mp4(12_000), 'application/octet-stream'],
     ['a.mp4', 'video/mp4', mp4(1920, Buffer.concat(Array(20_000).fill(box('free')))), 'application/octet-stream'],
