@@ -113,6 +113,8 @@ test('a new device takes the secret chats over with the password, and both peopl
   await ilya.getByRole('button', { name: '🔒 Секретное сообщение' }).click();
   const his = talk(ilya, 'Аня Ветрова').filter({ hasText: 'секретный чат' });
   await expect(his.getByText('С прежнего')).toBeVisible();
+  await write(his, 'Читаю');
+  await expect(hers.getByText('Читаю')).toBeVisible();
 
   const fresh = await signIn('anya');
   await openSettings(fresh, 'Безопасность', 'Двухэтапная проверка');
@@ -125,13 +127,14 @@ test('a new device takes the secret chats over with the password, and both peopl
   await question.getByRole('button', { name: 'Использовать здесь' }).click();
   await expect(question).toBeHidden();
   for (const chat of [hers, his]) await expect(chat.getByText('Аня Ветрова сменила устройство')).toBeVisible();
+  await write(his, 'Уже туда');
 
   await fresh.goto(`${service.url}#tab=chats`);
   await showChats(fresh);
   await fresh.locator('.chat-item', { has: fresh.locator('.secret') }).click();
   const here = talk(fresh, 'Илья Кравцов').filter({ hasText: 'секретный чат' });
+  await expect(here.getByText('Уже туда')).toBeVisible();
   await write(here, 'С нового');
-  await expect(his.getByRole('group', { name: 'Аня Ветрова' }).filter({ hasText: 'С нового' })).toContainText('Ключи шифрования новые');
-  await write(his, 'Вижу');
-  await expect(here.getByText('Вижу')).toBeVisible();
+  await expect(his.getByText('С нового')).toBeVisible();
+  await expect(his.getByRole('group', { name: 'Вы' }).filter({ hasText: 'Уже туда' })).toContainText('Ключи шифрования новые');
 });

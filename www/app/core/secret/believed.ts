@@ -1,13 +1,13 @@
 import type { Face, Me, Message } from '#common/types';
 import { isMe, state } from '../state';
-import { BROKEN, decryptEnvelope, type SecretPayload, sealOf } from './envelope';
+import { BROKEN, decryptEnvelope, markOf, type SecretPayload, sealOf } from './envelope';
 import { seenFirst } from './seenfirst';
 
 /** Whether an envelope has come with this message first. */
 const isFirst = async (mark: string, id: number): Promise<boolean> => (await seenFirst(`said ${mark}`, id)) === id;
 
 /** The envelope of a message that was sent from here counts from now on as this message alone. */
-export const countAs = (id: number, envelope: string): void => void isFirst(JSON.parse(envelope).iv, id);
+export const countAs = (id: number, envelope: string): void => void isFirst(markOf(envelope) ?? '', id);
 
 type Content = SecretPayload | { error: string };
 

@@ -1,5 +1,6 @@
 import type { Me, MediaOf, MessageType } from '#common/types';
 import { ApiError } from '../api';
+import { bus } from '../bus';
 import { fromBase64, toBase64 } from '../codes/base64';
 import { state } from '../state';
 import { ECDH, e2eSupported, ownKey, type PublicKey, publicKey, publishedKey, UNSUPPORTED } from './devicekey';
@@ -9,6 +10,8 @@ export interface SecretPayload {
   t?: MessageType;
   text?: string;
   media?: MediaOf[MessageType] | null;
+  /** The mark of the answered message's envelope, or null. Earlier versions don't have it. */
+  re?: string | null;
 }
 
 /** What is encrypted: the content, and the sender's public key (its `x`). */
@@ -46,6 +49,11 @@ function noteSender(chatId: number, { x }: Envelope['s']): void {
   const peer = state.chats.get(chatId)?.peer?.id ?? 0;
   if (peerKeys.get(peer)?.pub.x !== x) peerKeys.delete(peer);
 }
+
+// The service may just have noted in the chat that the key is new.
+bus.on('ws:message', ({ type, chat_id }) => {
+  if (type === 'system') peerKeys.delete(state.chats.get(chat_id)?.peer?.id ?? 0);
+});
 
 const chatKeys = new Map<string, CryptoKey>();
 
@@ -86,6 +94,15 @@ interface Seal {
   mark: string;
   /** The public key of the other side. */
   key: string;
+}
+
+/** The mark of an envelope, if it has one. */
+export function markOf(envelope = ''): string | undefined {
+  try {
+    return toBase64(fromBase64((JSON.parse(envelope) as Envelope).iv));
+  } catch {
+    return undefined;
+  }
 }
 
 const seals = new WeakMap<SecretPayload, Seal>();

@@ -1,5 +1,6 @@
 import { filesOf } from '#common/messages/content';
 import type { Chat, Me, Message, MessageType, ReplyRef, StickerMedia, UploadResult } from '#common/types';
+import { isOwnWords } from '../messages/unsealed';
 import type { UploadProgress, upload } from '../net/upload';
 import { checkMessage } from '../records';
 import { state } from '../state';
@@ -50,11 +51,16 @@ function plainOf(payload: SecretPayload | { error: string }): Plain {
   return { type: t, text: words, media: sound };
 }
 
-/** A quote with its decrypted text, and with the name of whoever has sealed it. */
-async function quoteOf(reply: ReplyRef, chatId: number): Promise<ReplyRef> {
+/**
+ * The answered message with its decrypted text, and the name of whoever has sealed it. Null when the message answers nothing of the
+ * kind.
+ */
+async function quoteOf(reply: ReplyRef, chatId: number, re?: string | null): Promise<ReplyRef | null> {
+  if (reply.deleted || reply.type !== 'enc') return reply.deleted || isOwnWords(reply) ? reply : null;
   const payload = await countedOnce(reply, chatId);
-  const sender_name = ('error' in payload ? null : authorOf(payload, chatId)?.name) ?? reply.sender_name;
-  return { ...reply, sender_name, ...plainOf(payload) };
+  if ('error' in payload) return { ...reply, quote: null, ...plainOf(payload) };
+  if (re !== undefined && re !== sealOf(payload).mark) return null;
+  return { ...reply, quote: null, sender_name: authorOf(payload, chatId)?.name ?? reply.sender_name, ...plainOf(payload) };
 }
 
 /** Decrypts a message for display. The received record isn't changed. Never rejects. */
@@ -62,8 +68,9 @@ export async function decryptView(message: Message, chatId: number): Promise<Mes
   const payload = await believed(message, chatId);
   const plain = await withFile(plainOf(payload)).catch(() => UNAVAILABLE);
   const { id, reply_to: reply } = message;
-  const new_key = !('error' in payload) && !!id && (await hasNewKey(chatId, id, sealOf(payload).key));
-  const reply_to = reply?.type === 'enc' && !reply.deleted ? await quoteOf(reply, chatId) : reply;
+  const sound = 'error' in payload ? null : payload;
+  const new_key = !!sound && !!id && (await hasNewKey(chatId, id, sealOf(sound).key));
+  const reply_to = sound && reply && (await quoteOf(reply, chatId, sound.re));
   const view = { ...message, ...plain, reply_to, new_key, __enc: true };
   // The content comes unchecked from the other device.
   return checkMessage(view) ?? view;

@@ -6,7 +6,7 @@ import { ls } from '../ls';
 import { type Asked, service } from '../standin';
 import { state } from '../state';
 import { initE2E, isThisDevice, keepE2E, ownKey } from './devicekey';
-import { decryptEnvelope, encryptFor } from './envelope';
+import { decryptEnvelope, encryptFor, markOf } from './envelope';
 import { decryptBlobUrl, encryptBlob } from './files';
 import { decryptView } from './payload';
 
@@ -261,8 +261,15 @@ test('whatever the service says, the key that has sealed words says whose they a
   expect(await believed({ id, text: his, sender: peer }, CHAT)).toHaveProperty('text', 'Его');
   expect(await shown(mine, me, { id }), 'another message with the same id').toBe('Моё');
 
-  const answer = await encryptFor(ANNA, BORIS.id, CHAT, { text: 'Да' });
-  const reply_to = { id, sender_name: 'Анна', type: 'enc' as const, text: his };
-  const message = { id: ++last, chat_id: CHAT, type: 'enc' as const, text: answer, sender: me, created_at: 1, reply_to };
-  expect(await decryptView(message, CHAT)).toMatchObject({ text: 'Да', reply_to: { sender_name: 'Борис', text: 'Его' } });
+  const question = { id, sender_name: 'Анна', quote: 'Отдашь дом?', type: 'enc' as const, text: his };
+  const answered = async (re: string | null | undefined, reply_to: object) => {
+    const text = await encryptFor(ANNA, BORIS.id, CHAT, { text: 'Да', re });
+    return (await decryptView({ id: ++last, chat_id: CHAT, type: 'enc', text, sender: me, reply_to } as Message, CHAT)).reply_to;
+  };
+  const sound = { id, sender_name: 'Борис', quote: null, text: 'Его' };
+  expect(await answered(markOf(his), question)).toMatchObject(sound);
+  expect(await answered(undefined, question), 'from an earlier version').toMatchObject(sound);
+  expect(await answered(null, question), 'sent as an answer to nothing').toBeNull();
+  expect(await answered(markOf(mine), question), 'sent as an answer to another message').toBeNull();
+  expect(await answered(markOf(his), { ...question, type: 'text', text: 'Отдашь дом?' })).toBeNull();
 });

@@ -1,6 +1,7 @@
 import { filesOf } from '#common/messages/content';
 import type { Message, SendBody, StoredFile } from '#common/types';
 import { ApiError } from '#core/api';
+import { findMessage } from '#core/messages/loaded';
 import { resolvePending } from '#core/messages/messages';
 import { addPending, failPending, waitingIn } from '#core/messages/pending';
 import { resender } from '#core/net/resend';
@@ -8,7 +9,7 @@ import { uploadAsIs } from '#core/net/upload';
 import { endUpload, noteProgress, trackUpload } from '#core/net/uploadjobs';
 import { countAs } from '#core/secret/believed';
 import { e2eSupported, UNSUPPORTED } from '#core/secret/devicekey';
-import { peerPub } from '#core/secret/envelope';
+import { markOf, peerPub } from '#core/secret/envelope';
 import { type FileKey, keepCopy } from '#core/secret/files';
 import { hasNewKey } from '#core/secret/newkeys';
 import { secretPayload, secretUpload } from '#core/secret/payload';
@@ -43,7 +44,8 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
     if (!e2eSupported()) throw new ApiError(UNSUPPORTED);
     const { type: t, text, media } = await seal(temp);
     await inTurn(`secret ${id}`, async () => {
-      const envelope = await secretPayload(chat, { t, text, media });
+      const re = reply && markOf(findMessage(id, reply.id ?? 0)?.text);
+      const envelope = await secretPayload(chat, { t, text, media, re });
       const record = { id: null, text: envelope, sender: row.sender };
       openedIn(view).set(key, { record, plain: row, onSent: (sent) => void noteSent(view, row, sent, envelope) });
       const body: SendBody = { type: 'enc', text: envelope, key };

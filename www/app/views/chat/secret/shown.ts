@@ -1,4 +1,5 @@
 import type { Message } from '#common/types';
+import { isMadeUp, MADE_UP } from '#core/messages/unsealed';
 import { asWished } from '../list/wished';
 import type { ChatView } from '../view';
 
@@ -32,15 +33,12 @@ function plainOf(view: ChatView, { id, key, text, sender }: Message): Message | 
   return found.record.id === id ? found.plain : undefined;
 }
 
-/** What the service itself writes into secret chats, and the copies of what is sent from here. People write nothing there that isn't encrypted. */
-const isOpen = ({ type, __enc: secret }: Message): boolean => !!secret || ['system', 'call', 'gift', 'transfer'].includes(type);
-
-const UNSEALED: Partial<Message> = { type: 'text', text: '🔒 Сообщение не зашифровано', media: null, reply_to: null, reply_markup: null };
+const BARE: Partial<Message> = { type: 'text', text: MADE_UP, media: null, reply_to: null, reply_markup: null };
 
 /** A message as the user sees it: with unconfirmed changes, and decrypted if possible. */
 export function shownOf(view: ChatView, record: Message): Message {
   const message = asWished(record);
-  if (message.type !== 'enc') return view.isSecret && !isOpen(message) ? { ...message, ...UNSEALED } : message;
+  if (message.type !== 'enc') return isMadeUp(message) ? { ...message, ...BARE } : message;
   const plain = plainOf(view, message);
   if (!plain) return message;
   const { type, text, media, reply_to, new_key } = plain;
