@@ -1,10 +1,11 @@
 import { own } from '#common/own';
 import type { ClientFrames, Frame } from '#common/types';
+import { lazy } from '../async';
 import { bus } from '../bus';
 import type { Events } from '../events';
 import { ls } from '../ls';
 import { type Check, frameChecks } from '../records';
-import { Polls } from './polls';
+import type { Polls } from './polls';
 import { findServer, SERVERS, socketBase } from './servers';
 import { token } from './session';
 
@@ -155,7 +156,7 @@ function neverOpened(): void {
   failedOpens++;
   if (failedOpens >= 2 && preference !== 'ws') {
     mode = 'poll';
-    if (wanted) startPolling();
+    if (wanted) void startPolling();
   } else if (wanted) reconnect();
 }
 
@@ -190,10 +191,19 @@ function tryWebSockets(mine: Polls): void {
   );
 }
 
+const loadPolls = lazy(() => import('./polls'));
+let loading = false;
+
 /** Some networks block WebSockets. Where polling has worked, `rt_mode` has the next visit begin with it. */
-function startPolling(): void {
+async function startPolling(): Promise<void> {
+  if (loading) return;
+  loading = true;
+  const module = await loadPolls().catch(() => null);
+  loading = false;
+  if (!wanted || mode !== 'poll' || polls) return;
+  if (!module) return lost();
   used = token;
-  const mine = new Polls({
+  const mine = new module.Polls({
     opened() {
       lastPolls = mine;
       if (preference === 'auto') ls.set('rt_mode', 'poll');
@@ -210,7 +220,7 @@ function startPolling(): void {
         return lost();
       }
       connected = false;
-      if (why === 'forgotten') startPolling();
+      if (why === 'forgotten') void startPolling();
       else refused();
     },
   });
@@ -247,7 +257,7 @@ export const socket = {
     if (connected || ws || polls) return;
     clearTimeout(reconnecting);
     if (mode === 'ws') connect();
-    else startPolling();
+    else void startPolling();
   },
 
   close(): void {
