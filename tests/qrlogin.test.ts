@@ -11,7 +11,8 @@ test('a phone signs a computer in by the code on its screen', async ({ signIn, v
   await phone.goto(link);
   const name = 'Войти на другом устройстве?';
   const question = phone.getByRole('dialog', { name });
-  await expect(computer.getByText('Аня Ветрова: подтвердите вход на телефоне…')).toBeVisible();
+  // A link may be a trap, so its page learns no name before somebody agrees.
+  await expect(computer.getByText('подтвердите вход на телефоне…', { exact: true })).toBeVisible();
   await expect(question).toBeVisible();
   // The dialog was opened by another page while the user was typing, so it ignores keys at first.
   for (const key of ['Space', 'Enter', 'Space']) await phone.keyboard.press(key);
