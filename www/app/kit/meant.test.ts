@@ -71,12 +71,36 @@ test.each<[string, (button: HTMLElement) => unknown]>([
   }
 });
 
-test('whoever has asked for a question and goes to its button isn’t held up', async () => {
+test('whoever has asked for a question answers it as quickly as they like, but not by a double tap', async () => {
   put('Купить', { x: 100, y: 100 }).onclick = () => ask();
   await tap({ x: 100, y: 100 });
-  wait(710);
   await tap();
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith('Оплатить'));
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce());
+
+  put('Купить').onclick = () => ask();
+  wait(2000);
+  await tap();
+  wait(150);
+  await tap();
+  expect(heard).toHaveBeenCalledOnce();
+  wait(150);
+  await tap();
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(2));
+});
+
+test('a bot’s keys that only answer it take each tap, whatever comes to their place', async () => {
+  const key = put('Рим');
+  key.className = 'kb';
+  key.dataset.act = 'botKey';
+  for (const answer of ['Рим', 'Осло', 'Лима', 'Баку']) {
+    key.textContent = answer;
+    await tap();
+    wait(200);
+  }
+  expect(heard).toHaveBeenCalledTimes(4);
+  key.dataset.does = 'pay';
+  await tap();
+  expect(heard).toHaveBeenCalledTimes(4);
 });
 
 test('a question that came by itself rests until nobody is busy, here or in another window', async () => {
@@ -113,7 +137,7 @@ test('a page in a frame that closes itself leaves no "yes" to the taps that go o
   expect(heard).toHaveBeenCalledOnce();
 });
 
-test('Enter, pressed on and on, pays nothing', async () => {
+test('a second Enter answers no question that has only just come, and Enter on and on presses no button that has changed', async () => {
   const button = put('Жми!');
   button.focus();
   await userEvent.keyboard('{Enter}');
@@ -124,7 +148,10 @@ test('Enter, pressed on and on, pays nothing', async () => {
   wait(1600);
   button.onclick = () => ask();
   await userEvent.keyboard('{Enter}');
-  wait(800);
+  wait(150);
   await userEvent.keyboard('{Enter}');
   expect(heard).toHaveBeenCalledOnce();
+  wait(150);
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(2));
 });

@@ -109,8 +109,6 @@ export interface Panel {
 interface PanelOptions {
   /** Set for panels that the user hasn't asked for. */
   unasked?: boolean;
-  /** It is a question: nobody answers one that they can't have read. */
-  asks?: boolean;
   /** Fills the window: there is nothing left to dim. */
   whole?: boolean;
   /** The length of the closing animation, in ms. */
@@ -162,10 +160,7 @@ export function leavePanels(): Promise<boolean> | null {
 }
 
 /** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
-export function openPanel(
-  panel: HTMLElement,
-  { unasked, asks, whole = false, leave, onBack, mayLeave, onClose, onGone }: PanelOptions,
-): Panel {
+export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, onBack, mayLeave, onClose, onGone }: PanelOptions): Panel {
   const backdrop = h(html`<div class="${whole ? 'backdrop clear' : 'backdrop'}"></div>`);
   const life = new AbortController();
   const { signal } = life;
@@ -198,7 +193,7 @@ export function openPanel(
     askedPanels.add(signal);
     panelsAsked++;
   }
-  cameUp([backdrop, panel], { unasked, asks });
+  cameUp([backdrop, panel], unasked);
   spareHeldKey();
   // Until the backdrop is visible, a tap may be meant for the page beneath.
   const beside = () => backdrop.matches('.show:not(.clear)') && dismiss();

@@ -1,16 +1,17 @@
 /*
- * Layers that appear unasked, or have only just appeared, ignore presses: the user can't have seen them yet. They "rest" until the user has
- * been still for a while. `meant.ts` stops the presses; the style sheet dims the layer (`data-rests`).
+ * Layers that nobody has asked for "rest": they ignore presses until the user, who was doing something else, has been still for a while.
+ * `meant.ts` stops the presses; the style sheet dims the layer (`data-rests`).
  */
 
+import { goesByKeys } from './focus';
 import { $ } from './html';
 
 /** After this time (ms) without a press, the user has stopped tapping. */
 export const QUIET = 1500;
-/** How long it takes to notice a question or notice, in ms. */
-const SEEN = 400;
-/** How long it takes to read a price, in ms. */
-const READ = 700;
+/** How long it takes to notice a notice, in ms. */
+const NOTICED = 400;
+/** The second half of a double press comes within this time (ms). */
+export const DOUBLE = 250;
 /** A layer that appears within this time (ms) after a press may be its result. */
 const ANSWERED = 5000;
 /** A layer that closes within this time (ms) after a press was closed by it. */
@@ -19,7 +20,7 @@ const AT_ONCE = 300;
 interface Rest {
   ms: number;
   until: number;
-  /** The user hasn't asked for the layer. It rests again whenever another window may have covered it. */
+  /** It rests again whenever another window may have covered it. */
   unasked?: boolean;
   /** Only "yes" buttons ignore presses. */
   open?: boolean;
@@ -30,11 +31,6 @@ const resting = new Map<HTMLElement, Rest>();
 
 const isAtRest = ({ until }: Rest): boolean => until > performance.now();
 
-export const isResting = (layer: Element): boolean => {
-  const one = resting.get(layer as HTMLElement);
-  return !!one && isAtRest(one);
-};
-
 /** Whether a press on `target` is ignored. `agrees`: the target is a "yes" button. */
 export const rests = (target: Element, agrees: boolean): boolean =>
   [...resting].some(([layer, one]) => isAtRest(one) && layer.contains(target) && (!one.open || agrees));
@@ -43,12 +39,10 @@ export function rest(layer: HTMLElement, ms: number, { unasked, open }: Pick<Res
   clearTimeout(resting.get(layer)?.timer);
   if (!open) {
     layer.dataset.rests = ms < QUIET ? 'shortly' : 'long';
-    layer.ariaDisabled = 'true';
+    // Screen readers would call each dialog disabled that a key opens.
+    if (ms > DOUBLE) layer.ariaDisabled = 'true';
   }
-  const timer = setTimeout(() => {
-    if (unasked) show(layer);
-    else wake(layer);
-  }, ms);
+  const timer = setTimeout(() => (unasked ? show(layer) : wake(layer)), ms);
   resting.set(layer, { ms, until: performance.now() + ms, unasked, open, timer });
 }
 
@@ -59,7 +53,7 @@ function show(layer: HTMLElement): void {
   layer.ariaDisabled = null;
 }
 
-export function wake(layer: HTMLElement): void {
+function wake(layer: HTMLElement): void {
   clearTimeout(resting.get(layer)?.timer);
   resting.delete(layer);
   show(layer);
@@ -73,41 +67,33 @@ function restAgain(which: (one: Rest) => unknown): void {
 
 /** The time of the last input and of the last press in this window, frames not included. */
 let [did, pressed] = [-Infinity, -Infinity];
-/** Whether the last press was by keyboard. */
-let byKeys = false;
 
-const isAnswer = (): boolean => performance.now() - did < ANSWERED;
-
-/** Call this for each press: resting layers go on resting. */
-export function busy(keys: boolean): void {
-  [pressed, byKeys] = [performance.now(), keys];
-  restAgain(isAtRest);
+/** Call this for each press and key: layers that nobody has asked for go on resting. */
+export function busy(): void {
+  pressed = performance.now();
+  restAgain((one) => isAtRest(one) && one.ms === QUIET);
 }
 
-/** Call this for each typed letter: unasked layers go on resting. */
-export const typing = (): void => restAgain((one) => one.unasked && isAtRest(one));
-
-/** Call this when the user types, moves or scrolls in a layer: they have seen it. */
+/** Call this when the user types in a layer: they have seen it. */
 export function seen(target: Node): void {
-  for (const [layer, { unasked, open }] of resting)
-    if ((!unasked || (open && layer.matches('.page'))) && layer.contains(target)) wake(layer);
+  for (const layer of resting.keys()) if (layer.contains(target)) wake(layer);
 }
 
-/** Call this for each new layer. `asks`: it is a question. Without `unasked`, a recent press tells whether the user wanted it. */
-export function cameUp(layers: HTMLElement[], { unasked = !isAnswer(), asks = false } = {}): void {
-  const isCostly = layers.some(({ textContent }) => textContent.includes('₽'));
+/** Call this for each new layer. Without `unasked`, a recent press tells whether the user wanted it. */
+export function cameUp(layers: HTMLElement[], unasked = performance.now() - did > ANSWERED): void {
   for (const layer of layers)
     if (unasked) rest(layer, QUIET, { unasked });
-    else if (asks) rest(layer, isCostly ? (byKeys ? QUIET : READ) : SEEN);
+    // The focus goes to the new layer, so a second Enter would press its button.
+    else if (goesByKeys()) rest(layer, DOUBLE);
 }
 
 /** Call this for each new page. A link from another application may have opened it to have its buttons pressed. */
 export function pageCame(page: HTMLElement): void {
-  if (!isAnswer()) rest(page, QUIET, { unasked: true, open: true });
+  if (performance.now() - did > ANSWERED) rest(page, QUIET, { unasked: true, open: true });
 }
 
 /** Call this when a notice appears over other elements, or when somebody else changes what a button does. */
-export const changed = (layer: HTMLElement): void => rest(layer, SEEN);
+export const changed = (layer: HTMLElement): void => rest(layer, NOTICED);
 
 /**
  * Call this when a layer with a frame closes. Taps in the frame are invisible to this page, and may go on at the same place. So the layer

@@ -4,7 +4,6 @@ import { userEvent } from 'vitest/browser';
 import { openGate } from '#kit/gate';
 import { $, $$, h, html } from '#kit/html';
 import { closePanels, openPanel, overlayStack } from '#kit/overlays';
-import { awake } from '#kit/testing';
 import { followRing, showRing } from './group/ring';
 import { CallWindow, controls } from './window';
 
@@ -126,7 +125,6 @@ test('behind a lock a call keeps its window above it, and nothing else shows; ma
   const seen = (el: Element | null) => !!el?.checkVisibility({ visibilityProperty: true, contentVisibilityAuto: true });
   await expect.poll(() => [seen(page), seen(call.el), pad.inert]).toEqual([false, true, true]);
   $('button', call.el)!.focus();
-  await awake();
   await userEvent.keyboard('{Enter}2');
   expect([end.mock.calls, onKey.mock.calls]).toEqual([[['end']], []]);
   call.minimize();

@@ -6,7 +6,6 @@ import { standAbove } from '#kit/gate';
 import { $, $$, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { appRoot, makesWay, openOverlay, standAlone } from '#kit/overlays';
-import { changed } from '#kit/resting';
 import { haptic } from '#kit/touch';
 import { pauseSound } from '#media/sound';
 
@@ -110,7 +109,6 @@ export class CallWindow {
     // An element in full-screen mode would hide the call.
     if (document.fullscreenElement) void document.exitFullscreen().catch(ignore);
     appRoot().append(this.el);
-    changed(this.el);
     this.rise();
   }
 

@@ -95,7 +95,7 @@ export async function openInvite(code: string, unasked?: boolean): Promise<void>
     }
     name(`Приглашение ${kindName(invite.chat).into}`);
     fill(body, card(invite));
-    if (unasked) cameUp([body], { unasked });
+    if (unasked) cameUp([body], unasked);
     // An administrator may accept the user's request while the sheet is open.
     bus.on(
       `chat:${invite.chat.id}`,

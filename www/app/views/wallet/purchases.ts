@@ -34,7 +34,7 @@ async function purchase<T>(
 export async function payInvoice(id: number, invoice: InvoiceMedia): Promise<void> {
   const { title = '', amount = 0 } = invoice;
   const sum = coins(amount);
-  const ask = () => confirmDlg(`Оплатить ${sum}?`, `Ваш баланс: ${coins(balance)}`, 'Оплатить', false, false, title);
+  const ask = () => confirmDlg(`Оплатить ${sum}?`, `Ваш баланс: ${coins(balance)}`, 'Оплатить', false, true, title);
   if (!(await purchase<object>(`/api/invoices/${id}/pay`, amount, invoice, ask))) return;
   celebrate(`✓ ${sum}`);
   toast('Оплачено');

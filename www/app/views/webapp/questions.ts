@@ -50,6 +50,8 @@ export async function popup(app: AppWindow, { title, message, buttons }: Given):
       title: (words(title) || app.bot.name).slice(0, 64),
       text: words(message).slice(0, 256),
       buttons: shown.length ? shown : [{ label: 'Закрыть', value: '', cls: 'secondary' }],
+      // Only the page itself hears the answer, so a hasty one does no harm.
+      unasked: false,
     });
   };
   app.send('popup_closed', { button_id: await ask(app, show, null) });

@@ -13,6 +13,7 @@ import { avatar } from '#kit/avatar';
 import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
+import { changed } from '#kit/resting';
 import { ringtone } from '#kit/sounds';
 import { toast } from '#kit/toast';
 import { stayLit } from '../awake';
@@ -84,6 +85,7 @@ export class OneScreen {
       label: outgoing ? title : `${this.status}: ${title}`,
     });
     const { el } = this.window;
+    if (!outgoing) changed(el);
     redraw(el, this.content());
     this.film = $('.call-film', el)!;
     keepWhole(el, call.signal);

@@ -48,7 +48,8 @@ export async function pressKey(view: ChatView, message: Message, pressed: HTMLEl
   const bot = sender?.is_bot ? sender : via;
   const query = queryOf(key);
   haptic(8);
-  if (url) return openLink(url);
+  // The bot may have changed the key under the finger.
+  if (url) return openLink(url, true);
   if (app)
     return void openWebApp({
       // Through a forwarded or inline message, these buttons may belong to another bot than the sender.
