@@ -11,8 +11,12 @@ test('a phone signs a computer in by the code on its screen', async ({ signIn, v
   await phone.goto(link);
   const name = 'Войти на другом устройстве?';
   const question = phone.getByRole('dialog', { name });
-  // A link may be a trap, so its page learns no name before somebody agrees.
-  await expect(computer.getByText('подтвердите вход на телефоне…', { exact: true })).toBeVisible();
+  const look = () => answerUnasked(phone, 'Посмотреть запрос на вход?', 'Посмотреть');
+  // A link may be a trap, so its page learns nothing before somebody agrees to look.
+  await expect(phone.getByRole('dialog', { name: 'Посмотреть запрос на вход?' })).toBeVisible();
+  await expect(computer.locator('.qr-status')).toBeEmpty();
+  await look();
+  await expect(computer.getByText('Аня Ветрова: подтвердите вход на телефоне…')).toBeVisible();
   await expect(question).toBeVisible();
   // The dialog was opened by another page while the user was typing, so it ignores keys at first.
   for (const key of ['Space', 'Enter', 'Space']) await phone.keyboard.press(key);
@@ -21,6 +25,7 @@ test('a phone signs a computer in by the code on its screen', async ({ signIn, v
 
   await phone.goto('about:blank');
   await phone.goto(`${service.url}#qr=${await code.textContent()}`);
+  await look();
   await expect(question.getByText(/Веб · Chrome/)).toBeVisible();
   await answerUnasked(phone, name, 'Войти');
   await expect(phone.getByText(/^Вход выполнен: Веб/)).toBeVisible();

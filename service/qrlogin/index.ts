@@ -108,8 +108,7 @@ function start(service: Service): void {
     attempts.forget(key);
     waiting.by = me;
     waiting.until = Date.now() + QR_LIVES;
-    // Any page may have a link open here. It learns who looks at it when they have agreed.
-    report(waiting, { status: 'scanned', by: body.linked ? undefined : { name: me.name } });
+    report(waiting, { status: 'scanned', by: { name: me.name } });
     const { device, ip, created_at } = waiting;
     return { device, ip, created_at };
   });

@@ -43,11 +43,10 @@ test('whoever asks for codes without end ends no code of others', async () => {
   expect((await anna.ask('POST', '/api/qr-login/scan', { code: ticket.code })).status).toBe(200);
 });
 
-test('a page whose link leads here doesn’t learn who looks at it; a refusal on the phone ends the code', async () => {
+test('a refusal on the phone ends the code', async () => {
   const anna = await newcomer();
   const ticket = await fresh();
-  await anna.post('/api/qr-login/scan', { code: ticket.code, linked: true });
-  expect(await wait(ticket)).toEqual({ status: 'scanned' });
+  await anna.post('/api/qr-login/scan', { code: ticket.code });
   await anna.post('/api/qr-login/cancel', { code: ticket.code });
   expect(await wait(ticket)).toEqual({ status: 'expired' });
   expect((await anna.ask('POST', '/api/qr-login/confirm', { code: ticket.code })).status).toBe(404);

@@ -6,7 +6,7 @@ import { state } from '#core/state';
 import { confirmDlg } from '#kit/dialog';
 import { closeAllPages, isDesk, stillWanted } from '#kit/pages';
 import { switchTab } from '#kit/shell';
-import { confirmCode, offerProxy, openInvite, openPrivate, previewTheme } from '#screens';
+import { confirmLink, offerProxy, openInvite, openPrivate, previewTheme } from '#screens';
 import { NAME, openLinked, type StartLink } from './startlink';
 
 /** Opens what a start address asks for. */
@@ -39,7 +39,7 @@ async function shareText(text: string): Promise<void> {
 /** Opens what a link names. Any web page may have opened the link, so its questions are `unasked`: no tap meant for something else accepts them. */
 export async function openNameLink(text: string): Promise<void> {
   if (text.startsWith('+')) return openInvite(text.slice(1), true);
-  if (text.startsWith('qr:')) return confirmCode(text.slice(3), true);
+  if (text.startsWith('qr:')) return confirmLink(text.slice(3));
   if (text.startsWith('proxy:')) return offerProxy(text.slice(6));
   const post = new RegExp(`^@?(${NAME})/(\\d+)$`).exec(text);
   const { openMention } = await import('#components/links');

@@ -3,17 +3,23 @@ import type { QrLoginDevice } from '#common/records/qrlogin';
 import { api } from '#core/api';
 import { ignore } from '#core/async';
 import { showError } from '#kit/actions';
-import { modal } from '#kit/dialog';
+import { confirmDlg, modal } from '#kit/dialog';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import './qrlogin.css';
 
-/** Has somebody let another device in, whose code they have read, or a link has `linked` here. */
-export async function confirmCode(code: string, linked = false): Promise<void> {
+/** A link to a code. Any page can open one, and looking at the code tells that page the user's name. So the user is asked before. */
+export async function confirmLink(code: string): Promise<void> {
+  const about = 'Ссылка предлагает войти в ваш аккаунт на другом устройстве. Оно увидит ваше имя.';
+  if (await confirmDlg('Посмотреть запрос на вход?', about, 'Посмотреть', false, true)) await confirmCode(code);
+}
+
+/** Asks whether the device with this code may sign in. */
+export async function confirmCode(code: string): Promise<void> {
   try {
-    const { device, ip, created_at } = await api.post<QrLoginDevice>('/api/qr-login/scan', { code, linked });
+    const { device, ip, created_at } = await api.post<QrLoginDevice>('/api/qr-login/scan', { code });
     const agreed = await modal<boolean>({
       title: 'Войти на другом устройстве?',
       // A link may have opened this dialog, so it ignores the first tap.

@@ -12,8 +12,8 @@ export interface SignInScreen {
 /** Shows a QR code on the sign-in screen. */
 export const openAuthQr = async (screen: SignInScreen): Promise<void> => (await import('./panel')).openAuthQr(screen);
 
-/** Asks whether the device with this code may sign in. */
-export const confirmCode = opens(async () => (await import('./confirm')).confirmCode);
+/** Asks whether the device with the code of a link may sign in. */
+export const confirmLink = opens(async () => (await import('./confirm')).confirmLink);
 
 /** Scans the code of another device and asks whether it may sign in. */
 export const scanAndConfirm = opens(async () => (await import('./scan')).scanAndConfirm);
