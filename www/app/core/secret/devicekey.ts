@@ -12,7 +12,7 @@ export interface PublicKey {
   y: string;
 }
 
-interface OwnKey {
+export interface OwnKey {
   pub: PublicKey;
   privateKey: CryptoKey;
 }

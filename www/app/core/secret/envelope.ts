@@ -3,7 +3,7 @@ import { ApiError } from '../api';
 import { bus } from '../bus';
 import { fromBase64, toBase64 } from '../codes/base64';
 import { state } from '../state';
-import { ECDH, e2eSupported, ownKey, type PublicKey, publicKey, publishedKey, UNSUPPORTED } from './devicekey';
+import { ECDH, e2eSupported, type OwnKey, ownKey, type PublicKey, publicKey, publishedKey, UNSUPPORTED } from './devicekey';
 
 /** The content of a secret message before encryption. */
 export interface SecretPayload {
@@ -58,12 +58,12 @@ bus.on('ws:message', ({ type, chat_id }) => {
 const chatKeys = new Map<string, CryptoKey>();
 
 /** The key of a chat between two devices. Both derive the same one. */
-async function sharedKey(privateKey: CryptoKey, peer: Envelope['s'], chatId: number): Promise<CryptoKey> {
-  const name = `${peer.x}|${chatId}`;
+async function sharedKey(own: OwnKey, peer: Envelope['s'], chatId: number): Promise<CryptoKey> {
+  const name = `${own.pub.x}|${peer.x}|${chatId}`;
   const known = chatKeys.get(name);
   if (known) return known;
   const pub = await crypto.subtle.importKey('jwk', { ...publicKey(peer) }, ECDH, false, []);
-  const secret = await crypto.subtle.deriveBits({ name: 'ECDH', public: pub }, privateKey, 256);
+  const secret = await crypto.subtle.deriveBits({ name: 'ECDH', public: pub }, own.privateKey, 256);
   const key = await crypto.subtle.deriveKey(
     { name: 'HKDF', hash: 'SHA-256', salt: bytes('lorbexa-sealed-w2'), info: bytes(`chat:${chatId}`) },
     await crypto.subtle.importKey('raw', secret, 'HKDF', false, ['deriveKey']),
@@ -77,9 +77,10 @@ async function sharedKey(privateKey: CryptoKey, peer: Envelope['s'], chatId: num
 
 /** Encrypts the content of a message for the two devices. */
 export async function encryptFor(me: User, peerId: number, chatId: number, payload: SecretPayload): Promise<string> {
-  const { pub, privateKey } = await ownKey(me.id);
+  const own = await ownKey(me.id);
+  const { pub } = own;
   const peer = await peerPub(peerId);
-  const key = await sharedKey(privateKey, peer, chatId);
+  const key = await sharedKey(own, peer, chatId);
   const iv = crypto.getRandomValues(new Uint8Array(12));
   const ct = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, bytes(JSON.stringify({ ...payload, by: pub.x })));
   const envelope: Envelope = { v: 1, s: { x: pub.x, y: pub.y }, r: { x: peer.x, y: peer.y }, iv: toBase64(iv), ct: toBase64(ct) };
@@ -120,12 +121,12 @@ export async function decryptEnvelope(me: User, chatId: number, text: string): P
   if (known?.reader === reader) return known.payload;
   if (!e2eSupported()) return { error: UNSUPPORTED };
   try {
-    const { pub, privateKey } = await ownKey(me.id);
+    const own = await ownKey(me.id);
     const { s, r, iv: given, ct } = JSON.parse(text) as Envelope;
-    const mine = s.x === pub.x;
-    const peer = mine ? r : r.x === pub.x ? s : null;
+    const mine = s.x === own.pub.x;
+    const peer = mine ? r : r.x === own.pub.x ? s : null;
     if (!peer) return { error: 'Сообщение зашифровано для другого устройства' };
-    const key = await sharedKey(privateKey, peer, chatId);
+    const key = await sharedKey(own, peer, chatId);
     const iv = fromBase64(given);
     const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, fromBase64(ct));
     const { by, ...payload } = JSON.parse(new TextDecoder().decode(plain)) as Sealed;

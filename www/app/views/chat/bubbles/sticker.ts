@@ -11,7 +11,7 @@ export const sticker: Body<'sticker'> = (frame) => {
   const name = `Стикер ${media.emoji ?? ''}`;
   return {
     look: 'clean',
-    content: html`${message.reply_to && headBubble(frame)}${
+    content: html`${(message.reply_to || message.new_key) && headBubble(frame)}${
       media.pack_id
         ? html`<button class="m-sticker" data-act="pack" aria-label="${name}">${drawing}</button>`
         : html`<div class="m-sticker" role="img" aria-label="${name}">${drawing}</div>`

@@ -15,7 +15,7 @@ const CUSTOM_EMOJI = /\u{E0065}[\u{E0030}-\u{E0039}]/u;
 export const text: Body<'text'> = (frame) => {
   const { view, message, own, sender, head } = frame;
   const size = SIZES[emojiCount(message.text) - 1];
-  if (size && !message.reply_to && !message.forward_from) {
+  if (size && !head) {
     const emoji = graphemes(message.text).map((one) =>
       CUSTOM_EMOJI.test(one) ? html`<span style="font-size:${Math.round(size / 1.35)}px">${richText(one)}</span>` : animEmoji(one, size),
     );

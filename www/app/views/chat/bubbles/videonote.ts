@@ -20,7 +20,7 @@ export const videonote: Body<'videonote'> = (frame) => {
   const said = transcriptHtml(view, message);
   return {
     look: 'clean',
-    content: html`${(message.reply_to || message.forward_from) && headBubble(frame)}${
+    content: html`${(message.reply_to || message.forward_from || message.new_key) && headBubble(frame)}${
       message.pending
         ? html`<div class="m-note">${inside}${isUploading(message) && uploadCover()}</div>`
         : html`<button class="m-note" data-act="note">${inside}</button>`

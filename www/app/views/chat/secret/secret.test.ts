@@ -138,4 +138,15 @@ test('nothing that the service adds to a conversation passes for words of the tw
   add(54, { sender: PEER, text, key: undefined });
   await vi.waitUntil(() => words().includes('Это Лена'));
   expect(words()).toContain('Ключи шифрования новыеЭто Лена');
+
+  // Messages without a bubble say it, too.
+  const bare: SecretPayload[] = [{ text: '👍' }, { t: 'sticker', media: { builtin: 'emoji', emoji: '👍' } }, { t: 'videonote', media: {} }];
+  for (const [i, payload] of bare.entries()) {
+    const another = { id: 60 + i, name: 'Служба' };
+    state.me = another;
+    await initE2E(another);
+    state.me = ME;
+    add(another.id, { sender: PEER, text: await encryptFor(another, ME.id, 7, payload), key: undefined });
+    await vi.waitFor(() => expect(words().split('Ключи шифрования новые')).toHaveLength(i + 3));
+  }
 });
