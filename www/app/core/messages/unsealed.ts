@@ -2,7 +2,7 @@ import type { Message, MessageType } from '#common/types';
 import { state } from '../state';
 
 /** What the service itself writes into secret chats. */
-const OWN: MessageType[] = ['enc', 'system', 'call', 'gift', 'transfer'];
+const OWN: MessageType[] = ['enc', 'system', 'call'];
 
 export const isOwnWords = ({ type }: { type?: MessageType }): boolean => !!type && OWN.includes(type);
 
