@@ -9,6 +9,7 @@ import { encryptBlob } from '#core/secret/files';
 import { state } from '#core/state';
 import { closeAllPages } from '#kit/pages';
 import { openChat } from '../open';
+import { submitText } from '../sending/send';
 import { openPages } from '../view';
 import { sendSecret } from './send';
 
@@ -21,6 +22,9 @@ let history: Message[] = [];
 /** Requested files that wait for their answer. */
 let files: ((answer: Response) => void)[] = [];
 let secure: boolean[] = [];
+/** The last message that was sent, and whether its request breaks. */
+let posted: Partial<Message> = {};
+let broken = false;
 
 const chat = (id: number, type: Chat['type'] = 'secret'): Chat => ({
   id,
@@ -41,6 +45,7 @@ beforeEach(async () => {
   document.documentElement.classList.add('no-anim');
   files = [];
   secure = [];
+  broken = false;
   window.QuorvexNative = { setSecure: (on) => secure.push(on) };
   vi.stubGlobal('fetch', async (address: string, init?: RequestInit) => {
     const owner = /users\/(\d+)\/key/.exec(address)?.[1];
@@ -49,6 +54,8 @@ beforeEach(async () => {
     if (address.endsWith('/api/keys')) keys.set(String(state.me?.id), JSON.parse(String(init?.body)).pub);
     if (address.endsWith('/messages') && init?.method === 'POST') {
       const { type, text, key } = JSON.parse(String(init.body));
+      posted = { type, text, key };
+      if (broken) throw new TypeError('No connection');
       return Response.json({ id: 50, chat_id: 7, type, text, key, sender: ME, created_at: 50_000 });
     }
     return Response.json(address.includes('/messages') ? history : {});
@@ -149,4 +156,16 @@ test('nothing that the service adds to a conversation passes for words of the tw
     add(another.id, { sender: PEER, text: await encryptFor(another, ME.id, 7, payload), key: undefined });
     await vi.waitFor(() => expect(words().split('Ключи шифрования новые')).toHaveLength(i + 3));
   }
+});
+
+test('a text that came back to the field leaves it when it turns out to have arrived', async () => {
+  history = [];
+  await openChat(7);
+  const view = openPages.get(7)!;
+  broken = true;
+  await Promise.all(['Раз', 'Два'].map((text) => submitText(view, text)));
+  expect(view.ta?.value).toBe('Раз\nДва');
+  bus.emit('ws:message', { ...posted, id: 70, chat_id: 7, type: 'enc', sender: ME, created_at: 70_000 });
+  await vi.waitFor(() => expect(view.ta?.value).toBe('Раз'));
+  expect(view.list.textContent).toContain('Два');
 });
