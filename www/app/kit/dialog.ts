@@ -55,7 +55,9 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
       </div>`);
     el.ariaLabel = title || text || 'Вопрос';
     describe(el);
-    const { close, signal } = openPanel(el, { unasked, leave: 300, onClose: () => resolve(answer) });
+    // Where there is but one button, nobody agrees to anything.
+    const rests = unasked ?? (buttons.length > 1 ? undefined : false);
+    const { close, signal } = openPanel(el, { unasked: rests, leave: 300, onClose: () => resolve(answer) });
     $('.modal-foot', el)!.addEventListener('click', (event) => {
       const pressed = (event.target as Element).closest<HTMLElement>('.btn');
       if (!pressed) return;

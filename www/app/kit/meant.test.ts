@@ -79,9 +79,7 @@ test('whoever has asked for a question answers it as quickly as they like, but n
 
   put('Купить').onclick = () => ask();
   wait(2000);
-  await tap();
-  wait(150);
-  await tap();
+  await userEvent.dblClick(document.documentElement, { force: true, position: PLACE });
   expect(heard).toHaveBeenCalledOnce();
   wait(150);
   await tap();

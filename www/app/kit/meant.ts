@@ -64,35 +64,42 @@ function around(x: number, y: number, far: number): Thing[] {
   return [...new Set(found)].flatMap((one) => (one ? thingOf(one) : []));
 }
 
-/** Whether a press comes too soon after others at its place to be meant for `thing`. */
-function isTooSoon(thing: Thing, x: number, y: number, far: number): boolean {
+interface Press {
+  thing: Thing;
+  /** It is ignored. */
+  isSpared?: boolean;
+  /** It comes right after a press on something else at its place. */
+  isSecond?: boolean;
+}
+
+/** Judges a press by those before it at its place. */
+function judge(thing: Thing, x: number, y: number, far: number): Press {
   const now = performance.now();
   const there = [thing, ...around(x, y, far)];
   streaks = streaks.filter(({ last }) => now - last < QUIET);
   const before = streaks.find((one) => Math.hypot(one.x - x, one.y - y) < far);
   if (!before) {
     streaks.push({ x, y, last: now, presses: 1, there });
-    return false;
+    return { thing };
   }
   // If several rows have the same button, the next row may have moved up.
   const isNewYes = !!thing.yes && !before.there.some(({ yes, layer }) => yes === thing.yes && layer === thing.layer);
-  const tapsOn = before.presses > 1 && isNewYes;
-  const isDouble = now - before.last < DOUBLE && !before.there.some((one) => isSame(one, thing) && one.yes === thing.yes);
-  if (tapsOn) rest(thing.at as HTMLElement, QUIET);
+  const isSpared = before.presses > 1 && isNewYes;
+  const isSecond = now - before.last < DOUBLE && !before.there.some((one) => isSame(one, thing) && one.yes === thing.yes);
+  if (isSpared) rest(thing.at as HTMLElement, QUIET);
   else before.there = there;
   Object.assign(before, { x, y, last: now, presses: before.presses + 1 });
-  return tapsOn || isDouble;
+  return { thing, isSpared, isSecond };
 }
 
-/** The present press, and whether it is ignored. */
-let press: { thing: Thing; isSpared: boolean } | undefined;
+let press: Press | undefined;
 
 function onDown({ isTrusted, button, pointerType, clientX: x, clientY: y, target }: PointerEvent): void {
   if (!isTrusted || button) return;
   const thing = thingOf(target as Element);
-  const far = pointerType === 'mouse' ? STRAY_MOUSE : STRAY;
-  const isSpared = rests(target as Element, !!thing.yes);
-  press = { thing, isSpared: isTooSoon(thing, x, y, far) || isSpared };
+  const isResting = rests(target as Element, { yes: !!thing.yes });
+  press = judge(thing, x, y, pointerType === 'mouse' ? STRAY_MOUSE : STRAY);
+  press.isSpared ||= isResting;
   busy();
 }
 
@@ -101,14 +108,16 @@ function stop(event: Event): void {
   event.stopPropagation();
 }
 
-function onClick(event: MouseEvent): void {
+function onClick(event: PointerEvent): void {
   if (!event.isTrusted) return;
   const target = event.target as Element;
   const [thing, pressed] = [thingOf(target), press];
   press = undefined;
+  // Browsers count the clicks of a mouse, but not the taps of a finger.
+  const isDouble = pressed?.isSecond && (event.detail > 1 || event.pointerType !== 'mouse');
   // The text may have changed during the press, or another window may have covered the button a moment ago.
   const isChanged = pressed?.thing.at === thing.at && pressed.thing.yes !== thing.yes;
-  if (pressed?.isSpared || isChanged || rests(target, !!thing.yes)) stop(event);
+  if (pressed?.isSpared || isDouble || isChanged || rests(target, { yes: !!thing.yes })) stop(event);
 }
 
 function onKey(event: KeyboardEvent): void {
@@ -119,9 +128,12 @@ function onKey(event: KeyboardEvent): void {
     const [thing, now] = [thingOf(target), performance.now()];
     if (!entered || now - entered.last > QUIET || !isSame(entered.thing, thing)) entered = { thing, last: now };
     entered.last = now;
-    press = { thing, isSpared: entered.thing.yes !== thing.yes || rests(target, !!thing.yes) };
+    press = { thing, isSpared: entered.thing.yes !== thing.yes || rests(target, { yes: !!thing.yes, keys: true }) };
     if (press.isSpared) stop(event);
-  } else entered = undefined;
+  } else {
+    entered = undefined;
+    if (/^(?:Tab|Arrow)/.test(key)) seen(target, false);
+  }
   busy();
 }
 
@@ -131,4 +143,4 @@ addEventListener('click', onClick, { capture: true });
 addEventListener('keydown', onKey, { capture: true });
 // Whoever scrolls or types between two presses has looked at the place.
 for (const type of ['wheel', 'pointercancel', 'input']) addEventListener(type, () => void (streaks = []), { capture: true, passive: true });
-addEventListener('input', ({ target }) => seen(target as Node));
+addEventListener('input', ({ target }) => seen(target as Node, true));

@@ -22,8 +22,8 @@ interface Rest {
   until: number;
   /** It rests again whenever another window may have covered it. */
   unasked?: boolean;
-  /** Only "yes" buttons ignore presses. */
-  open?: boolean;
+  /** Only presses of "yes" buttons, or by keys, are ignored. */
+  only?: 'yes' | 'keys';
   timer?: ReturnType<typeof setTimeout>;
 }
 
@@ -31,19 +31,16 @@ const resting = new Map<HTMLElement, Rest>();
 
 const isAtRest = ({ until }: Rest): boolean => until > performance.now();
 
-/** Whether a press on `target` is ignored. `agrees`: the target is a "yes" button. */
-export const rests = (target: Element, agrees: boolean): boolean =>
-  [...resting].some(([layer, one]) => isAtRest(one) && layer.contains(target) && (!one.open || agrees));
+/** Whether a press on `target` is ignored. `yes`: it is a "yes" button. */
+export const rests = (target: Element, press: { yes: boolean; keys?: boolean }): boolean =>
+  [...resting].some(([layer, one]) => isAtRest(one) && layer.contains(target) && (!one.only || press[one.only]));
 
-export function rest(layer: HTMLElement, ms: number, { unasked, open }: Pick<Rest, 'unasked' | 'open'> = {}): void {
+export function rest(layer: HTMLElement, ms: number, { unasked, only }: Pick<Rest, 'unasked' | 'only'> = {}): void {
   clearTimeout(resting.get(layer)?.timer);
-  if (!open) {
-    layer.dataset.rests = ms < QUIET ? 'shortly' : 'long';
-    // Screen readers would call each dialog disabled that a key opens.
-    if (ms > DOUBLE) layer.ariaDisabled = 'true';
-  }
+  if (only !== 'yes') layer.dataset.rests = ms < QUIET ? 'shortly' : 'long';
+  if (!only) layer.ariaDisabled = 'true';
   const timer = setTimeout(() => (unasked ? show(layer) : wake(layer)), ms);
-  resting.set(layer, { ms, until: performance.now() + ms, unasked, open, timer });
+  resting.set(layer, { ms, until: performance.now() + ms, unasked, only, timer });
 }
 
 /** Removes the dimming. */
@@ -74,9 +71,9 @@ export function busy(): void {
   restAgain((one) => isAtRest(one) && one.ms === QUIET);
 }
 
-/** Call this when the user types in a layer: they have seen it. */
-export function seen(target: Node): void {
-  for (const layer of resting.keys()) if (layer.contains(target)) wake(layer);
+/** Call this when the user types in a layer, or moves in it by keys: they have seen it. */
+export function seen(target: Node, typed: boolean): void {
+  for (const [layer, { unasked }] of resting) if ((typed || !unasked) && layer.contains(target)) wake(layer);
 }
 
 /** Call this for each new layer. Without `unasked`, a recent press tells whether the user wanted it. */
@@ -84,12 +81,12 @@ export function cameUp(layers: HTMLElement[], unasked = performance.now() - did 
   for (const layer of layers)
     if (unasked) rest(layer, QUIET, { unasked });
     // The focus goes to the new layer, so a second Enter would press its button.
-    else if (goesByKeys()) rest(layer, DOUBLE);
+    else if (goesByKeys()) rest(layer, DOUBLE, { only: 'keys' });
 }
 
 /** Call this for each new page. A link from another application may have opened it to have its buttons pressed. */
 export function pageCame(page: HTMLElement): void {
-  if (performance.now() - did > ANSWERED) rest(page, QUIET, { unasked: true, open: true });
+  if (performance.now() - did > ANSWERED) rest(page, QUIET, { unasked: true, only: 'yes' });
 }
 
 /** Call this when a notice appears over other elements, or when somebody else changes what a button does. */
@@ -100,7 +97,7 @@ export const changed = (layer: HTMLElement): void => rest(layer, NOTICED);
  * beneath rests, unless a press outside the frame has closed it.
  */
 export function frameLeft(layer: HTMLElement, beneath: HTMLElement): void {
-  if ($('iframe', layer) && performance.now() - pressed > AT_ONCE) rest(beneath, QUIET, { open: true });
+  if ($('iframe', layer) && performance.now() - pressed > AT_ONCE) rest(beneath, QUIET, { only: 'yes' });
 }
 
 for (const type of ['pointerdown', 'click', 'keydown', 'change', 'drop', 'paste', 'popstate'])
