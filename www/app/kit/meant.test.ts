@@ -120,6 +120,15 @@ test('a question that came by itself rests until nobody is busy, here or in anot
   await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce());
 });
 
+test('whoever has used what came by itself isn’t held up there when they come back from another window', async () => {
+  ask(true);
+  wait(1600);
+  await userEvent.click($('.modal h2')!, { force: true });
+  dispatchEvent(new Event('focus'));
+  await tap();
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce());
+});
+
 test('a page in a frame that closes itself leaves no "yes" to the taps that go on', async () => {
   put('Оплатить');
   const { close } = openPanel(h(html`<div style="position:fixed;inset:0;z-index:9"><iframe></iframe></div>`), { whole: true, leave: 0 });

@@ -117,7 +117,8 @@ function onClick(event: PointerEvent): void {
   const isDouble = pressed?.isSecond && (event.detail > 1 || event.pointerType !== 'mouse');
   // The text may have changed during the press, or another window may have covered the button a moment ago.
   const isChanged = pressed?.thing.at === thing.at && pressed.thing.yes !== thing.yes;
-  if (pressed?.isSpared || isDouble || isChanged || rests(target, { yes: !!thing.yes })) stop(event);
+  if (pressed?.isSpared || isDouble || isChanged || rests(target, { yes: !!thing.yes })) return stop(event);
+  seen(target);
 }
 
 function onKey(event: KeyboardEvent): void {
@@ -132,7 +133,7 @@ function onKey(event: KeyboardEvent): void {
     if (press.isSpared) stop(event);
   } else {
     entered = undefined;
-    if (/^(?:Tab|Arrow)/.test(key)) seen(target, false);
+    if (/^(?:Tab|Arrow)/.test(key)) seen(target);
   }
   busy();
 }

@@ -37,7 +37,7 @@ export const rests = (target: Element, press: { yes: boolean; keys?: boolean }):
 
 export function rest(layer: HTMLElement, ms: number, { unasked, only }: Pick<Rest, 'unasked' | 'only'> = {}): void {
   clearTimeout(resting.get(layer)?.timer);
-  if (only !== 'yes') layer.dataset.rests = ms < QUIET ? 'shortly' : 'long';
+  layer.dataset.rests = ms < QUIET ? 'shortly' : 'long';
   if (!only) layer.ariaDisabled = 'true';
   const timer = setTimeout(() => (unasked ? show(layer) : wake(layer)), ms);
   resting.set(layer, { ms, until: performance.now() + ms, unasked, only, timer });
@@ -71,9 +71,12 @@ export function busy(): void {
   restAgain((one) => isAtRest(one) && one.ms === QUIET);
 }
 
-/** Call this when the user types in a layer, or moves in it by keys: they have seen it. */
-export function seen(target: Node, typed: boolean): void {
-  for (const [layer, { unasked }] of resting) if ((typed || !unasked) && layer.contains(target)) wake(layer);
+/** Call this when the user does something in a layer: they have seen it. Where nobody asked for it, only typing proves that early. */
+export function seen(target: Node, typed = false): void {
+  for (const [layer, one] of resting) {
+    const isEarly = isAtRest(one) && (one.unasked || one.only === 'yes');
+    if ((typed || !isEarly) && layer.contains(target)) wake(layer);
+  }
 }
 
 /** Call this for each new layer. Without `unasked`, a recent press tells whether the user wanted it. */
