@@ -43,7 +43,7 @@ export default defineConfig({
         // the table of screens, which names every file that any of them needs.
         codeSplitting: {
           groups: [
-            { name: 'main', test: /app\/main\.ts$|core\/account\/auth\.ts$|kit\/(icons|logo|motion)\.ts$/, priority: 2 },
+            { name: 'main', test: /app\/main\.ts$|core\/account\/auth\.ts$|kit\/(icons|logo|motion|resting)\.ts$/, priority: 2 },
             { name: 'app', test: /start\/app\.ts$|views\/feed\/tab\.ts$/, priority: 1 },
             { name: 'screens', test: /app\/screens\.ts$/ },
           ],

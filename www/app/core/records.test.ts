@@ -6,7 +6,7 @@ import { compareChats, sortedChats } from './chats/order';
 import { cset } from './device/cache';
 import './messages/messages';
 import type { Chat, Message } from '#common/types';
-import { typingText } from './chats/typing';
+import { typingText } from './chats/typingtext';
 import { previewText } from './messages/preview';
 import { socket } from './net/socket';
 import { peerOf } from './people/presence';

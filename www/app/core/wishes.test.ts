@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { ApiError } from './api';
 import { ignore } from './async';
+import { choose } from './chosen';
 import { isEnding } from './ending';
-import { choose, inTurn, wish, wished } from './wishes';
+import { inTurn, wish, wished } from './wishes';
 
 /** Requests that wait for the test to answer them. */
 function line() {

@@ -53,6 +53,9 @@ const open = new Map<string, Open>();
 /** The value that the user has chosen and the service hasn't confirmed yet, or else the recorded one. Screens draw this. */
 export const wished = <T>(thing: string, recorded: T): T => (open.has(thing) ? (open.get(thing)!.to as T) : recorded);
 
+/** Whether a wish for the thing is unconfirmed. */
+export const isWished = (thing: string): boolean => open.has(thing);
+
 export interface Wish<T, A> {
   /** The value at this moment. */
   from: T;
@@ -107,37 +110,3 @@ export async function wish<T, A>(thing: string, { from, to, send, show }: Wish<T
     }
   }
 }
-
-/** The choices that the user has changed and the service hasn't confirmed. */
-const touched = new Map<string, Set<unknown>>();
-
-interface Choice<T, A> extends Omit<Wish<T[], A>, 'send'> {
-  /** Asks for the choices in `on` to be set, and for those in `off` to be removed. */
-  send(on: T[], off: T[]): Promise<A>;
-}
-
-/**
- * Like `wish`, for a set of choices, as reactions. The request names only choices that the user has touched, so it may arrive twice and
- * doesn't undo those from another device.
- */
-export async function choose<T, A>(thing: string, { from, to, send, show }: Choice<T, A>): Promise<A | undefined> {
-  const mine = touched.get(thing) ?? new Set();
-  touched.set(thing, mine);
-  const before = wished(thing, from);
-  for (const one of [...before, ...to]) if (before.includes(one) !== to.includes(one)) mine.add(one);
-  const isTouched = (one: unknown) => mine.has(one);
-  const ask = () =>
-    send(
-      to.filter(isTouched),
-      ([...mine] as T[]).filter((one) => !to.includes(one)),
-    );
-  try {
-    return await wish(thing, { from, to, send: ask, show });
-  } finally {
-    if (!open.has(thing)) touched.delete(thing);
-  }
-}
-
-/** The choices after a tap on one of them. Beyond `most`, the oldest is dropped. */
-export const tapped = <T>(list: T[], one: T, most = Number.POSITIVE_INFINITY): T[] =>
-  list.includes(one) ? list.filter((other) => other !== one) : [...list, one].slice(-most);

@@ -19,8 +19,8 @@ let shown = false;
 function show(text: string | null): void {
   const pill = $('.conn-state');
   const line = pill && $('span', pill);
-  // Setting the same text again would have it read out at every try to connect.
-  if (text && line && !(shown && line.textContent === text)) line.textContent = text;
+  // A new text node is read out, so there is one for each loss and not for every try to connect.
+  if (text && line && !(shown && line.textContent === text)) line.replaceChildren(text);
   shown = !!text;
   pill?.classList.toggle('show', shown);
 }

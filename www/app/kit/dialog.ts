@@ -1,7 +1,7 @@
 import { ApiError } from '#core/api';
 import { busy } from './actions';
 import { $, $$, type Html, h, html } from './html';
-import { openPanel } from './overlays';
+import { openPanel } from './panel';
 import { flip } from './rows';
 
 export interface DialogButton<T = string> {

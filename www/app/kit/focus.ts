@@ -42,17 +42,6 @@ export function spareHeldKey(): void {
   addEventListener('keyup', () => life.abort(), options);
 }
 
-/** Keeps Tab inside the panel. */
-export function keepTab(panel: HTMLElement, event: KeyboardEvent): void {
-  if (event.key !== 'Tab') return;
-  const stops = $$(FOCUSABLE, panel).filter((element) => element.checkVisibility({ visibilityProperty: true }));
-  const edge = event.shiftKey ? stops[0] : stops.at(-1);
-  const at = document.activeElement;
-  if (at !== edge && !(event.shiftKey && at === panel)) return;
-  event.preventDefault();
-  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
-}
-
 /**
  * Buttons that lost the focus because they were disabled while they wait for an answer. They get it back, unless something else has it by
  * then.

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { confirmDlg } from './dialog';
 import { $, $$, h, html } from './html';
-import { openPanel } from './overlays';
+import { openPanel } from './panel';
 import { freshApp } from './testing';
 
 /** Fake timers, so that the time between taps is exact on a busy machine. */

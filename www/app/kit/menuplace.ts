@@ -1,5 +1,5 @@
 import { appRoot } from './overlays';
-import { boxIn, pointIn } from './scale';
+import { drawnSize, pointIn } from './scale';
 
 /** Where the user has pressed: a point, or a whole button. */
 interface Spot {
@@ -19,6 +19,15 @@ let last: Spot | undefined;
 
 /** Beneath a button wider than this (px), the menu opens at the pointer. */
 const WIDE = 240;
+
+/** The position of an element inside another one, in pixels for styles. */
+function boxIn(outer: Element, element: Element): { left: number; top: number; right: number; bottom: number } {
+  const [around, box] = [outer, element].map((one) => one.getBoundingClientRect());
+  const size = drawnSize();
+  const x = (at: number) => (at - around.left) / size;
+  const y = (at: number) => (at - around.top) / size;
+  return { left: x(box.left), top: y(box.top), right: x(box.right), bottom: y(box.bottom) };
+}
 
 function spotOf(event: PointerEvent): Omit<Spot, 'panel' | 'before'> {
   const { x, y } = pointIn(appRoot(), event);

@@ -28,12 +28,3 @@ export function pointIn(element: Element, event: MouseEvent | TouchEvent): Point
   const { left, top } = element.getBoundingClientRect();
   return { x: (x - left / unit()) / scale(), y: (y - top / unit()) / scale() };
 }
-
-/** The position of an element inside another one, in pixels for styles. */
-export function boxIn(outer: Element, element: Element): { left: number; top: number; right: number; bottom: number } {
-  const [around, box] = [outer, element].map((one) => one.getBoundingClientRect());
-  const size = drawnSize();
-  const x = (at: number) => (at - around.left) / size;
-  const y = (at: number) => (at - around.top) / size;
-  return { left: x(box.left), top: y(box.top), right: x(box.right), bottom: y(box.bottom) };
-}

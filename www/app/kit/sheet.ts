@@ -2,7 +2,7 @@ import { oneStop } from './arrows';
 import { $$, fill, type Html, h, html } from './html';
 import { type IconName, icon } from './icons';
 import { placeMenu } from './menuplace';
-import { openPanel } from './overlays';
+import { openPanel } from './panel';
 import { pull } from './pull';
 import { scale } from './scale';
 import { isDesk } from './side';

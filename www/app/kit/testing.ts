@@ -1,6 +1,8 @@
 import { userEvent } from 'vitest/browser';
 import { service, until } from '#core/standin';
 import { $, $$ } from './html';
+// Judges real presses, as in the application.
+import './meant';
 
 /** Helpers for client tests, which see and press the page as a person does. */
 

@@ -3,6 +3,7 @@ import { endPage } from '#core/account/signout';
 import { type ApiError, api } from '#core/api';
 import { after, ignore } from '#core/async';
 import { bus } from '#core/bus';
+import { hasBegunWork } from '#core/device/begunwork';
 import { isCurrent } from '#core/net/session';
 import { socket } from '#core/net/socket';
 import { untilLoaded } from '#core/net/untilanswered';
@@ -10,8 +11,6 @@ import { state } from '#core/state';
 // `messages` must be loaded before the connection opens: each message arrives once.
 import '#core/messages/messages';
 import '#core/people/friends';
-import '#kit/frameflood';
-import '#kit/largefilms';
 import '#kit/mediafallback';
 import { boot, loadMe } from './boot';
 import { showOfflineFault } from './fault';
@@ -44,12 +43,16 @@ const loadSignOut = () => import('./signout');
 bus.on('logout', () => void untilLoaded(loadSignOut).then(({ signOut }) => signOut()));
 // Rows move most while the first answers arrive.
 void untilLoaded(() => import('#kit/press'));
+// Before the first posts with videos.
+void untilLoaded(() => import('#kit/largefilms'));
 after(1000, () => {
+  void untilLoaded(() => import('#kit/frameflood'));
   void untilLoaded(loadSignOut);
   void untilLoaded(() => import('#kit/menuplace'));
   void untilLoaded(() => import('#kit/ripple'));
   void untilLoaded(() => import('#kit/nameflow'));
 });
+bus.on('start:online', () => hasBegunWork() && void untilLoaded(() => import('./resume')));
 bus.on('open:name', (name) => void import('./deeplinks').then(({ openNameLink }) => openNameLink(name)));
 // Loads with the first upload, and listens for itself from then on.
 const stopWaiting = bus.on('uploads:changed', () => {

@@ -4,7 +4,6 @@ import { cclear, cend } from '../device/cache';
 import { ls } from '../ls';
 import { keepToken, setToken } from '../net/session';
 import { socket } from '../net/socket';
-import { cancelUpload, endUpload, uploadJobs } from '../net/uploadjobs';
 
 /** Signs out and reloads the page, which begins with the token `next` or with the sign-in screen. */
 export async function leaveFor(next: string | null): Promise<void> {
@@ -16,14 +15,9 @@ export async function leaveFor(next: string | null): Promise<void> {
   location.reload();
 }
 
-/** Closes the connection and stops uploads and writes. What must still be sent hears `page:end`, while the token is valid. */
+/** Closes the connection and stops writes. Uploads, and what must still be sent while the token is valid, hear `page:end`. */
 export function endPage(): void {
   bus.emit('page:end');
   socket.close();
-  for (const temp of uploadJobs.keys()) {
-    cancelUpload(temp);
-    // An upload that can't be cancelled any more would make the browser ask whether to leave the page.
-    endUpload(temp);
-  }
   cend();
 }

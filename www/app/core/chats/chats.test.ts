@@ -8,8 +8,8 @@ import { state } from '../state';
 import { goOffline } from './cache';
 import { fetchChat, loadChats, loadMembers, removeChat, upsertChat } from './chats';
 import { sortedChats } from './order';
-import { readChat } from './readmarks';
-import { typingText } from './typing';
+import { readChat } from './reading';
+import { typingText } from './typingtext';
 
 const message = (id: number, chat_id = 7): Message => ({ id, chat_id, type: 'text', created_at: id, sender: { id: 2, name: 'Лена' } });
 const record = (last: number, unread: number, fields: Partial<Chat> = {}): Chat => ({

@@ -4,7 +4,7 @@ import type { Message } from '#common/types';
 import { bus } from '../bus';
 import { upsertChat } from '../chats/chats';
 import { openTopics } from '../chats/opentopics';
-import { readChat } from '../chats/readmarks';
+import { readChat } from '../chats/reading';
 import { socket } from '../net/socket';
 import { type Asked, Line, service, until } from '../standin';
 import { state } from '../state';

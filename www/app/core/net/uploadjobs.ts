@@ -61,6 +61,14 @@ export function endUpload(temp: number): void {
 
 export const cancelUpload = (temp: number | string): void => uploadJobs.get(Number(temp))?.ctrl.abort();
 
+bus.on('page:end', () => {
+  for (const temp of uploadJobs.keys()) {
+    cancelUpload(temp);
+    // An upload that can't be cancelled any more would make the browser ask whether to leave the page.
+    endUpload(temp);
+  }
+});
+
 export const percent = (fraction: number): string => `${Math.min(99, Math.round(fraction * 100))}%`;
 
 export function uploadLabel(job: UploadJob): string {

@@ -12,7 +12,8 @@ import { $, $$, discard, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
 import { animate } from '#kit/motion';
-import { openOverlay, openPanel, type Panel, readyToType, reveal } from '#kit/overlays';
+import { openOverlay, readyToType, reveal } from '#kit/overlays';
+import { openPanel, type Panel } from '#kit/panel';
 import { countdown } from './countdown';
 import { shake } from './shake';
 

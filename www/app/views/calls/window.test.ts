@@ -3,7 +3,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { openGate } from '#kit/gate';
 import { $, $$, h, html } from '#kit/html';
-import { closePanels, openPanel, overlayStack } from '#kit/overlays';
+import { closePanels, overlayStack } from '#kit/overlays';
+import { openPanel } from '#kit/panel';
 import { followRing, showRing } from './group/ring';
 import { CallWindow, controls } from './window';
 

@@ -1,11 +1,12 @@
 import { ignore } from '#core/async';
 import './window.css';
 import { hasNative } from '#core/platform';
-import { focusedNow, follow, giveFocus, keepTab } from '#kit/focus';
+import { focusedNow, follow, giveFocus } from '#kit/focus';
 import { standAbove } from '#kit/gate';
 import { $, $$, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { appRoot, makesWay, openOverlay, standAlone } from '#kit/overlays';
+import { appRoot, makesWay, openOverlay } from '#kit/overlays';
+import { keepTab, standAlone } from '#kit/panel';
 import { haptic } from '#kit/touch';
 import { pauseSound } from '#media/sound';
 

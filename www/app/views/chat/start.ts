@@ -1,6 +1,5 @@
 import { ignore, lazy } from '#core/async';
 import { bus } from '#core/bus';
-import { goOnWith } from '#core/device/begunwork';
 import { loadAhead } from '#kit/shell';
 import { openChat } from './screens';
 
@@ -21,8 +20,6 @@ bus.on('start:online', () => {
 bus.on('resync', () => started && void load().then(({ catchUpDrafts }) => catchUpDrafts()));
 bus.on('outbox:refused', () => void load().then(({ tellMarked }) => tellMarked()));
 bus.on('ws:draft', (draft) => void load().then(({ takeDraft }) => takeDraft(draft)));
-
-goOnWith('pack', async () => (await import('./panel/addpictures')).resumePictures);
 
 bus.on('outbox:files', (waiting) => {
   // If the module doesn't load, the outbox has to try these files again later.

@@ -4,9 +4,9 @@ import { bus } from '#core/bus';
 import { choices } from '#kit/choices';
 import { $, each, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { longPress } from '#kit/longpress';
 import { opens } from '#kit/opens';
 import { rollSideways } from '#kit/strip';
-import { longPress } from '#kit/touch';
 
 const ALL = 'all';
 let filter = ALL;

@@ -5,7 +5,7 @@ import { hasRoom } from '#components/offerpremium';
 import { myFolders } from '#core/account/me';
 import { api } from '#core/api';
 import { toggleSound } from '#core/chats/muting';
-import { readAll } from '#core/chats/readmarks';
+import { readAll } from '#core/chats/reading';
 import { setInChat } from '#core/chats/setinchat';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';

@@ -1,7 +1,7 @@
 import { firstWord, plural, shortTime } from '#common/format';
 import type { Chat } from '#common/types';
 import { lastOf } from '#core/chats/order';
-import { typingText } from '#core/chats/typing';
+import { typingText } from '#core/chats/typingtext';
 import { ls } from '#core/ls';
 import { previewText } from '#core/messages/preview';
 import { peerOf } from '#core/people/presence';

@@ -3,7 +3,7 @@ import { busy, onActs } from '#kit/actions';
 import { loadPicture } from '#kit/files';
 import { fromCentre, onFingers } from '#kit/fingers';
 import { $, h, html } from '#kit/html';
-import { openPanel } from '#kit/overlays';
+import { openPanel } from '#kit/panel';
 import { toolIcon } from '#kit/toolicon';
 import { Crop } from './crop';
 import type { CropOptions, Cropped } from './screens';

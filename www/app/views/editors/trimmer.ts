@@ -2,7 +2,7 @@ import { ignore } from '#core/async';
 import { onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { openPanel } from '#kit/overlays';
+import { openPanel } from '#kit/panel';
 import { toast } from '#kit/toast';
 import { trimVideo } from '#media/video/trim';
 import { drawFrames } from './frames';

@@ -3,7 +3,7 @@ import type { Chat, Topic } from '#common/types';
 import { closeTopic, isTopic, muteTopic, setKind, turnTopic } from '#components/topics';
 import { api } from '#core/api';
 import { isTopicMuted, toggleSound } from '#core/chats/muting';
-import { readAll, readTopicTo } from '#core/chats/readmarks';
+import { readAll, readTopicTo } from '#core/chats/reading';
 import { isMe } from '#core/state';
 import { wish, wished } from '#core/wishes';
 import { confirmDlg } from '#kit/dialog';

@@ -3,7 +3,7 @@ import { SERVER } from '#core/net/servers';
 import { forgetVisited } from '#kit/backgesture';
 import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { openPanel } from '#kit/overlays';
+import { openPanel } from '#kit/panel';
 import { toast } from '#kit/toast';
 import './games.css';
 

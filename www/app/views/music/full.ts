@@ -5,7 +5,7 @@ import { onActs } from '#kit/actions';
 import { artBg, cover, trackSeed } from '#kit/art';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { openPanel } from '#kit/overlays';
+import { openPanel } from '#kit/panel';
 import { pointOf } from '#kit/scale';
 import { toast } from '#kit/toast';
 import { player } from '#media/player/player';

@@ -8,7 +8,7 @@ import { findMessage } from '#core/messages/loaded';
 import { resender } from '#core/net/resend';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { openPanel } from '#kit/overlays';
+import { openPanel } from '#kit/panel';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { isUnseen, type OnceMedia, unheard, unseen } from './unseen';

@@ -1,7 +1,7 @@
 import { afterFrame, sleep } from '#core/async';
 import { onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
-import { openPanel } from '#kit/overlays';
+import { openPanel } from '#kit/panel';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { parseQr } from './parse';

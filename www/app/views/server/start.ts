@@ -1,10 +1,7 @@
 import { bus } from '#core/bus';
-import { goOnWith } from '#core/device/begunwork';
 import { lsPlain } from '#core/ls';
 
 // The next user of this device has to confirm their age again.
 bus.on('page:end', () => {
   for (const key of lsPlain.keys('nsfw_ok_')) lsPlain.del(key);
 });
-
-goOnWith('emoji', async () => (await import('./emoji')).resumeEmoji);

@@ -6,7 +6,7 @@ import { onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { saveFile } from '#kit/outside';
-import { openPanel } from '#kit/overlays';
+import { openPanel } from '#kit/panel';
 import { haptic } from '#kit/touch';
 import { Flights } from './flight';
 import { onStage } from './gestures';

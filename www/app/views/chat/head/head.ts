@@ -3,7 +3,7 @@ import type { ActiveCall, Chat, ChatMember } from '#common/types';
 import { rankTag, roleTag } from '#components/ranks';
 import { topicTile } from '#components/topictile';
 import { running } from '#core/calls';
-import { typingText } from '#core/chats/typing';
+import { typingText } from '#core/chats/typingtext';
 import { previewText } from '#core/messages/preview';
 import { faceOf, peerOf } from '#core/people/presence';
 import { state } from '#core/state';

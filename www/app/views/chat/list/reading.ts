@@ -1,7 +1,7 @@
 import { seal } from '#core/account/seal';
 import { debounce } from '#core/async';
 import { openTopics } from '#core/chats/opentopics';
-import { readChat, readTopic } from '#core/chats/readmarks';
+import { readChat, readTopic } from '#core/chats/reading';
 import { inBackground } from '#core/platform';
 import type { ChatView } from '../view';
 

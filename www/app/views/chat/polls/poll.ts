@@ -1,9 +1,10 @@
 import { plural } from '#common/format';
 import type { Message, PollMedia, PollOption } from '#common/types';
 import { api } from '#core/api';
+import { choose, tapped } from '#core/chosen';
 import { findMessage, takeAnswer } from '#core/messages/loaded';
 import { isMe, state } from '#core/state';
-import { choose, tapped, wished } from '#core/wishes';
+import { wished } from '#core/wishes';
 import { type Html, html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';

@@ -1,5 +1,5 @@
+import { longPress } from '#kit/longpress';
 import { actionSheet } from '#kit/sheet';
-import { longPress } from '#kit/touch';
 import { copyCells, cutCells, pasteCells } from './clipboard';
 import type { OpenBook } from './openbook';
 import { clear } from './styling';

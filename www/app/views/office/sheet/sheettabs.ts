@@ -1,8 +1,8 @@
 import { onActs } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { fill, h, html } from '#kit/html';
+import { longPress } from '#kit/longpress';
 import { actionSheet } from '#kit/sheet';
-import { longPress } from '#kit/touch';
 import { type BookSheet, newSheet } from '#office/book';
 import type { OpenBook } from './openbook';
 

@@ -1,6 +1,6 @@
 import type { ServerChannel } from '#common/records/server';
 import { isTopicMuted, toggleTopicSound } from '#core/chats/muting';
-import { readTopicTo } from '#core/chats/readmarks';
+import { readTopicTo } from '#core/chats/reading';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';

@@ -1,6 +1,6 @@
 import { plural } from '#common/format';
 import { leaveAsked } from '#components/leave';
-import { readAll } from '#core/chats/readmarks';
+import { readAll } from '#core/chats/reading';
 import { actionSheet } from '#kit/sheet';
 import { bansPage, editEveryone, openChannelManager, rolesPage } from '#screens';
 import { createCategory } from '../channels/categories';

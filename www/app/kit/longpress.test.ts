@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { $, h, html } from './html';
-import { longPress } from './touch';
+import { longPress } from './longpress';
 
 let list: HTMLElement;
 let row: HTMLElement;

@@ -7,7 +7,7 @@ import '../messages/messages';
 import type { Chat, Message } from '#common/types';
 import { type Asked, service, until } from '../standin';
 import { state } from '../state';
-import { readChat, readTopic } from './readmarks';
+import { readChat, readTopic } from './reading';
 
 /** Each test has a chat of its own. */
 let chat = 500;

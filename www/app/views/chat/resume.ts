@@ -1,0 +1,3 @@
+import { goOnWith } from '#core/device/begunwork';
+
+goOnWith('pack', async () => (await import('./panel/addpictures')).resumePictures);

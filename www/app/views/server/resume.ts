@@ -1,0 +1,3 @@
+import { goOnWith } from '#core/device/begunwork';
+
+goOnWith('emoji', async () => (await import('./emoji')).resumeEmoji);
