@@ -31,6 +31,7 @@ test('by keys alone, somebody follows a quote and a found message, and calls off
   await page.route('**/api/upload**', () => {});
   const choosing = page.waitForEvent('filechooser');
   await chat.getByRole('button', { name: 'Прикрепить файл' }).press('Enter');
+  await awake(page);
   await page.getByRole('dialog', { name: 'Отправить' }).getByRole('button', { name: 'Файл' }).press('Enter');
   await (await choosing).setFiles({ name: 'список.txt', mimeType: 'text/plain', buffer: Buffer.from('Котёл') });
   await chat.getByRole('button', { name: 'Отправить' }).press('Enter');
@@ -64,6 +65,7 @@ test('by keys and names alone, somebody reads from the first unread message, ans
 
   const chat = await openTalk(page, 'Илья Кравцов');
   await chat.getByRole('button', { name: 'Прикрепить файл' }).press('Enter');
+  await awake(page);
   await page.getByRole('button', { name: 'Перевод', exact: true }).press('Enter');
   await expect(focused(page)).toHaveAccessibleName('Сумма');
   await page.keyboard.type('70');
@@ -76,6 +78,7 @@ test('by keys and names alone, somebody reads from the first unread message, ans
 
   const choosing = page.waitForEvent('filechooser');
   await chat.getByRole('button', { name: 'Прикрепить файл' }).press('Enter');
+  await awake(page);
   await page.getByRole('dialog', { name: 'Отправить' }).getByRole('button', { name: 'Файл' }).press('Enter');
   await (await choosing).setFiles(join(import.meta.dirname, '../www/app/office/xlsx/samples/price.xlsx'));
   await chat.getByRole('button', { name: 'Отправить' }).press('Enter');
