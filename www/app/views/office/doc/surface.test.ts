@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { insertPageBreak, insertPicture } from './insert';
 import { toggleList } from './lists';
@@ -245,4 +245,17 @@ test.each<[string, string, (surface: Surface) => unknown, string]>([
   expect(surface.el.innerHTML).toBe(start);
   for (let i = 0; i < 10; i++) surface.redo();
   expect(surface.el.innerHTML).toBe(end);
+});
+
+test('a link whose text is another address shows the real one before it opens', async () => {
+  const opened = vi.spyOn(window, 'open').mockReturnValue(null);
+  const { el } = open('<p>|<a href="https://evil.example/">https://bank.example</a> <a href="https://bank.example/a">bank.example</a></p>');
+  const [evil, good] = el.querySelectorAll('a');
+  const follow = (link: HTMLElement) => link.dispatchEvent(new MouseEvent('click', { ctrlKey: true, bubbles: true, cancelable: true }));
+  follow(evil);
+  await vi.waitFor(() => expect(document.querySelector('.modal')?.textContent).toContain('https://evil.example/'));
+  expect(opened).not.toHaveBeenCalled();
+  follow(good);
+  await vi.waitFor(() => expect(opened.mock.calls.map(([address]) => address)).toEqual(['https://bank.example/a']));
+  opened.mockRestore();
 });

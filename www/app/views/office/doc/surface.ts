@@ -1,4 +1,6 @@
+import { honestLabel } from '#common/messages/links';
 import { openLink } from '#components/links';
+import { confirmDlg } from '#kit/dialog';
 import { h, html } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { History } from './history';
@@ -14,6 +16,11 @@ import { nextCell } from './table';
 const FLOWING = /^(?:insert(?:Composition)?Text|deleteContent(?:Back|For)ward)$/;
 
 const LOOK_KEYS: Record<string, string | undefined> = { b: 'bold', i: 'italic', u: 'underline' };
+
+/** Opens a link of the document. If its text names another address, the user sees the real one first. */
+async function openHonestly({ textContent, href }: HTMLAnchorElement): Promise<void> {
+  if (honestLabel(textContent, href) === textContent || (await confirmDlg('Открыть ссылку?', href, 'Открыть'))) openLink(href);
+}
 
 /** The editable document. Its HTML is what gets saved. */
 export class Surface {
@@ -37,7 +44,7 @@ export class Surface {
     el.addEventListener('drop', (event) => onDrop(event, this));
     el.addEventListener('click', (event) => {
       const link = elementOf(event.target as Node).closest('a');
-      if (link && (event.ctrlKey || event.metaKey)) openLink(link.href);
+      if (link && (event.ctrlKey || event.metaKey)) void openHonestly(link);
     });
   }
 
