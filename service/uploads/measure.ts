@@ -1,4 +1,5 @@
 import { type FileHandle, open } from 'node:fs/promises';
+import { atMost } from '#common/atmost';
 import { pictureSize, type Size } from '#common/pictures';
 import { filmSize } from './films';
 
@@ -8,6 +9,8 @@ const HEAD = 256 * 1024;
 /** How much of a picture is read. EXIF data may stand before the size of a photo; animations are needed whole. */
 const WHOLE = 32 * 1024 * 1024;
 const TAIL = 64 * 1024;
+/** Large pictures that are in memory at the same time. */
+const fewAtOnce = atMost(2);
 
 /** The length of an Opus recording: the last Ogg page has the number of samples, 48,000 a second. */
 function lengthOf(head: Buffer, tail: Buffer): number | undefined {
@@ -19,11 +22,14 @@ function lengthOf(head: Buffer, tail: Buffer): number | undefined {
 async function sizeOf(file: FileHandle, size: number, head: Buffer, mime: string): Promise<Size | undefined> {
   if (mime.startsWith('video/')) return filmSize(file);
   const moves = /^(?:GIF8|RIFF)/.test(head.toString('latin1', 0, 4));
-  const found = moves && size > HEAD ? undefined : pictureSize(head);
-  if (found || size <= HEAD || (moves && size > WHOLE)) return found;
-  const all = Buffer.alloc(Math.min(size, WHOLE));
-  await file.read(all, 0, all.length, 0);
-  return pictureSize(all);
+  if (size <= HEAD || (!moves && head.readUInt16BE() !== 0xffd8)) return pictureSize(head);
+  const found = moves ? undefined : pictureSize(head);
+  if (found || (moves && size > WHOLE)) return found;
+  return fewAtOnce(async () => {
+    const all = Buffer.alloc(Math.min(size, WHOLE));
+    await file.read(all, 0, all.length, 0);
+    return pictureSize(all);
+  });
 }
 
 /** The size of a picture or video, or the length of a recording, if the file says it. */
