@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { ago, dayLabel, dur, fnum, fsize, lastSeen, plural, quoted, shortTime } from './format';
+import { ago, dayLabel, dur, fnum, fsize, plural, quoted, shortTime } from './format';
 import { coins, fmt, rublesOf } from './money';
+import { lastSeen } from './people/lastseen';
 
 const at = (year: number, month: number, day: number, hour = 0, minute = 0): number =>
   new Date(year, month - 1, day, hour, minute).getTime();

@@ -1,5 +1,3 @@
-import type { User } from './types';
-
 const MONTHS_SHORT = ['янв', 'фев', 'мар', 'апр', 'мая', 'июн', 'июл', 'авг', 'сен', 'окт', 'ноя', 'дек'];
 export const MONTHS = [
   'января',
@@ -63,14 +61,6 @@ export function ago(time: number): string {
   if (seconds < 60) return 'только что';
   if (seconds < 3600) return `${Math.floor(seconds / 60)} мин. назад`;
   return `${dayLabel(time).toLowerCase()} в ${hm(time)}`;
-}
-
-export function lastSeen(user: Pick<User, 'is_bot' | 'online' | 'last_seen' | 'banned'> | null | undefined): string {
-  if (!user) return '';
-  if (user.is_bot) return 'бот';
-  if (user.banned) return 'аккаунт заблокирован';
-  if (user.online) return 'в сети';
-  return `был(а) ${user.last_seen ? ago(user.last_seen) : 'недавно'}`;
 }
 
 /** Seconds as "62:05". */

@@ -1,4 +1,4 @@
-import { lastSeen } from '#common/format';
+import { lastSeen } from '#common/people/lastseen';
 import type { User } from '#common/types';
 import { userStatus } from '#core/people/presence';
 import { avatar } from './avatar';

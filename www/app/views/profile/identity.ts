@@ -1,4 +1,4 @@
-import { lastSeen } from '#common/format';
+import { lastSeen } from '#common/people/lastseen';
 import type { UserProfile } from '#common/types';
 import { cover } from '#components/cover';
 import { levelBadge } from '#components/level';

@@ -1,4 +1,5 @@
-import { lastSeen, plural, pluralForm } from '#common/format';
+import { plural, pluralForm } from '#common/format';
+import { lastSeen } from '#common/people/lastseen';
 import type { ActiveCall, Chat, ChatMember } from '#common/types';
 import { rankTag, roleTag } from '#components/ranks';
 import { topicTile } from '#components/topictile';
