@@ -90,7 +90,7 @@ export class LocalService extends EventEmitter {
   }
 }
 
-interface Fixtures {
+export interface Fixtures {
   service: LocalService;
   /** Opens the application in a new browser profile. With a token, somebody is signed in there already. */
   visit: (options?: BrowserContextOptions & { url?: string; token?: string }) => Promise<Page>;

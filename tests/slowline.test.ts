@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { choose, expect, openSettings, openTalk, talk, test, write } from './local';
+import { choose, expect, type Fixtures, openSettings, openTalk, talk, test, write } from './local';
 
 /** Waits for the answer to a request with this text. Which change wins shows only after all answers. */
 const taken = (page: Page, path: string, text: string) =>
@@ -7,13 +7,13 @@ const taken = (page: Page, path: string, text: string) =>
 
 const rowOf = (page: Page) => page.locator('#tab-chats .chat-item', { hasText: 'Илья Кравцов' }).first();
 
-test('on a slow line the last of two edits stays', async ({ line, signIn }) => {
+/** A message that somebody has changed twice on a slow line, which holds up the first change. `row` shows it on their other device. */
+async function editedTwice({ line, signIn }: Pick<Fixtures, 'line' | 'signIn'>) {
   const [slow, other] = await Promise.all([signIn('anya', { url: line.url }), signIn('anya')]);
   const row = rowOf(other);
   const chat = await openTalk(slow, 'Илья Кравцов');
   await write(chat, 'Встретимся в шесть');
   await expect(row).toContainText('Встретимся в шесть');
-
   const edit = line.hold('PATCH /api/messages/');
   for (const [before, after] of [
     ['Встретимся в шесть', 'Встретимся в семь'],
@@ -24,6 +24,11 @@ test('on a slow line the last of two edits stays', async ({ line, signIn }) => {
     await expect(chat.getByRole('group').getByText(after), 'it shows at once').toBeVisible();
   }
   await edit.came;
+  return { slow, row, edit };
+}
+
+test('on a slow line the last of two edits stays', async ({ line, signIn }) => {
+  const { slow, row, edit } = await editedTwice({ line, signIn });
   await expect(row).toContainText('Встретимся в шесть');
   const both = Promise.all(['Встретимся в семь', 'Встретимся в восемь'].map((text) => taken(slow, '/api/messages/', text)));
   edit.release();
@@ -32,20 +37,7 @@ test('on a slow line the last of two edits stays', async ({ line, signIn }) => {
 });
 
 test('what was changed last goes out with the page, although the change before is still on its way', async ({ line, signIn }) => {
-  const [slow, other] = await Promise.all([signIn('anya', { url: line.url }), signIn('anya')]);
-  const row = rowOf(other);
-  const chat = await openTalk(slow, 'Илья Кравцов');
-  await write(chat, 'Встретимся в шесть');
-  await expect(row).toContainText('Встретимся в шесть');
-  const edit = line.hold('PATCH /api/messages/');
-  for (const [before, after] of [
-    ['Встретимся в шесть', 'Встретимся в семь'],
-    ['Встретимся в семь', 'Встретимся в восемь'],
-  ]) {
-    await choose(chat, before, 'Изменить');
-    await write(chat, after);
-  }
-  await edit.came;
+  const { slow, row, edit } = await editedTwice({ line, signIn });
   await slow.goto('about:blank');
   await expect(row).toContainText('Встретимся в восемь');
   edit.release();
